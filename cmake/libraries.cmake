@@ -12,3 +12,19 @@ pkg_check_modules(LIBZIP REQUIRED IMPORTED_TARGET libzip)
 pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(LCMS2 REQUIRED IMPORTED_TARGET lcms2)
+
+# folvane_names(FOLDER NAME...): under which names the folder opens libraries on first use, as
+# FOLVANE_LIB_ZIP and the like: those of the libraries that it is built with.
+function(folvane_names folder)
+  foreach(name ${ARGN})
+    find_library(FOLVANE_FILE_${name} "${name}" REQUIRED)
+    mark_as_advanced(FOLVANE_FILE_${name})
+    execute_process(COMMAND "${CMAKE_READELF}" -d "${FOLVANE_FILE_${name}}"
+      OUTPUT_VARIABLE dynamic COMMAND_ERROR_IS_FATAL ANY)
+    if(NOT dynamic MATCHES "SONAME[^[]*\\[([^]]+)\\]")
+      message(FATAL_ERROR "${FOLVANE_FILE_${name}} doesn't say its name")
+    endif()
+    string(TOUPPER "${name}" macro)
+    target_compile_definitions(fv_${folder} PRIVATE "FOLVANE_LIB_${macro}=\"${CMAKE_MATCH_1}\"")
+  endforeach()
+endfunction()

@@ -15,13 +15,13 @@ using namespace Inside;
 
 namespace {
 
-int GetSetting(const IqvDocument& handle, std::u16string_view name) {
+int GetSetting(const IqvDocument& handle, const qvSettingKey& key) {
   return WithDocument(handle,
-                      [&](qvReportDoc& document) { return document.GetSetting(name).ToInteger(); });
+                      [&](qvReportDoc& document) { return document.GetSetting(key).ToInteger(); });
 }
 
-void SetSetting(const IqvDocument& handle, std::u16string_view name, int value) {
-  WithDocument(handle, [&](qvReportDoc&, Session& session) { session.StoreSetting(name, value); });
+void SetSetting(const IqvDocument& handle, const qvSettingKey& key, int value) {
+  WithDocument(handle, [&](qvReportDoc&, Session& session) { session.StoreSetting(key, value); });
 }
 
 qvReportDoc::Template& TemplateOf(const IqvDocument& handle) {

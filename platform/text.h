@@ -40,7 +40,7 @@ std::u16string Reversed(std::u16string_view text);
 
 // ---- Letters -------------------------------------------------------------------
 
-// One character for one; those beyond U+FFFF keep their case.
+// Each letter becomes one letter; those beyond U+FFFF keep their case.
 char16_t ToUpper(char16_t character);
 char16_t ToLower(char16_t character);
 bool IsSpace(char16_t character);
@@ -75,7 +75,7 @@ std::uint64_t HashText(std::u16string_view text);
 // count of characters read (0 = no number).
 double ReadNumber(std::string_view text, std::size_t* used = nullptr);
 double ReadNumber(std::u16string_view text, std::size_t* used = nullptr);
-// The same for whole numbers; stops at a point, and at the limits of the type.
+// A whole number; stops at a point, and at the limits of the type.
 std::int32_t ReadInteger(std::string_view text, std::size_t* used = nullptr);
 std::int32_t ReadInteger(std::u16string_view text, std::size_t* used = nullptr);
 

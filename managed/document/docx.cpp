@@ -3,6 +3,7 @@
 #include "managed/inside/host_stream.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
+#include "report/export/docx_request.h"
 
 namespace Varkel::Folvane {
 

@@ -6,8 +6,8 @@
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
+#include "report/document/editing/object_parcel.h"
 #include "report/document/report_font.h"
-#include "report/pages/object_parcel.h"
 #include "report/tables/table_commands.h"
 
 namespace Varkel::Folvane {

@@ -23,8 +23,7 @@ bool IqvDocument::OptimizeDocument(int level, int page_number) {
 bool IqvDocument::ExportToExcel(const std::filesystem::path& file, IqvExcelExportOption options,
                                 int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.GetServices().ExportToExcel(document, file, options,
-                                                          RangeOf(first_page, last_page)));
+    return SUCCEEDED(document.ExportToExcel(file, options, RangeOf(first_page, last_page)));
   });
 }
 

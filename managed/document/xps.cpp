@@ -8,8 +8,7 @@ namespace Varkel::Folvane {
 bool IqvDocument::ExportToXPS(const std::filesystem::path& file, IqvXPSExportOptions,
                               int first_page, int last_page) {
   return Inside::WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.GetServices().ExportToMetro(document, file,
-                                                          Inside::RangeOf(first_page, last_page)));
+    return SUCCEEDED(document.ExportToMetro(file, Inside::RangeOf(first_page, last_page)));
   });
 }
 

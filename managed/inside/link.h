@@ -36,8 +36,8 @@ class Link {
     return handles;
   }
 
-  // Both are null for an empty handle and for a document that is closed; the first also for an
-  // object that is deleted.
+  // Object and document are null for an empty handle and for a document that is closed; the first
+  // also for an object that is deleted.
   static qvObject* FindObject(const IqvObject& handle);
   static std::shared_ptr<Session> FindSession(const IqvObject& handle);
 
@@ -75,7 +75,7 @@ auto WithDocument(const IqvObject& handle, Work work) {
   });
 }
 
-// The same for work that takes pages away from under the engine's feet: see Session::NeedRest.
+// WithDocument for work that takes pages away from under the engine's feet: see Session::NeedRest.
 template <class Work>
 auto WithDocumentAtRest(const IqvObject& handle, Work work) {
   NeedObject(handle);

@@ -77,8 +77,8 @@ void Session::RefreshParent(qvRefreshEventReasons reason) {
   document_->RefreshContainerEx(reason);
 }
 
-void Session::StoreSetting(std::u16string_view name, AttributeValue value) {
-  const ::Attribute& row = *document_->FindAttribute(name);
+void Session::StoreSetting(const qvSettingKey& key, AttributeValue value) {
+  const ::Attribute& row = *document_->FindAttribute(key.id);
   row.Access.set(*document_, row, std::move(value));
 }
 

@@ -52,7 +52,7 @@ class Session : public std::enable_shared_from_this<Session> {
 
   void RefreshParent(qvRefreshEventReasons reason = qvRefreshEventReasons::qvRefreshReasonUnknown);
   // Sets an attribute of the document that says how it is shown or saved: that modifies nothing.
-  void StoreSetting(std::u16string_view name, AttributeValue value);
+  void StoreSetting(const qvSettingKey& key, AttributeValue value);
   // False outside of 10 to 1000.
   bool SetZoomFactor(int percent);
   // Throws "Access denied" when the document doesn't permit that state.

@@ -37,7 +37,7 @@ class qvPictureRows {
   virtual bool Rewind() = 0;
   // The next row, packed without gaps; false at the end and for damaged data.
   virtual bool ReadRow(std::span<std::uint8_t> row) = 0;
-  // Its data is damaged, or broke off before a row that was asked for.
+  // The picture's data is damaged, or broke off before a row that was asked for.
   virtual bool IsDamaged() const { return false; }
 
   std::size_t RowBytes() const {
@@ -115,7 +115,7 @@ class qvCanvas {
   void SetMatrix(const qvMatrix& matrix);
   const qvCanvasClip& GetClip() const;
   void SetClip(const qvCanvasClip& clip);
-  // All of the surface, or of the open group.
+  // The clip becomes all of the surface, or of the open group.
   void ResetClip();
   // These narrow the clip. Upright rectangles take each pixel that they touch.
   void ClipToPath(const qvPath& path, FillRule rule);

@@ -29,7 +29,7 @@ class OpenSSL {
   }
 
  private:
-  qvSharedLibrary library_{"libcrypto.so.3"};
+  qvSharedLibrary library_{FOLVANE_LIB_CRYPTO};
 
  public:
   FOLVANE_FUNCTION(BIO_new);

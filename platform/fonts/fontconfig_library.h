@@ -16,7 +16,7 @@ class Fontconfig {
   bool IsComplete() const { return library_.IsComplete(); }
 
  private:
-  qvSharedLibrary library_{"libfontconfig.so.1"};
+  qvSharedLibrary library_{FOLVANE_LIB_FONTCONFIG};
 
  public:
   FOLVANE_FUNCTION(FcCharSetAddChar);

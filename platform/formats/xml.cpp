@@ -23,7 +23,7 @@ class XmlLibrary {
   bool IsComplete() const { return library_.IsComplete(); }
 
  private:
-  qvSharedLibrary library_{"libxml2.so.2"};
+  qvSharedLibrary library_{FOLVANE_LIB_XML2};
 
  public:
   FOLVANE_FUNCTION(xmlInitParser);

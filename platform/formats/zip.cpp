@@ -29,7 +29,7 @@ class ZipLibrary {
   bool IsComplete() const { return library_.IsComplete(); }
 
  private:
-  qvSharedLibrary library_{"libzip.so.4"};
+  qvSharedLibrary library_{FOLVANE_LIB_ZIP};
 
  public:
   FOLVANE_FUNCTION(zip_error_init);

@@ -7,7 +7,7 @@
 #include "platform/system/shared_library.h"
 
 class qvCupsLibrary {
-  qvSharedLibrary library_{"libcups.so.2"};
+  qvSharedLibrary library_{FOLVANE_LIB_CUPS};
 
  public:
   static const qvCupsLibrary& Get() {

@@ -22,7 +22,7 @@ struct Curl {
   bool ready = true;
 
   Curl() {
-    qvSharedLibrary library("libcurl.so.4");
+    qvSharedLibrary library(FOLVANE_LIB_CURL);
     library.Find(global_init, "curl_global_init");
     library.Find(init, "curl_easy_init");
     library.Find(cleanup, "curl_easy_cleanup");
@@ -69,7 +69,7 @@ qvHttpAnswer Call(const std::string& url, const Post* post, const qvHttpOptions&
   const std::unique_ptr<CURL, void (*)(CURL*)> call(curl.ready ? curl.init() : nullptr,
                                                     curl.cleanup);
   if (!call) {
-    answer.error = "No HTTP client on this machine (libcurl.so.4)";
+    answer.error = "No HTTP client on this machine (" FOLVANE_LIB_CURL ")";
     return answer;
   }
   const auto set = [&](CURLoption option, auto value) { curl.set(call.get(), option, value); };

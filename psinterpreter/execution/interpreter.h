@@ -130,9 +130,9 @@ class psInterpreter {
   psDict& CurrentDict() const { return *dict_stack_.back(); }
   void Begin(psDict& dictionary);
   void End();
-  // Down to that many, but never below the three permanent ones.
+  // Dictionaries leave the stack down to that many, but never the three permanent ones.
   void EndAllAbove(std::size_t count);
-  // Both search the dictionary stack, and answer null when the key is missing.
+  // These search the dictionary stack, and answer null when the key is missing.
   psDict* Where(const psObject& key) const;
   const psObject* Lookup(const psName* name) const {
     return name->epoch == epoch_ ? name->value : LookUpAnew(name);
@@ -143,7 +143,7 @@ class psInterpreter {
   // ends inside, that is thrown through the caller: clean up with destructors, catch nothing but
   // psError. Calls within calls count against the nesting limit.
   void Call(const psObject& object);
-  // The same for the body of a loop; false when it has run `exit`.
+  // Calls the body of a loop; false when it has run `exit`.
   bool CallInLoop(const psObject& object);
   // Executes it when the operator has returned, without deepening the machine's stack.
   void Schedule(const psObject& object);
@@ -191,7 +191,7 @@ class psInterpreter {
   std::optional<psFailure> RunJob(const psObject& object, std::size_t size);
   // Only for operators that hold no object which isn't on a stack.
   void Collect();
-  // The same, when it is due or that many bytes wouldn't fit.
+  // Collects when it is due, or when that many bytes wouldn't fit.
   void MakeRoom(std::int64_t bytes);
   // Keeps the object for the life of the interpreter.
   void Keep(const psObject& object) { kept_.push_back(object); }

@@ -10,7 +10,7 @@
 
 // Of an array of numbers; typecheck for anything else.
 std::vector<double> psNumbers(const psObject& array);
-// The same, or of an encoded number string.
+// Of an array of numbers, or of an encoded number string.
 std::vector<double> psNumbersOrEncoded(const psObject& object);
 // Empty when the key is missing.
 std::vector<double> psNumbers(const psDict& dictionary, std::string_view key);

@@ -44,7 +44,7 @@ psOperatorTable psGenericCategoryOperators();
 void psFillParameters(psInterpreter& ps, psDict& distiller_parameters);
 void psStatusDictFill(psInterpreter& ps);
 
-// Both with the bottom first.
+// The stacks as arrays, with the bottom first.
 std::vector<psObject> psExecutionStack(psInterpreter& ps);
 std::vector<psObject> psDictionaryStack(psInterpreter& ps);
 
@@ -65,7 +65,8 @@ inline const psObject& psWritable(const psObject& object) {
   if (!object.IsWritable()) psThrow(psErrorCode::InvalidAccess);
   return object;
 }
-// Both copy to the beginning of the target and answer that part; rangecheck when it is too short.
+// Arrays and strings are copied to the beginning of the target and answer that part; rangecheck
+// when it is too short.
 psObject psCopyIntoArray(const psObject& array, std::span<const psObject> elements);
 psObject psCopyIntoString(const psObject& string, std::string_view text);
 

@@ -16,6 +16,7 @@
 #include "dc/drawing/fill.h"
 #include "dc/drawing/graphics_state.h"
 #include "dc/drawing/image.h"
+#include "dc/drawing/purpose.h"
 #include "dc/text/text_run.h"
 #include "fonts/glyph_target.h"
 #include "platform/geometry.h"
@@ -42,6 +43,7 @@ class qvDC : public IqvGlyphTarget {
   qvDC& operator=(const qvDC&) = delete;
 
   virtual DCKind GetKind() const { return DCKind::Export; }
+  bool HasPixels() const { return GetKind() == DCKind::Screen || GetKind() == DCKind::Direct; }
 
   // ---- For whom it draws ----
   // The object that is being drawn; it knows the document. Answers the former one: who sets an
@@ -186,8 +188,13 @@ class qvDC : public IqvGlyphTarget {
   virtual bool ExportObject(IqvDrawingOwner& /*object*/) { return false; }
 
   // ---- What callers want of a device ----
-  bool output = false;          // only what prints is drawn, and no marks of the editor
-  bool exporting = false;       // hidden objects and marks of the editor are left out
+  DrawingPurpose purpose = DrawingPurpose::View;
+  bool ShowsPaper() const {
+    return purpose == DrawingPurpose::Print || purpose == DrawingPurpose::Export;
+  }
+  bool IsForFile() const {
+    return purpose == DrawingPurpose::Export || purpose == DrawingPurpose::ViewExport;
+  }
   bool makes_controls = false;  // of form fields
   bool reverse_text = false;    // characters are laid out from the last to the first
   int zoom = 100;               // percent

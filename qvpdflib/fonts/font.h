@@ -103,8 +103,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   std::u16string DecodeStringW(const qvString& codes) const;
   // The code that stands for a character; false when the font has none.
   bool LookupCharCode(char32_t character, std::uint32_t& code) const;
-  // The same, but only where the font really shows it: subsets have codes without glyphs. For
-  // strings of codes, so none beyond 16 bits.
+  // A character's code, but only where the font really shows it: subsets have codes without glyphs.
+  // For strings of codes, so none beyond 16 bits.
   std::optional<char16_t> FindShownCode(char32_t character) const;
   // The bytes that show a text. Characters that the font doesn't have are left out and make the
   // answer false.

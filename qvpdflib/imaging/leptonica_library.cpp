@@ -10,7 +10,7 @@
 namespace {
 
 struct Leptonica {
-  qvSharedLibrary library{"liblept.so.5"};
+  qvSharedLibrary library{FOLVANE_LIB_LEPT};
   decltype(&pixRead) read;
   decltype(&pixCreate) create;
   decltype(&pixDestroy) destroy;

@@ -49,6 +49,7 @@ TEST(HostileJobs, MeetABound) {
   };
   psSettings settings;
   settings.memory = 16 << 20;
+  settings.time = std::chrono::minutes(4);  // that isn't what ends them, also on a busy machine
   for (const auto& [program, outcome] : cases)
     EXPECT_EQ(Job(program, settings).Outcome(), outcome) << program;
 }

@@ -4,7 +4,6 @@
 #include <random>
 
 #include "core/streams/stream.h"
-#include "export/docx/docx_export.h"
 #include "pdf/document/pages/page.h"
 #include "report/document/report_doc.h"
 #include "tests/support/pdf_classes.h"
@@ -24,7 +23,7 @@ void ExportScattered(benchmark::State& state, const std::string& piece) {
   }
   document->Pdf().GetPagePtr(0)->SetContent({content.begin(), content.end()});
   for (auto _ : state) {
-    if (FAILED(zwDocxExport(*document, *qvBasicStream::Counting(), {})))
+    if (FAILED(document->ExportToDocx(*qvBasicStream::Counting(), {})))
       state.SkipWithError("failed");
   }
   state.SetComplexityN(state.range(0));

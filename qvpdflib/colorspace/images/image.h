@@ -27,7 +27,7 @@ class qvPDFImage : public qvPDFResource {
   static qvRef<qvPDFImage> MakeFromRows(qvPictureRows& rows, const Encoding& encoding);
   // The file as it is; null when it is no JPEG file.
   static qvRef<qvPDFImage> MakeFromJpeg(Bytes data);
-  // The same picture with the long names that an object of a file must have, and its colour
+  // This picture with the long names that an object of a file must have, and its colour
   // space in place of a resource's name. The picture itself when it has them.
   qvRef<qvPDFImage> AsXObject(const qvResourceMap* resources);
 

@@ -24,7 +24,7 @@ struct qvFontRecord {
 std::u16string qvMakeFontKey(const qvFontRecord& font);
 // Missing fields are 0, a missing size is 8 points; nothing when there are too many fields.
 std::optional<qvFontRecord> qvParseFontKey(std::u16string_view key);
-// The same for the text of fields, where a size of 0 means something: as large as fits.
+// A key for the text of fields, where a size of 0 means something: as large as fits.
 std::optional<qvFontRecord> qvParseFieldFontKey(std::u16string_view key);
 // Whether two keys differ at most in size.
 bool qvSameFontKey(std::u16string_view a, std::u16string_view b);

@@ -1,4 +1,4 @@
-// Eight flags in a byte, bit 0 the lowest.
+// Eight flags in a byte, bit 0 the lowest. Only tests use them.
 #pragma once
 
 #include <cstdint>

@@ -95,7 +95,7 @@ class qvVariant {
   std::u16string_view Wide() const;
   // The characters of any of the text kinds, bytes as they are; empty for the rest.
   qvString Text() const;
-  // The same, with the bytes of a string taken as a PDF text string.
+  // The characters, with the bytes of a string taken as a PDF text string.
   qvString PDFText() const;
 
   CVariantArray* GetArray();  // null when this is none

@@ -1,4 +1,4 @@
-// The line that joins the rectangles of two objects.
+// The line that joins the rectangles of two objects. Only tests use it.
 #pragma once
 
 #include <cstdint>

@@ -8,10 +8,9 @@
 #include "pdf/document/document.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
-
-constexpr float twips_per_point = 20;
 
 // A colour without its opacity.
 COLORREF Opaque(COLORREF color) {
@@ -38,7 +37,7 @@ qvPdfDC::qvPdfDC(StreamWrapper& out, int page_height, qvPDFDocument& document)
                  static_cast<float>(page_height)},
       page_content_(std::make_unique<qvPdfContent>(out, document)),
       content_(page_content_.get()) {
-  output = exporting = true;
+  purpose = DrawingPurpose::Export;
   content_->SetPageDefaults();
 }
 
@@ -46,7 +45,7 @@ qvPdfDC::qvPdfDC(StreamWrapper& out, int page_height, qvResourceMap& names)
     : page_height_(page_height),
       page_content_(std::make_unique<qvPdfContent>(out, names)),
       content_(page_content_.get()) {
-  output = exporting = true;
+  purpose = DrawingPurpose::Export;
 }
 
 qvPdfDC::~qvPdfDC() {
@@ -55,7 +54,7 @@ qvPdfDC::~qvPdfDC() {
 
 qvMatrix qvPdfDC::GetPageMatrix() const {
   return qvMatrix::Translation(-origin_.x, -page_height_ - origin_.y)
-      .Then(qvMatrix::Scale(1.0 / twips_per_point, -1.0 / twips_per_point));
+      .Then(qvMatrix::Scale(1.0 / qvTwipsPerPoint, -1.0 / qvTwipsPerPoint));
 }
 
 qvMatrix qvPdfDC::GetPatternMatrix() const {
@@ -139,7 +138,7 @@ void qvPdfDC::DrawPathWith(const qvPathRef& path, FillRule rule, const qvPdfPain
   if (stretch.IsIdentity()) {
     PaintPath(path, rule, fills, strokes);
   } else {
-    const double unit = 1.0 / twips_per_point;
+    const double unit = 1.0 / qvTwipsPerPoint;
     const qvMatrix to_points{
         unit, 0, 0, -unit, -origin_.x * unit, (page_height_ + origin_.y) * unit};
     content_->Operator("q");
@@ -170,14 +169,14 @@ void qvPdfDC::PaintPath(const qvPathRef& path, FillRule rule, bool fills, bool s
 }
 
 qvPdfContent& qvPdfDC::Point(qvPointF point) {
-  return content_->Number((point.x - origin_.x) / double(twips_per_point))
-      .Number((page_height_ - (point.y - origin_.y)) / double(twips_per_point));
+  return content_->Number((point.x - origin_.x) / qvTwipsPerPoint)
+      .Number((page_height_ - (point.y - origin_.y)) / qvTwipsPerPoint);
 }
 
 void qvPdfDC::WriteRectangle(const qvRectF& rect) {
   Point({rect.left, rect.top})
-      .Number(rect.Width() / double(twips_per_point))
-      .Number(-rect.Height() / double(twips_per_point))
+      .Number(rect.Width() / qvTwipsPerPoint)
+      .Number(-rect.Height() / qvTwipsPerPoint)
       .Operator("re");
 }
 

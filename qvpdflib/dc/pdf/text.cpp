@@ -8,6 +8,7 @@
 #include "dc/text/glyph_outlines.h"
 #include "dc/text/text_line.h"
 #include "fonts/face_font.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -51,14 +52,13 @@ float qvPdfDC::DrawText(const qvTextRun& run) {
       places.push_back(line.ToPage().Apply(upright ? qvPointF{0, way} : qvPointF{way, 0}));
       way += advance;
     }
-    constexpr double twips_per_point = 20;
     ShowGlyphs({.font = *font,
                 .size = font->GetSize(),
                 .text_to_page =
-                    qvMatrix::Scale(twips_per_point * run.horizontal_scale / 100, -twips_per_point)
+                    qvMatrix::Scale(qvTwipsPerPoint * run.horizontal_scale / 100, -qvTwipsPerPoint)
                         .Then(line.ToPage()),
-                .character_spacing = run.character_spacing / 10 / twips_per_point,
-                .word_spacing = run.word_spacing / 10 / twips_per_point,
+                .character_spacing = run.character_spacing / 10 / qvTwipsPerPoint,
+                .word_spacing = run.word_spacing / 10 / qvTwipsPerPoint,
                 .codes = line.Codes(),
                 .places = places});
   }

@@ -31,7 +31,7 @@ void qvRasterDC::DrawBands(qvPointF corner, double unit, const std::function<voi
     band.SetMatrix(to_pixels.Then(qvMatrix::Translation(0, -top)));
     {
       qvGdiplusDC dc(band);
-      dc.exporting = true;
+      dc.purpose = DrawingPurpose::ViewExport;
       dc.visible = {corner.x, corner.y + twips(top), corner.x + twips(width_),
                     corner.y + twips(top + band.Height())};
       draw(dc);

@@ -70,8 +70,7 @@ void qvWindowsDC::DrawNested(qvCanvas& canvas, const std::function<void(qvDC&)>&
   dc.nesting_ = nesting_ + 1;
   dc.mixing = mixing;
   dc.smooths_text_ = smooths_text_;
-  dc.output = output;
-  dc.exporting = exporting;
+  dc.purpose = purpose;
   dc.SetOwner(GetOwner());
   if (on_page) {
     dc.known_mask_ = known_mask_;

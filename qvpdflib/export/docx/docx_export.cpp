@@ -1,5 +1,4 @@
-#include "export/docx/docx_export.h"
-
+// The way into the DOCX export. A stream gets the file in one piece, when it is complete.
 #include <fstream>
 #include <iterator>
 
@@ -8,6 +7,7 @@
 #include "export/docx/package/part_store.h"
 #include "platform/system/settings.h"
 #include "report/document/report_doc.h"
+#include "report/export/docx_request.h"
 #include "report/export/export_driver.h"
 
 namespace {
@@ -61,11 +61,10 @@ HRESULT ExportPackage(qvReportDoc& document, Target& target, const qvDocxRequest
 
 }  // namespace
 
-HRESULT zwDocxExport(qvReportDoc& document, const std::filesystem::path& file,
-                     const qvDocxRequest& request) {
-  return ExportPackage(document, file, request);
+HRESULT qvReportDoc::ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request) {
+  return ExportPackage(*this, file, request);
 }
 
-HRESULT zwDocxExport(qvReportDoc& document, qvIOBasic& stream, const qvDocxRequest& request) {
-  return ExportPackage(document, stream, request);
+HRESULT qvReportDoc::ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request) {
+  return ExportPackage(*this, stream, request);
 }

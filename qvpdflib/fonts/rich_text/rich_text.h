@@ -75,7 +75,7 @@ class FString {
     SetTextWithRuns(std::move(text), format);
   }
   void SetPlainText(qvString text) { SetTextWithRuns(std::move(text), {}); }
-  // One format for the whole text.
+  // Sets the text, all of it in one format.
   void SetTextWithRuns(qvString text, const TextFormat& format);
   void Clear() { *this = FString(); }
 

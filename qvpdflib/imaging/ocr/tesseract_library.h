@@ -36,5 +36,5 @@ struct TesseractLibrary {
 
  private:
   TesseractLibrary();
-  qvSharedLibrary library_{"libtesseract.so.5"};
+  qvSharedLibrary library_{FOLVANE_LIB_TESSERACT};
 };

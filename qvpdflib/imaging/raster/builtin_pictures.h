@@ -1,4 +1,5 @@
-// Seven bold black marks on white, 38 by 38 pixels. A picture that has pixels stays as it is.
+// Seven bold black marks on white, 38 by 38 pixels, which only tests use. A picture that has pixels
+// stays as it is.
 #pragma once
 
 #include "imaging/image.h"

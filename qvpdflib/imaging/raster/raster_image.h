@@ -1,6 +1,7 @@
 // A whole picture of pixels 0x00RRGGBB with all that can be done to one: files, sizes, palettes,
-// the search for marks. Rows count from the BOTTOM, but those of boxes from the top. What fails
-// throws CVImageException, unless it answers a status.
+// the search for marks. Only tests use it, with what it is made of in this folder. Rows count from
+// the BOTTOM, but those of boxes from the top. What fails throws CVImageException, unless it
+// answers a status.
 #pragma once
 
 #include <filesystem>

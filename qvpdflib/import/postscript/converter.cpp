@@ -160,9 +160,9 @@ void qvPSToFolvane::AddPage(Page& made) {
   pdf.InsertPage(pdf.GetPageCount(), page);
 }
 
-PDFOpenResult qvPSToFolvane::Convert() {
+qvImportResult qvPSToFolvane::Convert() {
   Run(input_.is_eps ? psMode::Picture : psMode::Document);
-  if (!failure_.empty() && pages_.empty() && !input_.says_so) return PDFOpenResult::NotPDF;
+  if (!failure_.empty() && pages_.empty() && !input_.says_so) return {};
   if (!failure_.empty())
     ReportJobProblem(document_,
                      instance_.failure ? static_cast<std::size_t>(instance_.failure->page - 1) : 0,
@@ -172,7 +172,7 @@ PDFOpenResult qvPSToFolvane::Convert() {
   for (Page& page : pages_)
     AddPage(page);
   if (!metadata_.empty()) document_.SetAttribute(u"MetadataStream", qvString::FromUTF8(metadata_));
-  return failure_.empty() ? PDFOpenResult::Opened : PDFOpenResult::Damaged;
+  return {failure_.empty() ? PDFOpenResult::Opened : PDFOpenResult::Damaged, failure_};
 }
 
 qvRef<qvPDFImage> qvPSToFolvane::ConvertToForm() {

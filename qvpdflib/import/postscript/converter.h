@@ -24,12 +24,9 @@ class qvPSToFolvane : private psClient {
 
   // Fills a document without pages. What was drawn before an error stays. NotPDF, and no page, for
   // what doesn't begin as PostScript and fails before it draws.
-  PDFOpenResult Convert();
+  qvImportResult Convert();
   // The first page, with its bounding box as the form's. Null after an error.
   qvRef<qvPDFImage> ConvertToForm();
-
-  // Of the error that ended the job; empty without one.
-  const std::string& GetFailure() const { return failure_; }
 
  private:
   struct Page {

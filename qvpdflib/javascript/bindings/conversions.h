@@ -20,7 +20,7 @@ std::string_view JSToText(JSValue value, JSLocalRoots& roots);
 std::optional<JSString*> JSTryToString(JSValue value, JSLocalRoots& roots);
 // Up to its first zero.
 qvString JSStringToQvString(JSValue value, JSLocalRoots& roots);
-// The same for a text that outlives the script. Throws a RangeError beyond the memory of the call.
+// For a text that outlives the script. Throws a RangeError beyond the memory of the call.
 qvString JSKeptText(JSValue value, JSLocalRoots& roots);
 JSString* JSStringFromQvString(const qvString& text, JSLocalRoots& roots);
 // For bytes of a file or the machine, which needn't be UTF-8.

@@ -14,7 +14,7 @@ class JSPdfDocument;
 class JSScriptContext {
  public:
   explicit JSScriptContext(qvReportDoc& document);
-  // That of the running native.
+  // The context of the running native.
   static JSScriptContext& Of(JSLocalRoots& roots);
 
   // The document has other content: to scripts that still run it is dead.
@@ -61,5 +61,5 @@ class JSScriptContext {
 // The document of the running native. Throws DeadObject when it is gone, and ends the script when
 // its time is over.
 qvRef<qvReportDoc> JSNeedDocument(JSLocalRoots& roots);
-// The same before the host is asked something.
+// The document, before the host is asked something.
 qvRef<qvReportDoc> JSNeedDocumentToAsk(JSLocalRoots& roots);

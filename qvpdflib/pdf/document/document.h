@@ -132,7 +132,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   void SetFileIdentifier(std::string_view first, std::string_view second);
   void MakeFileIdentifier();  // a new one
   std::string_view GetSubsetTag() const override { return subset_tag_; }
-  // The same objects as lists that hosts can walk, made anew with each call.
+  // The document's objects as lists that hosts can walk, made anew with each call.
   qvPDFCoreDocument& GetCoreDocument();
 
   // ---- Encryption (encryption.cpp) ----
@@ -144,7 +144,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // May whoever opened the document do this? Everything, without encryption or with the owner's
   // password.
   bool Permits(PDFPermission permission) const;
-  // It was opened without the password that only they need: none can be read or added.
+  // The document was opened without the password that only attachments need: none can be read or
+  // added.
   bool AreAttachmentsLocked() const;
   // Saved copies get these passwords, and a key of 40 (RC4), 128 or 256 bits (AES); false for other
   // lengths. Without an owner's password the user's one gives all rights; two empty ones end the
@@ -172,7 +173,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   virtual void PurgeAnnotations();
   // What viewers do with the document first: a place to show, or actions in their order.
   std::vector<qvRef<qvPDFCoreObject>> CollectOpenActions();
-  // They show this page; null ends all that they would do.
+  // Viewers show this page first; null ends all that they would do.
   void SetOpenActionPage(qvPDFPage* page);
 
   // ---- Attachments (attachments.cpp) ----
@@ -246,7 +247,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // Called at the end of AppendDocument and MergeDocument.
   virtual void OnAppended(qvPDFDocument& /*other*/) {}
   virtual void OnMerged(qvPDFDocument& /*other*/) {}
-  // Its own data from the file, when there is any and it wants it; false when it can't be read.
+  // The owner's private data from the file, when there is any and it wants it; false when it can't
+  // be read.
   virtual bool WantsPrivateData() const { return false; }
   virtual bool ReadPrivateData(const qvPDFPrivateData& /*data*/) { return true; }
   // What a save writes beside the pages; nothing leaves it out.

@@ -17,6 +17,7 @@
 #include <string>
 #include <vector>
 
+#include "report/document/attributes/setting_key.h"
 #include "report/document/editing/selection_state.h"
 #include "report/document/errors/document_errors.h"
 #include "report/document/host/container_ref.h"
@@ -58,6 +59,7 @@ struct qvFieldChoice;
 struct qvFieldEvent;
 struct qvHtml5Request;
 struct qvHtmlRequest;
+struct qvVisibility;
 struct qvPageParts;
 struct qvRendering;
 struct qvRtfRequest;
@@ -105,13 +107,13 @@ class qvReportDoc : public qvPDFObject {
   // ---- The documents around it ----
   qvReportDoc* GetParentDocument() const { return GetDocument(); }
   qvReportDoc& topDocument();
-  // Null ends the link.
+  // Sets the document right around this one; null ends the link.
   void setTopDocument(qvReportDoc* parent) { SetDocument(parent); }
   // Of the document, or of those around it. Null without any.
   qvReportView* ResolveView() const;
   void SetView(qvReportView* view) { view_ = view; }
   qvContainerRef& GetContainer() { return container_; }
-  // Those of the top document. What is set lives as long as the process.
+  // The services of the top document. What is set lives as long as the process.
   const IqvDocumentServices& GetServices();
   void SetServices(const IqvDocumentServices& services) { services_ = &services; }
   qvSharedObjectsManager& GetSharedObjects() { return shared_objects_; }
@@ -126,7 +128,7 @@ class qvReportDoc : public qvPDFObject {
                      KeepStream keep = KeepStream::Yes);
   // With "UseHTTPForOpenOrSave" also an address on the web.
   PDFOpenResult OpenFile(const std::filesystem::path& path, std::string_view password = {});
-  // One empty page.
+  // The document gets one empty page.
   void InitBlank();
   // No page at all. Whoever still holds an object finds it on none.
   void ClearContent();
@@ -185,6 +187,8 @@ class qvReportDoc : public qvPDFObject {
   }
 
   // ---- Exports (export/) ----
+  // Those into other formats stand with these: above this folder, in qvpdflib/export and
+  // qvpdflib/xps.
   // Why the last one failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
@@ -196,6 +200,10 @@ class qvReportDoc : public qvPDFObject {
   HRESULT ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request);
   HRESULT ExportToHTML5(const std::filesystem::path& file, const qvHtml5Request& request);
   HRESULT ExportToHTML5(qvIOBasic& stream, const qvHtml5Request& request);
+  HRESULT ExportToExcel(const std::filesystem::path& file,
+                        Varkel::Folvane::IqvExcelExportOption options, qvPageRange range);
+  HRESULT ExportToMetro(const std::filesystem::path& file, qvPageRange range);  // XPS
+  // RTF or plain text, from the first page on.
   HRESULT ImportFromRtf(const std::filesystem::path& file);
   // Product, version, revision and edition, as exported files name them.
   static std::string GetVersionText();
@@ -265,7 +273,7 @@ class qvReportDoc : public qvPDFObject {
   // Pages count from 0; null beyond the last one. What changes pages can be undone.
   std::size_t GetPageCount() const;
   qvReportPage* GetPage(std::size_t index);
-  // Those that somebody has asked for, in their order; no other page has objects yet.
+  // The pages that somebody has asked for, in their order; no other page has objects yet.
   std::vector<qvRef<qvReportPage>> GetKnownPages() const;
   qvReportPage* PeekPage(std::size_t index) const;  // null unless it is one of these
   qvReportPage* GetCurrentPage();
@@ -315,7 +323,7 @@ class qvReportDoc : public qvPDFObject {
   qvRef<qvPDFObject> DeleteObject(const qvPDFObject& object, Undoable undoable = Undoable::No);
   // By their places in the page's list before the call.
   void DeleteObjectsAt(std::size_t page, std::span<const std::size_t> places);
-  // One of that type, on no page yet; like the template where one is given.
+  // Makes an object of that type, on no page yet; like the template where one is given.
   qvRef<qvObject> CreateObject(ObjectTypeConstants type, qvObject* like = nullptr);
   // Names it, gives it the document's default attributes and puts it on its page. E_ABORT when the
   // host doesn't want it there.
@@ -383,7 +391,7 @@ class qvReportDoc : public qvPDFObject {
   // What a text that begins with "=" stands for; any other stays as it is. The host is asked first.
   // Names are looked for in this document, then in those around it.
   qvString EvaluateExpression(qvPDFObject& context, const qvString& text);
-  // The same in the format of a cell.
+  // The result in the format of a cell.
   qvString EvaluateExpressionText(qvPDFObject& context, const qvString& text,
                                   const qvString& format, int data_type);
 
@@ -404,15 +412,14 @@ class qvReportDoc : public qvPDFObject {
                             Varkel::Folvane::IqvScalePageOption option);
   // Into one picture in full colour (pages/rasterize.cpp).
   HRESULT FlattenPageContents(std::size_t index, int resolution);
-  HRESULT ScaleAllPages(int percent);
-  // Their members take their places; no_page stands for all pages. A group stays where the page
-  // would look different without it.
+  // The members of groups take their places; no_page stands for all pages. A group stays where the
+  // page would look different without it.
   void RemoveGroupObjects(std::int32_t page);
 
   // ---- Form fields (fields/document_form.cpp) ----
   // "order.address.street"; null when there is none.
   qvFieldEx* FindFieldByFullName(const qvString& name);
-  // Also "colour.1", a field's second widget.
+  // Takes "colour.1" as well, a field's second widget.
   qvPDFObject* FindFieldOrWidget(const qvString& name);
   qvForm& GetForm();
   // Of the fields that have values, in the order of their tree.
@@ -464,7 +471,10 @@ class qvReportDoc : public qvPDFObject {
   qvString JoinLayerIds(const qvString& outer, const qvString& inner);
   qvRef<qvPDFResource> FindLayerGroup(const qvString& id);
   // On a screen, on paper or in an export, as the device says.
-  bool IsLayerShown(const qvString& id, const qvDC& dc);
+  bool IsLayerShown(const qvString& id, DrawingPurpose purpose);
+  bool IsLayerShown(const qvPDFProperties& layer, DrawingPurpose purpose);
+  // The group in which a file shows what has these values (objects/visibility.h).
+  const qvRef<qvPDFProperties>& GetVisibilityGroup(const qvVisibility& visibility);
 
   // ---- Bookmarks (navigation/navigation.cpp) ----
   // One that is in no list yet. Without a target it leads to what was selected last, or to the
@@ -473,7 +483,8 @@ class qvReportDoc : public qvPDFObject {
   // A name as FindObject takes it. A page stays the target when it moves.
   qvString GetBookmarkTarget(qvPDFBookmark& bookmark);
   void SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name);
-  // Its destination becomes the place where its target is now; PrepareBookmarks does so for all.
+  // A bookmark's destination becomes the place where its target is now; PrepareBookmarks does so
+  // for all.
   void ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark);
   void PrepareBookmarks();
   // The first one with that title; null when there is none.
@@ -486,7 +497,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- Links (navigation/hyperlinks.cpp) ----
   // Words that begin with one of the prefixes, which stand between semicolons, become links.
   HRESULT AutoHyperlinks(const qvString& prefixes, bool clear_existing);
-  // Those that lead to addresses, whether pages or objects have them.
+  // All links that lead to addresses, whether pages or objects have them.
   void DeleteAllHyperlinks();
 
   // ---- Drawing (showing/drawing.cpp) ----
@@ -531,9 +542,10 @@ class qvReportDoc : public qvPDFObject {
                                         int horizontal_scale = 100);
   // The font that the current page calls so (a "TextFontId"), or else the one for that key.
   qvRef<qvPDFFont> FindFont(const qvString& name);
-  // Those of all pages and of the form, then those that the texts of objects have used.
+  // The fonts of all pages and of the form, then those that the texts of objects have used.
   std::vector<qvRef<qvPDFFont>> CollectFonts();
-  // One of these, by its name with or without the tag of a subset; null when there is none.
+  // One of the collected fonts, by its name with or without the tag of a subset; null when there is
+  // none.
   qvRef<qvReportFont> GetFontByName(const qvString& name);
   // See qvPDFDocument; also for the fonts of its own texts.
   bool EmbedFont(const qvString& name, FontEmbedding embedding);
@@ -579,13 +591,13 @@ class qvReportDoc : public qvPDFObject {
 
   // Before a change, while undo is on.
   void RecordUndo(qvPDFObject& object);
-  // That of the host; null without one, with "UndoRedoEnabled" off, and inside of objects.
+  // The host's undo manager; null without one, with "UndoRedoEnabled" off, and inside of objects.
   qvUndoManager* GetUndoManager();
   // After a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
-  // The same for all of the object's page; for all pages when it lies on none.
+  // Has all of the object's page drawn anew; all pages when it lies on none.
   void InvalidatePageCache(const qvObject& object) const;
   // From a page's user space, in points, to the twips in which its objects stand.
   qvMatrix GetPageMatrix(std::int32_t page) const;
@@ -608,8 +620,8 @@ class qvReportDoc : public qvPDFObject {
   bool FireDocumentEvent(qvDocumentEvent event);
   // Where relative addresses begin; empty when the file doesn't say.
   std::string GetBaseAddress();
-  // Both answer false when it wasn't done: a plain document knows no scripts, starts no programs
-  // and sends nothing.
+  // Actions and scripts answer false when nothing was done: a plain document knows no scripts,
+  // starts no programs and sends nothing.
   virtual bool PerformAction(qvPDFAction& action, qvObject* target);
   virtual bool ExecuteScript(const qvString& /*source*/, qvObject* /*target*/,
                              const char* /*event*/) {
@@ -619,12 +631,12 @@ class qvReportDoc : public qvPDFObject {
   // ---- Attributes (attributes/) ----
   const AttributeTable& GetAttributeTable() const override;
   // The value of an attribute of the top document.
-  AttributeValue GetSetting(const AttributeKey& key);
+  AttributeValue GetSetting(const qvSettingKey& key);
   // Property lists show no advanced attributes from here on, of whatever document.
   static void HideAdvancedProperties();
-  // Those that are only kept: by name, null while nobody has set it; and all of them by id.
-  const AttributeValue* FindSetting(std::u16string_view name) const;
-  void KeepSetting(std::u16string_view name, AttributeValue value);
+  // Settings that are only kept: one, null while nobody has set it; and all of them by id.
+  const AttributeValue* FindSetting(const qvSettingKey& key) const;
+  void KeepSetting(const qvSettingKey& key, AttributeValue value);
   std::map<std::uint16_t, AttributeValue>& GetSettings() { return settings_; }
   const std::map<std::uint16_t, AttributeValue>& GetSettings() const { return settings_; }
 

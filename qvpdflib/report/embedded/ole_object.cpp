@@ -49,7 +49,7 @@ const AttributeTable& qvOLEObject::GetAttributeTable() const {
       Rows::Border, Rows::HyperLink,
       Rows::Editable(false, qvAccessMember<&This::is_editable_>()),
       Rows::Locked,
-      Attribute{3, 'A', u"ProgId", AttributeType::CLSID, {}, AttributeIsReadOnly, u"OLE object class id", {}, class_id},
+      Attribute{.Id = 3, .Category = 'A', .Name = u"ProgId", .Type = AttributeType::CLSID, .Options = AttributeIsReadOnly, .HelpString = u"OLE object class id", .Access = class_id},
       Rows::WithId(Rows::CanActivate, 4),
       Rows::ObjectTypeOf(qvObjectTypeOLE),
       Rows::Hidden);
@@ -187,7 +187,7 @@ void qvOLEObject::DrawContent(qvDC& dc) {
     const qvRectF rect = GetBoundRect().Normalized();
     return picture->DrawImage(dc, {rect.Width(), 0, 0, -rect.Height(), rect.left, rect.bottom});
   }
-  if (GetBorder().width != 0 || dc.output) return;
+  if (GetBorder().width != 0 || dc.ShowsPaper()) return;
   dc.SelectPen(qvPen(20, GetBorder().color));
   dc.SelectBrush(qvFill::None());
   dc.DrawRectangle(GetBoundRect());

@@ -64,7 +64,7 @@ void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pag
 
 void qvDrawExport(qvReportDoc& document, qvDC& dc, std::span<const std::size_t> pages,
                   const qvPageExporter& draw) {
-  dc.exporting = true;
+  if (!dc.IsForFile()) dc.purpose = DrawingPurpose::ViewExport;
   if (!dc.StartDocument()) throw qvExportError("cannot be written");
   qvForEachExportPage(document, pages, [&](const qvExportPage& page) {
     dc.StartPage(page.width, page.height);

@@ -216,8 +216,7 @@ std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink, Fil
 void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<void(qvDC&)>& draw) {
   qvGdiplusDC dc(canvas);
   dc.mixing = device.mixing;
-  dc.output = device.output;
-  dc.exporting = device.exporting;
+  dc.purpose = device.purpose;
   dc.SetOwner(device.GetOwner());
   dc.LimitWork();
   draw(dc);

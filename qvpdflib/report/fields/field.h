@@ -117,25 +117,25 @@ class qvFieldEx : public qvPDFObject {
   bool CopyFrom(qvObject& source) override;
   void SetDocument(qvReportDoc* document) override;
   virtual bool RefusesChangeOf(const Attribute& /*attribute*/) { return false; }
-  // While it is, the rows of a record have nothing to add.
+  // While a field is copied whole, the rows of a record have nothing to add.
   bool IsBeingCopied() const { return is_being_copied_; }
 
  protected:
   qvFieldEx(ObjectTypeConstants type, qvReportDoc* document, std::string_view field_type);
   ~qvFieldEx() override;
 
-  // Makes it the value that GetValue would give; false when the field can't have it.
+  // Makes the value what GetValue would give; false when the field can't have it.
   virtual bool FitValue(qvString& /*value*/, const Keys* /*widget*/) const { return false; }
   virtual bool HasValue(const qvString& value, const Keys* /*widget*/) const {
     return GetValue().IsEqual(value);
   }
   virtual void WriteValue(const qvString& /*value*/, const Keys* /*widget*/) {}
-  // Before a widget comes or goes. The number is that which its first widget had in the field
-  // that this one is a copy of.
+  // Called before a widget comes or goes. In a copy of a field, `first_widget` says which number
+  // its first widget has in the original.
   virtual void PrepareWidgetChange(std::size_t /*first_widget*/) {}
-  // After one came.
+  // Called after a widget came.
   virtual void WidgetAdded(Keys& widget) { widget.drawn = Keys::Drawn::Outdated; }
-  // All but name and widgets.
+  // Takes all of a field but its name and widgets.
   virtual void CopyState(qvFieldEx& source);
   void OutdateWidgets();
 

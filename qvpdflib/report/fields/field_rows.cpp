@@ -91,31 +91,27 @@ constexpr AttributeAccess OfLook(Get, Set) {
 
 template <PDFFieldFlag flag, bool when_set = true>
 constexpr Attribute Flag(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id,
-          'F',
-          name,
-          Type::Boolean,
-          !when_set,
-          0,
-          help,
-          {},
-          OfField<qvFieldEx>([](qvFieldEx& field) { return field.Has(flag) == when_set; },
-                             [](qvFieldEx& field, Value&& on) {
-                               field.Set(flag, (on.ToInteger() != 0) == when_set);
-                             })};
+  return {.Id = id,
+          .Category = 'F',
+          .Name = name,
+          .Type = Type::Boolean,
+          .Default = !when_set,
+          .HelpString = help,
+          .Access = OfField<qvFieldEx>([](qvFieldEx& field) { return field.Has(flag) == when_set; },
+                                       [](qvFieldEx& field, Value&& on) {
+                                         field.Set(flag, (on.ToInteger() != 0) == when_set);
+                                       })};
 }
 
 template <qvFieldEx::Trigger trigger>
 constexpr Attribute Action(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id,
-          'N',
-          name,
-          Type::Object,
-          0,
-          AttributeIsSharedByName,
-          help,
-          {},
-          qvAccessReference<qvObject>([](qvObject& object, bool) -> qvSharedReference* {
+  return {.Id = id,
+          .Category = 'N',
+          .Name = name,
+          .Type = Type::Object,
+          .Options = AttributeIsSharedByName,
+          .HelpString = help,
+          .Access = qvAccessReference<qvObject>([](qvObject& object, bool) -> qvSharedReference* {
             return IsBeingCopied(object) ? nullptr : &FieldOf(object).GetActionReference(trigger);
           })};
 }
@@ -144,47 +140,40 @@ qvWidgetLook::Color FromRGB(const Value& value) {
 
 template <Part part>
 constexpr Attribute Color(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id,
-          'E',
-          name,
-          Type::Color,
-          part == Part::Back ? -1 : 0,
-          not_saved,
-          help,
-          {},
-          OfLook([](const qvWidgetLook& look) { return look.GetRGB(part); },
-                 [](qvWidgetLook& look, const Value& rgb) { look.SetColor(part, FromRGB(rgb)); })};
+  return {.Id = id,
+          .Category = 'E',
+          .Name = name,
+          .Type = Type::Color,
+          .Default = part == Part::Back ? -1 : 0,
+          .Options = not_saved,
+          .HelpString = help,
+          .Access = OfLook(
+              [](const qvWidgetLook& look) { return look.GetRGB(part); },
+              [](qvWidgetLook& look, const Value& rgb) { look.SetColor(part, FromRGB(rgb)); })};
 }
 
 template <Part part>
 constexpr Attribute ColorArray(std::uint16_t id, std::u16string_view name) {
-  return {
-      id,
-      0,
-      name,
-      Type::FloatArray,
-      0,
-      AttributeIsHidden | worked_out,
-      {},
-      {},
-      OfLook([](const qvWidgetLook& look) { return ToScript(look.GetColor(part)); },
-             [](qvWidgetLook& look, const Value& all) { look.SetColor(part, FromScript(all)); })};
+  return {.Id = id,
+          .Name = name,
+          .Type = Type::FloatArray,
+          .Options = AttributeIsHidden | worked_out,
+          .Access = OfLook(
+              [](const qvWidgetLook& look) { return ToScript(look.GetColor(part)); },
+              [](qvWidgetLook& look, const Value& all) { look.SetColor(part, FromScript(all)); })};
 }
 
 template <PDFAppearance when>
 constexpr Attribute Caption(std::uint16_t id, std::u16string_view name, std::u16string_view help) {
-  return {id,
-          'E',
-          name,
-          Type::String,
-          0,
-          0,
-          help,
-          {},
-          OfLook([](const qvWidgetLook& look) { return look.GetCaption(when); },
-                 [](qvWidgetLook& look, const Value& text) {
-                   look.SetCaption(when, text.ToString());
-                 })};
+  return {.Id = id,
+          .Category = 'E',
+          .Name = name,
+          .Type = Type::String,
+          .HelpString = help,
+          .Access = OfLook([](const qvWidgetLook& look) { return look.GetCaption(when); },
+                           [](qvWidgetLook& look, const Value& text) {
+                             look.SetCaption(when, text.ToString());
+                           })};
 }
 
 // ---- Rows of all kinds ----
@@ -197,34 +186,26 @@ constexpr Attribute look_rows[] = {
     ColorArray<Part::Back>(322, u"BackColorArray"),
     ColorArray<Part::Border>(323, u"BorderColorArray"),
     ColorArray<Part::Text>(324, u"TextColorArray"),
-    {325, 'B', u"BorderWidth", Type::Enum, 1, 0, u"Border width",
-     u"/0None/1Simple/2Double/3Triple/4Quadruple",
-     OfLook([](const qvWidgetLook& look) {
+    {.Id = 325, .Category = 'B', .Name = u"BorderWidth", .Type = Type::Enum, .Default = 1, .HelpString = u"Border width", .Values = u"/0None/1Simple/2Double/3Triple/4Quadruple", .Access = OfLook([](const qvWidgetLook& look) {
               return static_cast<std::int32_t>(std::ceil(std::min(look.GetBorderWidth(), 1e4f)));
             },
             [](qvWidgetLook& look, const Value& width) { look.SetBorderWidth(width.ToFloat()); })},
-    {326, 'B', u"BorderStyle", Type::Enum, 0, 0, u"Border style",
-     u"/0Solid/1Dashed/2Beveled/3Inset/4Underline",
-     OfLook([](const qvWidgetLook& look) { return look.GetBorderStyle(); },
+    {.Id = 326, .Category = 'B', .Name = u"BorderStyle", .Type = Type::Enum, .HelpString = u"Border style", .Values = u"/0Solid/1Dashed/2Beveled/3Inset/4Underline", .Access = OfLook([](const qvWidgetLook& look) { return look.GetBorderStyle(); },
             [](qvWidgetLook& look, const Value& style) {
               look.SetBorderStyle(static_cast<qvWidgetLook::Style>(style.ToInteger()));
             })},
-    {16, 'E', u"TextFont", Type::Font, 0, worked_out, u"Text font; size 0 is as large as fits", {},
-     OfLook([](const qvWidgetLook& look) { return look.GetFontKey(); },
+    {.Id = 16, .Category = 'E', .Name = u"TextFont", .Type = Type::Font, .Options = worked_out, .HelpString = u"Text font; size 0 is as large as fits", .Access = OfLook([](const qvWidgetLook& look) { return look.GetFontKey(); },
             [](qvWidgetLook& look, const Value& key) { look.SetFontKey(key.ToString()); })},
-    {327, 'E', u"HorzAlign", Type::Enum, 1, 0, u"Horizontal alignment", u"/1Left/2Center/3Right",
-     OfLook([](const qvWidgetLook& look) { return look.GetAlignment() + 1; },
+    {.Id = 327, .Category = 'E', .Name = u"HorzAlign", .Type = Type::Enum, .Default = 1, .HelpString = u"Horizontal alignment", .Values = u"/1Left/2Center/3Right", .Access = OfLook([](const qvWidgetLook& look) { return look.GetAlignment() + 1; },
             [](qvWidgetLook& look, const Value& side) {
               look.SetAlignment(side.ToInteger() > 3 ? 0 : std::max(side.ToInteger(), 1) - 1);
             })},
-    {328, 'E', u"TextAngle", Type::Int32, 0, 0, u"Quarter turns, in tenths of a degree", {},
-     OfLook([](const qvWidgetLook& look) { return look.GetRotation() * 10; },
+    {.Id = 328, .Category = 'E', .Name = u"TextAngle", .Type = Type::Int32, .HelpString = u"Quarter turns, in tenths of a degree", .Access = OfLook([](const qvWidgetLook& look) { return look.GetRotation() * 10; },
             [](qvWidgetLook& look, const Value& angle) { look.SetRotation(angle.ToInteger() / 10); })},
 };
 
 constexpr Attribute common_rows[] = {
-    {301, 'F', u"JSType", Type::String, 0, read_only | AttributeIsHidden, {}, {},
-     OfField<qvFieldEx>([](qvFieldEx& field) { return qvString::FromUTF8(field.GetKindName()); })},
+    {.Id = 301, .Category = 'F', .Name = u"JSType", .Type = Type::String, .Options = read_only | AttributeIsHidden, .Access = OfField<qvFieldEx>([](qvFieldEx& field) { return qvString::FromUTF8(field.GetKindName()); })},
     Flag<ReadOnly, false>(302, u"Editable", u"Users can change the value"),
     Action<qvFieldEx::Trigger::Keystroke>(303, u"KeystrokeAction", u"Checks what is typed"),
     Action<qvFieldEx::Trigger::Format>(304, u"FormatAction", u"Says how the value is shown"),
@@ -234,18 +215,14 @@ constexpr Attribute common_rows[] = {
 
 // They come last, because a record must have said before which values there can be.
 constexpr Attribute value_rows[] = {
-    {307, 'F', u"DefaultValue", Type::String, 0, 0, u"Value after a reset", {},
-     OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetDefaultValue(); },
+    {.Id = 307, .Category = 'F', .Name = u"DefaultValue", .Type = Type::String, .HelpString = u"Value after a reset", .Access = OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetDefaultValue(); },
                         [](qvFieldEx& field, Value&& text) { field.SetDefaultValue(text.ToString()); })},
     // The hook before the change sets it, because that can refuse.
-    {FieldAttributeId::Value, 'F', u"Value", Type::String, 0, not_saved | worked_out, u"Value of the field", {},
-     OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
+    {.Id = FieldAttributeId::Value, .Category = 'F', .Name = u"Value", .Type = Type::String, .Options = not_saved | worked_out, .HelpString = u"Value of the field", .Access = OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
     // The same as if it were typed, so that the keystroke script sees it too.
-    {FieldAttributeId::EnteredValue, 0, u"EnteredValue", Type::String, 0, AttributeIsHidden | AttributeIsOutsideRecords | not_saved | worked_out, {}, {},
-     OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
+    {.Id = FieldAttributeId::EnteredValue, .Name = u"EnteredValue", .Type = Type::String, .Options = AttributeIsHidden | AttributeIsOutsideRecords | not_saved | worked_out, .Access = OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetValue(); })},
     // For records: without scripts, and without passwords.
-    {308, 0, u"StoredValue", Type::String, 0, AttributeIsHidden | worked_out, {}, {},
-     OfField<qvFieldEx>(
+    {.Id = 308, .Name = u"StoredValue", .Type = Type::String, .Options = AttributeIsHidden | worked_out, .Access = OfField<qvFieldEx>(
          [](qvFieldEx& field) { return field.Has(Password) ? qvString() : field.GetValue(); },
          [](qvFieldEx& field, Value&& text) { field.StoreValue(text.ToString()); })},
 };
@@ -257,8 +234,7 @@ constexpr Attribute text_rows[] = {
     Flag<Password>(341, u"Password", u"The text is neither shown nor saved"),
     Flag<Comb>(342, u"comb", u"Each of MaxLen characters has a cell"),
     Flag<DoNotScroll>(343, u"TextClipping", u"No more can be typed than fits"),
-    {344, 'F', u"MaxLen", Type::Int32, 0, 0, u"Most characters; 0 for any number", {},
-     OfField<qvTextField>([](qvTextField& field) { return field.GetMaxLength(); },
+    {.Id = 344, .Category = 'F', .Name = u"MaxLen", .Type = Type::Int32, .HelpString = u"Most characters; 0 for any number", .Access = OfField<qvTextField>([](qvTextField& field) { return field.GetMaxLength(); },
                           [](qvTextField& field, Value&& most) { field.SetMaxLength(most.ToInteger()); })},
 };
 
@@ -284,29 +260,24 @@ std::vector<qvString> SplitGivenLines(const qvString& text) {
 }
 
 constexpr Attribute choice_rows[] = {
-    {350, 'F', u"SelectionType", Type::Enum, 0, 0, u"Kind of choice", u"/0ListBox/1ComboBox",
-     Flag<Combo>(0, {}, {}).Access},
+    {.Id = 350, .Category = 'F', .Name = u"SelectionType", .Type = Type::Enum, .HelpString = u"Kind of choice", .Values = u"/0ListBox/1ComboBox", .Access = Flag<Combo>(0, {}, {}).Access},
     Flag<Edit>(351, u"EditBox", u"Takes other texts than its items"),
     Flag<MultiSelect>(352, u"MultiSelect", u"Several items can be selected"),
     Flag<CommitOnSelChange>(353, u"CommitOnSelChange", u"A choice counts at once"),
-    {354, 'F', u"Items", Type::String, 0, 0, u"What can be chosen, one in each line", {},
-     OfField<qvChoiceField>(
+    {.Id = 354, .Category = 'F', .Name = u"Items", .Type = Type::String, .HelpString = u"What can be chosen, one in each line", .Access = OfField<qvChoiceField>(
          [](qvChoiceField& field) { return qvJoinLines(ListItems(field, &qvChoiceField::Item::text)); },
          [](qvChoiceField& field, Value&& texts) { field.SetItems(SplitGivenLines(texts.ToString()), {}); })},
-    {355, 'F', u"ExportValues", Type::String, 0, 0, u"What the items export, one in each line", {},
-     OfField<qvChoiceField>(
+    {.Id = 355, .Category = 'F', .Name = u"ExportValues", .Type = Type::String, .HelpString = u"What the items export, one in each line", .Access = OfField<qvChoiceField>(
          [](qvChoiceField& field) {
            return qvJoinLines(ListItems(field, &qvChoiceField::Item::export_value));
          },
          [](qvChoiceField& field, Value&& values) {
            field.SetItems(ListItems(field, &qvChoiceField::Item::text), SplitGivenLines(values.ToString()));
          })},
-    {356, 0, u"JSNumItems", Type::Int16, 0, read_only | AttributeIsHidden, {}, {},
-     OfField<qvChoiceField>([](qvChoiceField& field) {
+    {.Id = 356, .Name = u"JSNumItems", .Type = Type::Int16, .Options = read_only | AttributeIsHidden, .Access = OfField<qvChoiceField>([](qvChoiceField& field) {
        return static_cast<std::int32_t>(std::min<std::size_t>(field.GetItems().size(), INT16_MAX));
      })},
-    {357, 'F', u"TopIndex", Type::Int32, 0, 0, u"First item that is shown", {},
-     OfField<qvChoiceField>([](qvChoiceField& field) { return field.GetTopIndex(); },
+    {.Id = 357, .Category = 'F', .Name = u"TopIndex", .Type = Type::Int32, .HelpString = u"First item that is shown", .Access = OfField<qvChoiceField>([](qvChoiceField& field) { return field.GetTopIndex(); },
                             [](qvChoiceField& field, Value&& index) { field.SetTopIndex(index.ToInteger()); })},
 };
 
@@ -335,14 +306,12 @@ void SetExportValues(qvObject& object, const qvString& text) {
 }
 
 constexpr Attribute button_rows[] = {
-    {360, 'F', u"ButtonType", Type::Enum, 0, 0, u"Kind of button", u"/0Checkbox/1PushButton/2RadioButton",
-     OfField<qvButtonField>([](qvButtonField& field) { return field.GetKind(); },
+    {.Id = 360, .Category = 'F', .Name = u"ButtonType", .Type = Type::Enum, .HelpString = u"Kind of button", .Values = u"/0Checkbox/1PushButton/2RadioButton", .Access = OfField<qvButtonField>([](qvButtonField& field) { return field.GetKind(); },
                             [](qvButtonField& field, Value&& kind) {
                               field.SetKind(static_cast<qvButtonField::Kind>(kind.ToInteger()));
                             })},
     Flag<RadiosInUnison>(361, u"RadiosInUnison", u"Radio buttons of one value go on together"),
-    {355, 'F', u"ExportValues", Type::String, 0, worked_out, u"The value when it is on, one for each widget", {},
-     qvAccess<qvObject>([](const qvObject& object) { return GetExportValues(object); },
+    {.Id = 355, .Category = 'F', .Name = u"ExportValues", .Type = Type::String, .Options = worked_out, .HelpString = u"The value when it is on, one for each widget", .Access = qvAccess<qvObject>([](const qvObject& object) { return GetExportValues(object); },
                         [](qvObject& object, Value&& text) { SetExportValues(object, text.ToString()); })},
 };
 
@@ -355,8 +324,7 @@ constexpr Attribute caption_rows[] = {
 
 template <auto member>
 constexpr Attribute Requested(std::uint16_t id, std::u16string_view name, Type type, std::u16string_view help, AttributeDefault usual = {}) {
-  return {id, 'F', name, type, usual, worked_out, help, {},
-          OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetRequest().*member; },
+  return {.Id = id, .Category = 'F', .Name = name, .Type = type, .Default = usual, .Options = worked_out, .HelpString = help, .Access = OfField<qvSignatureField>([](qvSignatureField& field) { return field.GetRequest().*member; },
                                     [](qvSignatureField& field, Value&& value) {
                                       qvSignatureRequest request = field.GetRequest();
                                       if constexpr (std::is_same_v<decltype(member), qvString qvSignatureRequest::*>)
@@ -385,8 +353,7 @@ constexpr Attribute signature_rows[] = {
     Requested<&qvSignatureRequest::flags>(376, u"Flags", Type::Int32, u"Shows 1 signer, 2 reason, 4 location, 8 date, 16 picture; 256 CAdES, 512 with validation data", 255),
     Requested<&qvSignatureRequest::date_format>(377, u"DateFormat", Type::String, u"Of the date that it shows: %Y-%m-%d"),
     RequestedHere<&qvSignatureRequest::picture_file>(378, u"FileName", Type::File, u"The picture that it shows; no file keeps it"),
-    {379, 'F', u"SignatureResult", Type::Int32, 0, read_only, u"0 not signed, 1 unchanged, 2 can't be verified, 4 modified, 8 of another kind", {},
-     OfField<qvSignatureField>([](qvSignatureField& field) { return static_cast<std::int32_t>(field.VerifySignature()); })},
+    {.Id = 379, .Category = 'F', .Name = u"SignatureResult", .Type = Type::Int32, .Options = read_only, .HelpString = u"0 not signed, 1 unchanged, 2 can't be verified, 4 modified, 8 of another kind", .Access = OfField<qvSignatureField>([](qvSignatureField& field) { return static_cast<std::int32_t>(field.VerifySignature()); })},
 };
 // clang-format on
 
@@ -398,15 +365,11 @@ qvMatrix ToPage(const qvPDFObject& widget) {
 
 // Left, top, right and bottom in the points of the page's user space, where the top is the greater.
 constexpr Attribute script_rect{
-    330,
-    0,
-    u"JSRect",
-    Type::FloatArray,
-    0,
-    not_saved | AttributeIsHidden | worked_out,
-    {},
-    {},
-    qvAccess<qvPDFObject>(
+    .Id = 330,
+    .Name = u"JSRect",
+    .Type = Type::FloatArray,
+    .Options = not_saved | AttributeIsHidden | worked_out,
+    .Access = qvAccess<qvPDFObject>(
         [](const qvPDFObject& widget) {
           const qvMatrix to_file = ToPage(widget).Inverse().value_or(qvMatrix());
           const qvRectF rect = to_file.BoundsOf(widget.GetBoundRect());
@@ -420,24 +383,19 @@ constexpr Attribute script_rect{
 
 // The hook before a change sets both names.
 constexpr Attribute widget_rows[] = {
-    {AttributeId::Name,
-     'A',
-     u"Name",
-     Type::String,
-     0,
-     not_saved,
-     u"Object reference",
-     {},
-     qvAccess<qvObject>([](const qvObject& widget) { return widget.GetName(); })},
-    {FieldAttributeId::FieldName,
-     'F',
-     u"FieldName",
-     Type::String,
-     0,
-     0,
-     u"Full name of its field; radio buttons that share it are a group",
-     {},
-     qvAccess<qvFieldWidget>(
+    {.Id = AttributeId::Name,
+     .Category = 'A',
+     .Name = u"Name",
+     .Type = Type::String,
+     .Options = not_saved,
+     .HelpString = u"Object reference",
+     .Access = qvAccess<qvObject>([](const qvObject& widget) { return widget.GetName(); })},
+    {.Id = FieldAttributeId::FieldName,
+     .Category = 'F',
+     .Name = u"FieldName",
+     .Type = Type::String,
+     .HelpString = u"Full name of its field; radio buttons that share it are a group",
+     .Access = qvAccess<qvFieldWidget>(
          [](const qvFieldWidget& widget) { return widget.GetField().GetName(); },
          [](qvFieldWidget& widget, Value&& name) {
            if (!widget.IsBeingCopied()) widget.SetFieldName(name.ToString());
@@ -472,16 +430,14 @@ constexpr Attribute OfWidgets(Attribute row) {
 }
 
 constexpr Attribute field_rows[] = {
-    {AttributeId::Name,
-     'A',
-     u"Name",
-     Type::String,
-     0,
-     0,
-     u"Full name",
-     {},
-     OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetName(); },
-                        [](qvFieldEx& field, Value&& name) { field.Rename(name.ToString()); })},
+    {.Id = AttributeId::Name,
+     .Category = 'A',
+     .Name = u"Name",
+     .Type = Type::String,
+     .HelpString = u"Full name",
+     .Access =
+         OfField<qvFieldEx>([](qvFieldEx& field) { return field.GetName(); },
+                            [](qvFieldEx& field, Value&& name) { field.Rename(name.ToString()); })},
     [] {
       Attribute row = qvPDFObjectRows::ObjectTypeOf(qvObjectTypeInternalField);
       row.Access = qvAccess<qvObject>([](const qvObject&) { return qvObjectTypeInternalField; });

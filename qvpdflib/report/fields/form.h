@@ -28,7 +28,7 @@ class qvForm : public qvWeakTarget {
   void ReadTree();
   // Null when there is none of that name.
   qvFieldEx* FindField(const qvString& full_name);
-  // Also "colour.1", a field's second widget.
+  // A name may also be "colour.1", a field's second widget.
   enum class Search { Tree, Pages };
   qvPDFObject* FindFieldOrWidget(const qvString& name, Search search);
   // The fields that have values, in the order of the tree.
@@ -38,7 +38,7 @@ class qvForm : public qvWeakTarget {
   qvFieldEx& GetField(Keys& keys);
   // Other fields of the same name and kind.
   std::vector<qvRef<qvFieldEx>> GetNamesakes(const qvFieldEx& field);
-  // The same for a widget that a page lists; null when it is of no kind that we know.
+  // The field of a widget that a page lists; null when it is of no kind that we know.
   qvFieldEx* ReadFieldOf(Keys& widget);
   // Has the objects made of the page on which the widget lies.
   void ReadPageOf(Keys& widget);
@@ -120,7 +120,7 @@ class qvForm : public qvWeakTarget {
   qvReportDoc& document_;
   // For widgets of a file without a form. It goes into the file only with a change.
   qvRef<qvPDFAcroFormDictionary> unlisted_;
-  // Those that somebody has asked for.
+  // The fields that somebody has asked for.
   std::unordered_map<const Keys*, qvRef<qvFieldEx>> fields_;
   // Once the tree is read: all that is in it, and what has a name by that.
   std::unordered_set<const Keys*> in_tree_;

@@ -17,11 +17,6 @@ std::u16string KeyOfId(const qvString& id) {
 
 }  // namespace
 
-LayerUse qvLayerUseOf(const qvDC& dc) {
-  if (!dc.exporting) return dc.output ? LayerUse::Print : LayerUse::View;
-  return dc.output ? LayerUse::Export : LayerUse::Picture;
-}
-
 // ---- The lists ----
 
 AttributeValue::Objects qvDocumentLayers::ListLayers() const {
@@ -151,7 +146,8 @@ qvString qvDocumentLayers::MakeName() const {
 
 namespace {
 
-constexpr LayerUse all_uses[] = {LayerUse::View, LayerUse::Print, LayerUse::Export};
+constexpr DrawingPurpose purposes[] = {DrawingPurpose::View, DrawingPurpose::Print,
+                                       DrawingPurpose::Export};
 
 }  // namespace
 
@@ -160,23 +156,24 @@ qvDocumentLayers::Look qvDocumentLayers::Describe(const qvString& id) const {
   const qvRef<qvPDFProperties> properties = FindProperties(id);
   if (properties) look.name = properties->Name;
   if (const qvLayer* const layer = FindLayer(id)) look.name = layer->GetDisplayName();
-  for (const LayerUse use : all_uses)
-    look.is_shown[static_cast<std::size_t>(use)] = IsShown(id, use);
+  for (const DrawingPurpose purpose : purposes)
+    look.is_shown[static_cast<std::size_t>(purpose)] = IsShown(id, purpose);
   return look;
 }
 
 qvString qvDocumentLayers::NeedLayer(const Look& look) {
   for (const LayerEntry& entry : layers_) {
-    const auto agrees = [&](LayerUse use) {
-      return IsShown(*entry.dictionary, use) == look.is_shown[static_cast<std::size_t>(use)];
+    const auto agrees = [&](DrawingPurpose purpose) {
+      return IsShown(*entry.dictionary, purpose) ==
+             look.is_shown[static_cast<std::size_t>(purpose)];
     };
-    if (entry.object->GetDisplayName().IsEqual(look.name) && std::ranges::all_of(all_uses, agrees))
+    if (entry.object->GetDisplayName().IsEqual(look.name) && std::ranges::all_of(purposes, agrees))
       return entry.object->GetLayerID();
   }
   const qvString id = document_.AddLayer(look.name);
   constexpr std::u16string_view states[] = {u"ViewState", u"PrintState", u"ExportState"};
-  for (const LayerUse use : all_uses) {
-    const auto index = static_cast<std::size_t>(use);
+  for (const DrawingPurpose purpose : purposes) {
+    const auto index = static_cast<std::size_t>(purpose);
     FindLayer(id)->SetAttribute(states[index],
                                 qvString::FromBytes(look.is_shown[index] ? "ON" : "OFF"));
   }
@@ -185,30 +182,30 @@ qvString qvDocumentLayers::NeedLayer(const Look& look) {
 
 // ---- What is shown ----
 
-bool qvDocumentLayers::IsOn(const qvPDFProperties& group, LayerUse use) const {
+bool qvDocumentLayers::IsOn(const qvPDFProperties& group, DrawingPurpose purpose) const {
   const LayerEntry* const entry = FindEntry(&group);
   if (!entry) {
     const std::optional<qvVisibility> visibility = qvReadVisibility(group);
-    return !visibility || qvIsShown(document_, *visibility, use);
+    return !visibility || qvIsShown(document_, *visibility, purpose);
   }
   const qvLayer& layer = *entry->object;
-  if (use == LayerUse::Print && (entry->has_print_state || layer.HasOwnPrintState()))
+  if (purpose == DrawingPurpose::Print && (entry->has_print_state || layer.HasOwnPrintState()))
     return layer.IsPrinted();
-  const bool is_export = use == LayerUse::Export || use == LayerUse::Picture;
+  const bool is_export = purpose == DrawingPurpose::Export || purpose == DrawingPurpose::ViewExport;
   if (is_export && (entry->has_export_state || layer.HasOwnExportState()))
     return layer.IsExported();
   return !layer.IsHidden();
 }
 
-bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, LayerUse use) const {
+bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const {
   // Without layers, conditions on them decide nothing.
   return (layers_.empty() && !qvReadVisibility(properties)) ||
-         properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, use); });
+         properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, purpose); });
 }
 
-bool qvDocumentLayers::IsShown(const qvString& id, LayerUse use) const {
+bool qvDocumentLayers::IsShown(const qvString& id, DrawingPurpose purpose) const {
   const qvRef<qvPDFProperties> properties = FindProperties(id);
-  return !properties || IsShown(*properties, use);
+  return !properties || IsShown(*properties, purpose);
 }
 
 void qvDocumentLayers::FollowLayer(const qvLayer& layer) {
@@ -269,6 +266,14 @@ qvRef<qvPDFResource> qvReportDoc::FindLayerGroup(const qvString& id) {
   return GetLayers().FindProperties(id);
 }
 
-bool qvReportDoc::IsLayerShown(const qvString& id, const qvDC& dc) {
-  return id.IsEmpty() || GetLayers().IsShown(id, qvLayerUseOf(dc));
+bool qvReportDoc::IsLayerShown(const qvString& id, DrawingPurpose purpose) {
+  return id.IsEmpty() || GetLayers().IsShown(id, purpose);
+}
+
+bool qvReportDoc::IsLayerShown(const qvPDFProperties& layer, DrawingPurpose purpose) {
+  return GetLayers().IsShown(layer, purpose);
+}
+
+const qvRef<qvPDFProperties>& qvReportDoc::GetVisibilityGroup(const qvVisibility& visibility) {
+  return GetLayers().GetGroup(visibility);
 }

@@ -14,11 +14,7 @@
 #include "pdf/document/layers/optional_content.h"
 #include "report/layers/layer.h"
 #include "report/layers/layer_config.h"
-#include "report/layers/visibility.h"
-
-// What a drawing is for. A picture is an export of what the screen shows.
-enum class LayerUse { View, Print, Export, Picture };
-LayerUse qvLayerUseOf(const qvDC& dc);
+#include "report/objects/visibility.h"
 
 class qvDocumentLayers {
  public:
@@ -31,7 +27,7 @@ class qvDocumentLayers {
   AttributeValue::Objects ListLayers() const;
   // The first one is the default, with which readers open the document.
   AttributeValue::Objects ListConfigurations() const;
-  // One without an id gets one.
+  // A layer without an id gets one.
   void Add(qvRef<qvLayer> layer);
   std::size_t AddConfiguration(const qvString& name);
   // Everything is shown afterwards.
@@ -52,7 +48,7 @@ class qvDocumentLayers {
   // ---- For objects that go into another document ----
   struct Look {
     qvString name;
-    std::array<bool, 3> is_shown = {};  // by LayerUse
+    std::array<bool, 3> is_shown = {};  // by DrawingPurpose
   };
   Look Describe(const qvString& id) const;
   // The id of a layer that looks so; one is made when there is none.
@@ -63,8 +59,8 @@ class qvDocumentLayers {
   const qvRef<qvPDFProperties>& GetGroup(const qvVisibility& visibility);
 
   // ---- What is shown ----
-  bool IsShown(const qvPDFProperties& properties, LayerUse use) const;
-  bool IsShown(const qvString& id, LayerUse use) const;
+  bool IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const;
+  bool IsShown(const qvString& id, DrawingPurpose purpose) const;
 
   // A layer's "ViewState" and the lists of the default configuration say the same: these are
   // called when the one or the other has changed.
@@ -108,7 +104,7 @@ class qvDocumentLayers {
   void Keep(LayerEntry entry);
   qvString MakeId(std::string_view prefix);
   const LayerEntry* FindEntry(const qvPDFProperties* group) const;
-  bool IsOn(const qvPDFProperties& group, LayerUse use) const;
+  bool IsOn(const qvPDFProperties& group, DrawingPurpose purpose) const;
 
   qvReportDoc& document_;  // owns this
   std::vector<LayerEntry> layers_;
@@ -120,3 +116,6 @@ class qvDocumentLayers {
   std::vector<std::pair<qvVisibility, qvRef<qvPDFProperties>>> visibility_groups_;
   int ids_made_ = 0;
 };
+
+// Before a save: conversions to standards look at the groups that there are.
+void qvPrepareVisibilityGroups(qvReportDoc& document);

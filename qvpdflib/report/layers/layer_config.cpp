@@ -45,17 +45,17 @@ const AttributeTable& qvLayerConfig::GetAttributeTable() const {
   // clang-format off
   static constexpr Attribute rows[] = {
       Rows::Name,
-      {1, 0, u"ConfigName", text, {}, AttributeIsReadOnly, help, {}, qvAccessMember<&Config::config_name_>()},
-      {2, 0, u"ConfigCreator", text, {}, 0, help, {}, qvAccessMember<&Config::creator_>()},
-      {BaseState, 0, u"ConfigBaseState", text, u"ON", 0, help, u"/ON/OFF/Unchanged", qvAccessMember<&Config::base_state_>()},
-      {On, 0, u"ConfigON", text, {}, 0, help, {}, qvAccessMember<&Config::on_>()},
-      {Off, 0, u"ConfigOFF", text, {}, 0, help, {}, qvAccessMember<&Config::off_>()},
-      {6, 0, u"ConfigIntent", text, u"View", 0, help, u"/View/Design", qvAccessMember<&Config::intent_>()},
-      {Order, 0, u"ConfigOrder", text, {}, 0, help, {}, qvAccessMember<&Config::order_>()},
-      {8, 0, u"ConfigList", text, {}, 0, help, u"/AllPages/VisiblePages", qvAccessMember<&Config::list_mode_>()},
-      {RadioGroups, 0, u"ConfigRBGroups", text, {}, 0, help, {}, qvAccessMember<&Config::radio_button_groups_>()},
-      {Locked, 0, u"ConfigLocked", text, {}, 0, help, {}, qvAccessMember<&Config::locked_>()},
-      {AutoStates, 0, u"ConfigAS", text, {}, 0, help, {}, qvAccessMember<&Config::usage_applications_>()},
+      {.Id = 1, .Name = u"ConfigName", .Type = text, .Options = AttributeIsReadOnly, .HelpString = help, .Access = qvAccessMember<&Config::config_name_>()},
+      {.Id = 2, .Name = u"ConfigCreator", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::creator_>()},
+      {.Id = BaseState, .Name = u"ConfigBaseState", .Type = text, .Default = u"ON", .HelpString = help, .Values = u"/ON/OFF/Unchanged", .Access = qvAccessMember<&Config::base_state_>()},
+      {.Id = On, .Name = u"ConfigON", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::on_>()},
+      {.Id = Off, .Name = u"ConfigOFF", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::off_>()},
+      {.Id = 6, .Name = u"ConfigIntent", .Type = text, .Default = u"View", .HelpString = help, .Values = u"/View/Design", .Access = qvAccessMember<&Config::intent_>()},
+      {.Id = Order, .Name = u"ConfigOrder", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::order_>()},
+      {.Id = 8, .Name = u"ConfigList", .Type = text, .HelpString = help, .Values = u"/AllPages/VisiblePages", .Access = qvAccessMember<&Config::list_mode_>()},
+      {.Id = RadioGroups, .Name = u"ConfigRBGroups", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::radio_button_groups_>()},
+      {.Id = Locked, .Name = u"ConfigLocked", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::locked_>()},
+      {.Id = AutoStates, .Name = u"ConfigAS", .Type = text, .HelpString = help, .Access = qvAccessMember<&Config::usage_applications_>()},
       Rows::ObjectTypeOf(qvObjectTypeLayer)};
   // clang-format on
   static const AttributeTable table(rows);

@@ -8,6 +8,7 @@
 #include "report/document/report_doc.h"
 #include "report/layers/document_layers.h"
 #include "report/pages/report_page.h"
+#include "report/tables/table.h"
 
 namespace {
 
@@ -347,6 +348,29 @@ void qvDocumentLayers::ApplyUsage(const qvRef<qvPDFProperties>& group, Configura
 
 // ---- "Hidden" and "Visible" ----
 
+// Ends with the first that the test wants, of the object or of a cell in it.
+template <class Test>
+static bool FindVisibility(const qvPDFObject& object, const Test& test) {
+  if (test(qvVisibilityOf(object))) return true;
+  const auto* const table = dynamic_cast<const qvTable*>(&object);
+  return table && std::ranges::any_of(table->GetGrid().GetRows(), [&](const auto& row) {
+           return std::ranges::any_of(
+               row->GetCells(), [&](const auto& cell) { return test(row->VisibilityOf(*cell)); });
+         });
+}
+
+void qvPrepareVisibilityGroups(qvReportDoc& document) {
+  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+      if (object->IsAnnotation()) continue;
+      FindVisibility(*object, [&](const qvVisibility& visibility) {
+        if (!visibility.IsUsual()) document.GetLayers().GetGroup(visibility);
+        return false;
+      });
+    }
+  }
+}
+
 const qvRef<qvPDFProperties>& qvDocumentLayers::GetGroup(const qvVisibility& visibility) {
   const auto known = std::ranges::find(visibility_groups_, visibility,
                                        [](const auto& entry) { return entry.first; });
@@ -392,7 +416,8 @@ void qvDocumentLayers::DropUnusedGroups() {
 
 bool qvDocumentLayers::IsUsed(const qvVisibility& visibility) const {
   const auto is_shown_so = [&](const qvRef<qvPDFObject>& object) {
-    return !object->IsAnnotation() && qvHasVisibility(*object, visibility);
+    return !object->IsAnnotation() &&
+           FindVisibility(*object, [&](const qvVisibility& one) { return one == visibility; });
   };
   // Of a copy, say: nobody knows what it holds.
   const auto is_new = [](const auto& entry) {

@@ -174,6 +174,8 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     OnValueKept(row);
     return S_OK;
   }
+  if (const HRESULT checked = row.Check ? row.Check(*this, value) : S_OK; checked != S_OK)
+    return checked;
   // With the value goes what the object itself does about it.
   qvReportDoc* const recording = GetDocument();
   std::optional<qvUndoManager::Step> together(std::in_place,

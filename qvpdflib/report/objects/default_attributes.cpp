@@ -32,9 +32,9 @@ const AttributeTable& qvDefaultAttributes::GetAttributeTable() const {
       Rows::WithId(Rows::WithDefault(Rows::HorzAlign, 1), 8),
       Rows::WithId(Rows::WithDefault(Rows::VertAlign, 1), 9),
       Rows::WithId(Rows::TextGap, 10),
-      Attribute{11, '*', u"StrokeWidth", Enum, 1, 0, u"Stroke width", Rows::StrokeWidth.Values, qvAccessMember<&This::stroke_width_>()},
+      Attribute{.Id = 11, .Category = '*', .Name = u"StrokeWidth", .Type = Enum, .Default = 1, .HelpString = u"Stroke width", .Values = Rows::StrokeWidth.Values, .Access = qvAccessMember<&This::stroke_width_>()},
       own(Rows::FillStyle, 12, qvAccessMember<&This::fill_style_>()),
-      Attribute{13, '*', u"HighlightColor", Color, 0x00FFFF, 0, Rows::BackColor.HelpString, {}, qvAccessMember<&This::highlight_color_>()});
+      Attribute{.Id = 13, .Category = '*', .Name = u"HighlightColor", .Type = Color, .Default = 0x00FFFF, .HelpString = Rows::BackColor.HelpString, .Access = qvAccessMember<&This::highlight_color_>()});
   // clang-format on
   static const AttributeTable table(rows);
   return table;

@@ -75,7 +75,7 @@ void qvPDFObject::DrawContent(qvDC& dc) {
 }
 
 bool qvPDFObject::ShowsMarks(const qvDC& dc) const {
-  return !dc.output && !dc.exporting && GetDocument() && GetDocument()->IsEditing();
+  return dc.purpose == DrawingPurpose::View && GetDocument() && GetDocument()->IsEditing();
 }
 
 std::optional<PDFAppearance> qvPDFObject::GetMouseAppearance() const {
@@ -109,7 +109,7 @@ void qvPDFObject::DrawTurnedRect(qvDC& dc) const {
 }
 
 void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
-  if (flags_.border_drawn || dc.output || !GetDocument()) return;
+  if (flags_.border_drawn || dc.ShowsPaper() || !GetDocument()) return;
   if (!force && !ShowsMarks(dc)) return;
   dc.SelectPen(qvPen(static_cast<float>(std::max(GetBorder().width, 1)) * 20, color));
   dc.SelectBrush(qvFill::None());

@@ -5,6 +5,7 @@
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
 #include "report/document/editing/text_editor.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/objects/pdf_object.h"

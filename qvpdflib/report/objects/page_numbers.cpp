@@ -28,14 +28,14 @@ const AttributeTable& qvPageNumbers::GetAttributeTable() const {
   // clang-format off
   static constexpr Attribute rows[] = {
       Rows::WithDefault(Rows::Name, u"PageNumbers"),
-      {1, '*', u"Font", Font, u"Courier New,10,400,0,0", 0, u"Text font", {}, qvAccessMember<&This::font_>()},
-      {2, '*', u"Position", Enum, 0, 0, u"Position of page numbers", positions, qvAccessMember<&This::position_>()},
-      {3, '*', u"Color", Color, 0, 0, u"Border color", {}, qvAccessMember<&This::color_>()},
-      {4, '*', u"StartWithPage", Int32, 1, 0, u"Start with page number", {}, qvAccessMember<&This::first_page_>()},
-      {5, 0, u"Format", NarrowString, format, older_name, u"Page number format", {}, qvAccessMember<&This::format_>()},
-      {6, '*', u"ExtraMarginHorz", Int32, 0, 0, u"Extra margin", {}, qvAccessMember<&This::horizontal_margin_>()},
-      {7, '*', u"ExtraMarginVert", Int32, 0, 0, u"Extra margin", {}, qvAccessMember<&This::vertical_margin_>()},
-      {8, '*', u"FormatW", PlainString, format, 0, u"Page number format", {}, qvAccessMember<&This::format_>()},
+      {.Id = 1, .Category = '*', .Name = u"Font", .Type = Font, .Default = u"Courier New,10,400,0,0", .HelpString = u"Text font", .Access = qvAccessMember<&This::font_>()},
+      {.Id = 2, .Category = '*', .Name = u"Position", .Type = Enum, .HelpString = u"Position of page numbers", .Values = positions, .Access = qvAccessMember<&This::position_>()},
+      {.Id = 3, .Category = '*', .Name = u"Color", .Type = Color, .HelpString = u"Border color", .Access = qvAccessMember<&This::color_>()},
+      {.Id = 4, .Category = '*', .Name = u"StartWithPage", .Type = Int32, .Default = 1, .HelpString = u"Start with page number", .Access = qvAccessMember<&This::first_page_>()},
+      {.Id = 5, .Name = u"Format", .Type = NarrowString, .Default = format, .Options = older_name, .HelpString = u"Page number format", .Access = qvAccessMember<&This::format_>()},
+      {.Id = 6, .Category = '*', .Name = u"ExtraMarginHorz", .Type = Int32, .HelpString = u"Extra margin", .Access = qvAccessMember<&This::horizontal_margin_>()},
+      {.Id = 7, .Category = '*', .Name = u"ExtraMarginVert", .Type = Int32, .HelpString = u"Extra margin", .Access = qvAccessMember<&This::vertical_margin_>()},
+      {.Id = 8, .Category = '*', .Name = u"FormatW", .Type = PlainString, .Default = format, .HelpString = u"Page number format", .Access = qvAccessMember<&This::format_>()},
       Rows::ObjectTypeOf(qvObjectTypePageNumbers)};
   // clang-format on
   static const AttributeTable table(rows);

@@ -84,12 +84,12 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRect GetIntegerRect() const;
   void SetBoundRect(const qvRectF& rect) { rect_ = rect; }
   void SetBoundRect(const qvRect& rect);
-  // The same, but clip, brush and mask go with the top left corner.
+  // Sets the rectangle, and clip, brush and mask go with its top left corner.
   void SetEdges(const qvRectF& rect);
   // From the rectangle to where it lies on the page: texts keep theirs unturned.
   virtual qvMatrix GetTurn() const { return {}; }
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
-  // The same with all that the annotation of the object paints.
+  // The covered rectangle with all that the annotation of the object paints.
   virtual qvRectF GetAppearanceRect() const;
   // Of all lines of its text, which may go on below the rectangle.
   qvRectF GetTextArea() const;
@@ -213,12 +213,12 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // Its page was turned or got another size: it stays on its spot of the paper and looks the same
   // there, so it isn't modified by that. The matrix turns by quarters, scales and shifts.
   virtual void Transform(const qvMatrix& matrix);
-  // The same for an annotation of a page that itself stays as it is.
+  // Transforms an annotation whose page itself stays as it is.
   virtual void TransformWithContents(const qvMatrix& matrix);
   // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
   virtual void MakeIndependent();
-  // It came onto a page of the document or left it, alone or with that page. What is read from a
-  // file was there before.
+  // The object came onto a page of the document or left it, alone or with that page. What is read
+  // from a file was there before.
   virtual void OnPlaced() {}
   virtual void OnRemoved() {}
   // On one of its pages; fields are in its form instead.
@@ -237,7 +237,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetActive(bool active);  // its editor is open
   // Opens or closes its editor, where it has one; S_FALSE when none has opened.
   virtual HRESULT Activate(bool activate);
-  // The same for a double click, by which notes open and close.
+  // What a double click does: notes open and close by it.
   virtual HRESULT ActivateByDoubleClick() { return Activate(true); }
   virtual bool CanActivate() const { return flags_.can_activate; }
   void SetCanActivate(bool can) { flags_.can_activate = can; }
@@ -252,7 +252,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // Has its place drawn anew, and the host told why (core/vocabulary.h).
   void Invalidate(Varkel::Folvane::qvRefreshEventReasons reason) const;
-  // Its page becomes the current one, scrolled to where the object is.
+  // The object's page becomes the current one, scrolled to where the object is.
   void EnsureVisible();
   qvReportView* GetView() const;
 

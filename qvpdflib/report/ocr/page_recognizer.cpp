@@ -60,17 +60,17 @@ qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
 }  // namespace
 
 OCRSettings qvOCRSettingsOf(qvReportDoc& document) {
-  const auto text = [&](std::u16string_view name) {
-    return document.GetSetting(name).ToString().ToUTF8();
-  };
   const bool is_305 = document.GetSetting(u"OCRWithTesseract305").ToInteger() != 0;
   constexpr int with_downloader = 2;
-  return {.data_folder = text(is_305 ? u"OCRDataFilesLocation305" : u"OCRDataFilesLocation"),
+  const auto text = [&](const qvSettingKey& old, const qvSettingKey& current) {
+    return document.GetSetting(is_305 ? old : current).ToString().ToUTF8();
+  };
+  return {.data_folder = text(u"OCRDataFilesLocation305", u"OCRDataFilesLocation"),
           .with_tesseract_305 = is_305,
           .downloads_missing_files =
               document.GetSetting(u"OCRMissingLangFilesAction").ToInteger() == with_downloader,
-          .download_address = text(is_305 ? u"OCRDataDownloadURI305" : u"OCRDataDownloadURI"),
-          .language = text(u"OCRLanguage")};
+          .download_address = text(u"OCRDataDownloadURI305", u"OCRDataDownloadURI"),
+          .language = document.GetSetting(u"OCRLanguage").ToString().ToUTF8()};
 }
 
 int qvPageRecognizer::TakeWords(COCRResults& results, void* words) {

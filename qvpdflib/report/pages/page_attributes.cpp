@@ -140,7 +140,13 @@ constexpr AttributeAccess action = qvAccessReference<qvReportPage>([](qvReportPa
   return &page.GetPageAction(event);
 });
 
-enum Id : std::uint16_t { Width = 1, Length, Landscape, Rotation };
+HRESULT IsSize(qvObject&, AttributeValue& value) {
+  return qvReportPage::IsPossibleSize(value.ToInteger(), 1) ? S_OK : E_INVALIDARG;
+}
+HRESULT IsQuarterTurn(qvObject&, AttributeValue& value) {
+  return value.ToInteger() % 90 == 0 ? S_OK : E_INVALIDARG;
+}
+
 constexpr std::uint32_t kept = AttributeHasNoDefault;
 constexpr std::uint32_t derived = AttributeHasNoDefault | AttributeIsNotSaved;
 constexpr std::uint32_t read_only = AttributeIsReadOnly;
@@ -149,19 +155,19 @@ constexpr std::uint32_t read_only = AttributeIsReadOnly;
 constexpr Attribute rows[] = {
     qvRowMakers::WithAccess(qvRowMakers::WithOptions(qvObjectRows::Name, derived | read_only), name),
     qvObjectRows::ObjectType,
-    {Width, '*', u"Width", AttributeType::Int32, 0, kept, u"Page width in twips", {}, width},
-    {Length, '*', u"Length", AttributeType::Int32, 0, kept, u"Page length in twips", {}, length},
-    {Landscape, '*', u"Landscape", AttributeType::Boolean, 0, derived, u"The page is wider than long", {}, landscape},
-    {Rotation, '*', u"Rotate", AttributeType::Enum, -1, kept, u"Clockwise rotation", u"/0None/90Right/180Upside down/270Left", rotation},
-    {5, '*', u"PaperSize", AttributeType::Int32, 0, derived | read_only, u"Paper size as printers count", {}, paper_size},
-    {6, '*', u"PaperBin", AttributeType::Int16, 0, kept, u"Paper tray", {}, paper_bin},
-    {7, 'A', u"MediaType", AttributeType::String, {}, kept, u"Name of the paper", {}, media_type},
-    {8, 'A', u"Copies", AttributeType::Int32, -1, kept, u"Copies of this page", {}, Printing<copies>()},
-    {9, 'A', u"Duplex", AttributeType::Int32, -1, kept, u"Duplex printing of this page", {}, Printing<duplex>()},
-    {10, 0, u"PageNumber", AttributeType::Int32, 0, derived | read_only, u"Page number", {}, number},
-    {11, 0, u"Objects", AttributeType::ObjArray, {}, kept | read_only | AttributeIsHidden, u"Objects on the page", {}, objects},
-    {12, 'N', u"PageOpenAction", AttributeType::Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page becomes the current page", {}, action<qvPageEvent::Open>},
-    {13, 'N', u"PageCloseAction", AttributeType::Object, 0, derived | AttributeIsSharedByName, u"An action to be performed when the page is no longer the current page", {}, action<qvPageEvent::Close>},
+    {.Id = 1, .Category = '*', .Name = u"Width", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page width in twips", .Access = width, .Check = IsSize},
+    {.Id = 2, .Category = '*', .Name = u"Length", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page length in twips", .Access = length, .Check = IsSize},
+    {.Id = 3, .Category = '*', .Name = u"Landscape", .Type = AttributeType::Boolean, .Options = derived, .HelpString = u"The page is wider than long", .Access = landscape},
+    {.Id = 4, .Category = '*', .Name = u"Rotate", .Type = AttributeType::Enum, .Default = -1, .Options = kept, .HelpString = u"Clockwise rotation", .Values = u"/0None/90Right/180Upside down/270Left", .Access = rotation, .Check = IsQuarterTurn},
+    {.Id = 5, .Category = '*', .Name = u"PaperSize", .Type = AttributeType::Int32, .Options = derived | read_only, .HelpString = u"Paper size as printers count", .Access = paper_size},
+    {.Id = 6, .Category = '*', .Name = u"PaperBin", .Type = AttributeType::Int16, .Options = kept, .HelpString = u"Paper tray", .Access = paper_bin},
+    {.Id = 7, .Category = 'A', .Name = u"MediaType", .Type = AttributeType::String, .Options = kept, .HelpString = u"Name of the paper", .Access = media_type},
+    {.Id = 8, .Category = 'A', .Name = u"Copies", .Type = AttributeType::Int32, .Default = -1, .Options = kept, .HelpString = u"Copies of this page", .Access = Printing<copies>()},
+    {.Id = 9, .Category = 'A', .Name = u"Duplex", .Type = AttributeType::Int32, .Default = -1, .Options = kept, .HelpString = u"Duplex printing of this page", .Access = Printing<duplex>()},
+    {.Id = 10, .Name = u"PageNumber", .Type = AttributeType::Int32, .Options = derived | read_only, .HelpString = u"Page number", .Access = number},
+    {.Id = 11, .Name = u"Objects", .Type = AttributeType::ObjArray, .Options = kept | read_only | AttributeIsHidden, .HelpString = u"Objects on the page", .Access = objects},
+    {.Id = 12, .Category = 'N', .Name = u"PageOpenAction", .Type = AttributeType::Object, .Options = derived | AttributeIsSharedByName, .HelpString = u"An action to be performed when the page becomes the current page", .Access = action<qvPageEvent::Open>},
+    {.Id = 13, .Category = 'N', .Name = u"PageCloseAction", .Type = AttributeType::Object, .Options = derived | AttributeIsSharedByName, .HelpString = u"An action to be performed when the page is no longer the current page", .Access = action<qvPageEvent::Close>},
 };
 // clang-format on
 
@@ -184,10 +190,6 @@ HRESULT qvReportPage::SetSize(std::int32_t width, std::int32_t length) {
   return SetFormat(*this, Resized(*this, width, length));
 }
 
-HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  if (attribute.IsDynamic()) return S_OK;
-  if (!pdf_ || GetPage() == no_page) return E_FAIL;
-  const bool is_size = attribute.Id == Width || attribute.Id == Length;
-  if (is_size && !IsPossibleSize(value.ToInteger(), 1)) return E_INVALIDARG;
-  return attribute.Id == Rotation && value.ToInteger() % 90 != 0 ? E_INVALIDARG : S_OK;
+HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
+  return attribute.IsDynamic() || (pdf_ && GetPage() != no_page) ? S_OK : E_FAIL;
 }

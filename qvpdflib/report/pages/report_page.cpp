@@ -7,11 +7,10 @@
 #include "platform/page_work.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
+#include "report/content/writing/hidden_content.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
-#include "report/fields/field.h"
-#include "report/layers/hidden_content.h"
 #include "report/objects/containers/form_xobject.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
@@ -153,11 +152,13 @@ const qvReportPage::Objects& qvReportPage::GetKnownObjects() {
 }
 
 bool qvReportPage::CanHold(const qvObject* object) {
-  if (dynamic_cast<const qvFieldEx*>(object)) return false;  // only its widgets
   constexpr ObjectTypeConstants others[] = {
-      qvObjectTypeDocument,    qvObjectTypePage,  qvObjectTypeFont,  qvObjectTypeDefaultAttributes,
+      qvObjectTypeDocument, qvObjectTypePage, qvObjectTypeFont, qvObjectTypeDefaultAttributes,
       qvObjectTypePageNumbers, qvObjectTypeLayer, qvObjectTypeError, qvObjectTypeAttachment,
-      qvObjectTypeRow,         qvObjectTypeCell};
+      qvObjectTypeRow, qvObjectTypeCell,
+      // Of a field, only its widgets lie on a page.
+      qvObjectTypePlainFormField, qvObjectTypeTextFormField, qvObjectTypeButtonFormField,
+      qvObjectTypeChoiceFormField, qvObjectTypeSignatureFormField};
   return dynamic_cast<const qvPDFObject*>(object) && !std::ranges::count(others, object->GetType());
 }
 

@@ -26,15 +26,15 @@ class qvReportPdfPage : public qvPDFPage {
  public:
   explicit qvReportPdfPage(qvPDFDocument& document) : qvPDFPage(document) {}
   ~qvReportPdfPage() override;
-  // One that is in no list yet, so nobody has to look for its number there.
+  // Makes a page that is in no list yet, so nobody has to look for its number there.
   static qvRef<qvReportPdfPage> MakeNew(qvReportPdfDocument& document);
 
   // Made on first use.
   qvReportPage& Report();
   bool HasReport() const { return report_.get() != nullptr; }
 
-  // That of the template's page beneath it, if there is one: what was made to fill in a form is
-  // shown on that. A save keeps the page's own.
+  // The size of the template's page beneath it, if there is one: what was made to fill in a form is
+  // shown on that. A save keeps the page's own size.
   Size GetShownSize() const override;
   bool PrepareContent() override;
   // With the links of its objects (document/navigation/hyperlinks.cpp).
@@ -59,15 +59,16 @@ class qvReportPage : public qvPDFObject {
   // call reads the page's content and its annotations. The list is good until an object comes or
   // goes.
   const Objects& GetObjects();
-  // The same without reading the content: at least the annotations, and what was put on the page.
+  // The objects that are there without reading the content: at least the annotations, and what was
+  // put on the page.
   const Objects& GetKnownObjects();
   // Only those that were made so far; reads nothing.
   const Objects& PeekObjects() const { return objects_.All(); }
   bool IsInterpreted() const { return interpreted_; }
   // For pages that are filled in another way.
   void SetInterpreted(bool interpreted) { interpreted_ = interpreted; }
-  // Its objects are those of that page of a package. It has no content that could be drawn, written
-  // or moved in their place: who is about to do so has them made first.
+  // The page's objects are those of that page of a package. It has no content that could be drawn,
+  // written or moved in their place: who is about to do so has them made first.
   void SetExternalSource(std::shared_ptr<IqvExternalDocument> package, std::size_t index);
   // Lets go of the objects of its content, which come back with their names when somebody asks. Not
   // while somebody holds one, nor when the document has changed since they were read.
@@ -150,18 +151,20 @@ class qvReportPage : public qvPDFObject {
   void Interpret();
   // The page and its objects have that number from here on; no_page outside of the document.
   void SetNumber(std::int32_t index);
-  // They lie on no page afterwards; what the PDF part holds is read anew when somebody asks.
+  // The page's objects lie on no page afterwards; what the PDF part holds is read anew when
+  // somebody asks.
   void ForgetObjects();
-  // Those of objects that were let go.
+  // Objects that were let go lose their names in the document.
   void TakeNamesBack(const Objects& content);
 
   // ---- Content (page_writer.cpp) ----
   // What happened to the objects that are no annotations goes into the page's content.
-  // Its number belongs to its place in the document: it goes into files, but not into other pages.
+  // With the number that is printed on the page: that belongs to its place in the document, so it
+  // goes into files, but not into other pages.
   enum class Number { Without, With };
   bool WriteContent(Number number = Number::Without);
   void UpdateStructure();
-  // Those that are no annotations leave the page, whose content counts as not yet read.
+  // All objects but the annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
   // With its resources, and its marks in the structure of the document.
   void RemoveContent();

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"

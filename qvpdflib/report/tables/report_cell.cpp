@@ -207,7 +207,7 @@ void qvReportCell::DrawContent(qvDC& dc) {
   DrawBackground(dc);
   // The editor of an active cell draws the text.
   if (const FString text =
-          IsActive() && !dc.exporting && dc.GetKind() != DCKind::Pdf ? FString() : GetShownText();
+          IsActive() && !dc.IsForFile() && dc.GetKind() != DCKind::Pdf ? FString() : GetShownText();
       !text.IsEmpty()) {
     qvTextLayout layout = GetTextLayout();
     // Who makes a flowing document of it wants the lines that have no room too.
@@ -240,7 +240,7 @@ void qvReportCell::DrawBackground(qvDC& dc) const {
   if (color == qvNoColor) return;
   const qvTransparency usual = dc.State().transparency;
   // On screens, what lies below shows through.
-  if (invites && (dc.GetKind() == DCKind::Screen || dc.GetKind() == DCKind::Direct))
+  if (invites && dc.HasPixels())
     dc.SetTransparency({.blend_mode = BlendMode::Multiply, .soft_mask = {}});
   dc.SelectPen(qvPen::None());
   dc.SelectBrush(qvFill::Solid(color));

@@ -108,17 +108,21 @@ void qvReportRow::DeactivateCells() {
     cell->Activate(false);
 }
 
+qvVisibility qvReportRow::VisibilityOf(const qvReportCell& cell) const {
+  return {GetHidden() | cell.GetHidden(), !IsHidden() && !cell.IsHidden()};
+}
+
 // By number, because a formula may change the row.
 void qvReportRow::DrawCells(qvDC& dc) {
-  auto* const file = dc.exporting ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
+  auto* const file = dc.IsForFile() ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
   for (std::size_t column = 0; GetGrid() && column < cells_.size(); ++column) {
     const qvRef<qvReportCell> cell = cells_[column];
-    const qvVisibility visibility = qvVisibilityOf(*this, *cell);
+    const qvVisibility visibility = VisibilityOf(*cell);
     dc.StartCell(cell->Describe());
     if (file) {
       const qvVisibleScope scope(*file, *cell, visibility);
       cell->Draw(dc);
-    } else if (qvIsShown(*GetDocument(), visibility, qvLayerUseOf(dc))) {
+    } else if (qvIsShown(*GetDocument(), visibility, dc.purpose)) {
       cell->Draw(dc);
     }
     dc.EndCell();
@@ -189,13 +193,13 @@ const AttributeTable& qvReportRow::GetAttributeTable() const {
   static constexpr Attribute rows[] = {
       Rows::WithOptions(Rows::Name, read_only),
       Rows::WithDefault(Rows::Page, 0),
-      {2, 0, u"yPos", Int32, 0, read_only, u"Vertical position", {}, Rows::Y()},
-      {Rows::height, 0, u"Height", Int32, 0, 0, u"Row height", {}, Rows::Height()},
-      {4, 0, u"NewPage", Boolean, 0, hidden, u"Force new page at this row", {}, qvAccessMember<&This::new_page_>()},
-      {5, 0, u"Section", Object, section, hidden, u"Section associated with this row", {}, Rows::Section()},
-      {6, 0, u"RowType", Int32, 0, hidden, u"Row type", {}, qvAccessMember<&This::row_type_>()},
-      {Rows::cells, 0, u"CellArray", ObjArray, {}, hidden, u"Cell array", {}, Rows::CellArray(), Rows::NewElement},
-      {8, 0, u"Title", String, {}, hidden, u"Row title (headers, sections, ...)", {}, qvAccessMember<&This::title_>()},
+      {.Id = 2, .Name = u"yPos", .Type = Int32, .Options = read_only, .HelpString = u"Vertical position", .Access = Rows::Y()},
+      {.Id = Rows::height, .Name = u"Height", .Type = Int32, .HelpString = u"Row height", .Access = Rows::Height(), .Check = qvIsNoLess<0>},
+      {.Id = 4, .Name = u"NewPage", .Type = Boolean, .Options = hidden, .HelpString = u"Force new page at this row", .Access = qvAccessMember<&This::new_page_>()},
+      {.Id = 5, .Name = u"Section", .Type = Object, .Default = section, .Options = hidden, .HelpString = u"Section associated with this row", .Access = Rows::Section()},
+      {.Id = 6, .Name = u"RowType", .Type = Int32, .Options = hidden, .HelpString = u"Row type", .Access = qvAccessMember<&This::row_type_>()},
+      {.Id = Rows::cells, .Name = u"CellArray", .Type = ObjArray, .Options = hidden, .HelpString = u"Cell array", .Access = Rows::CellArray(), .NewElement = Rows::NewElement},
+      {.Id = 8, .Name = u"Title", .Type = String, .Options = hidden, .HelpString = u"Row title (headers, sections, ...)", .Access = qvAccessMember<&This::title_>()},
       Rows::ObjectTypeOf(qvObjectTypeRow),
       Rows::Hidden};
   // clang-format on
@@ -203,8 +207,7 @@ const AttributeTable& qvReportRow::GetAttributeTable() const {
   return table;
 }
 
-HRESULT qvReportRow::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  if (attribute.Id == Rows::height && value.ToInteger() < 0) return E_INVALIDARG;
+HRESULT qvReportRow::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
   if (qvTableGrid* const grid = GetGrid())
     attribute.Id == Rows::cells ? grid->RecordLayout() : grid->RecordChange(*this);
   return S_OK;

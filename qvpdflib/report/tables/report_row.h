@@ -2,6 +2,7 @@
 // one row alone is for those who build a table and records no undo; the grid works on all rows.
 #pragma once
 
+#include "report/objects/visibility.h"
 #include "report/tables/report_cell.h"
 
 class qvReportRow : public qvPDFObject {
@@ -30,6 +31,9 @@ class qvReportRow : public qvPDFObject {
   // What follows moves, or the next one takes up the difference and ends where it did.
   enum class Shift { No, Yes };
   bool SetCellWidth(std::size_t index, std::int32_t width, Shift shift);
+
+  // Where that cell of the row is shown. Cells and rows have no say of their own about paper.
+  qvVisibility VisibilityOf(const qvReportCell& cell) const;
 
   void SelectCells(bool select);
   void DeactivateCells();

@@ -12,6 +12,24 @@ namespace {
 
 constexpr std::uint16_t column_count_id = 24, row_count_id = 25;
 
+HRESULT HasRoomFor(const qvTable& table, int rows, int columns) {
+  if (rows < 1 || columns < 1) return E_INVALIDARG;
+  return qvHasRoomForCells(table.GetContentDocument(), static_cast<std::size_t>(rows),
+                           static_cast<std::size_t>(columns))
+             ? S_OK
+             : E_OUTOFMEMORY;
+}
+HRESULT HasRoomForRows(qvObject& object, AttributeValue& value) {
+  const auto& table = static_cast<const qvTable&>(object);
+  return HasRoomFor(table, value.ToInteger(),
+                    std::max(static_cast<int>(table.GetGrid().GetColumnCount()), 1));
+}
+HRESULT HasRoomForColumns(qvObject& object, AttributeValue& value) {
+  const auto& table = static_cast<const qvTable&>(object);
+  return HasRoomFor(table, std::max(static_cast<int>(table.GetGrid().GetRows().size()), 1),
+                    value.ToInteger());
+}
+
 }  // namespace
 
 qvTable::qvTable(qvReportDoc& document)
@@ -140,9 +158,9 @@ const AttributeTable& qvTable::GetAttributeTable() const {
       Rows::Border,
       Rows::Page,
       Rows::Locked,
-      Attribute{column_count_id, '*', u"Columns", Int32, 0, of_grid, u"Column count; new columns make the table wider", {}, columns},
-      Attribute{row_count_id, '*', u"Rows", Int32, 0, of_grid, u"Row count", {}, row_count},
-      Attribute{27, 0, u"RowArray", ObjArray, {}, of_grid | AttributeIsHidden | AttributeIsReadOnly, u"Row array", {}, row_array},
+      Attribute{.Id = column_count_id, .Category = '*', .Name = u"Columns", .Type = Int32, .Options = of_grid, .HelpString = u"Column count; new columns make the table wider", .Access = columns, .Check = HasRoomForColumns},
+      Attribute{.Id = row_count_id, .Category = '*', .Name = u"Rows", .Type = Int32, .Options = of_grid, .HelpString = u"Row count", .Access = row_count, .Check = HasRoomForRows},
+      Attribute{.Id = 27, .Name = u"RowArray", .Type = ObjArray, .Options = of_grid | AttributeIsHidden | AttributeIsReadOnly, .HelpString = u"Row array", .Access = row_array},
       Rows::WithId(Rows::CanActivate, 26),
       Rows::ObjectTypeOf(qvObjectTypeTable),
       Rows::Hidden,
@@ -153,19 +171,10 @@ const AttributeTable& qvTable::GetAttributeTable() const {
   return table;
 }
 
-HRESULT qvTable::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  const bool is_of_rows = attribute.Id == row_count_id;
-  if (!is_of_rows && attribute.Id != column_count_id) {
-    if (GetUndoEnabled()) qvPDFObject::RecordUndo();
-    return S_OK;
-  }
-  if (value.ToInteger() < 1) return E_INVALIDARG;
-  const auto count = static_cast<std::size_t>(value.ToInteger());
-  const qvTableGrid& grid = GetGrid();
-  return qvHasRoomForCells(*content_, is_of_rows ? count : grid.GetRows().size(),
-                           is_of_rows ? grid.GetColumnCount() : count)
-             ? S_OK
-             : E_OUTOFMEMORY;
+HRESULT qvTable::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
+  const bool is_of_grid = attribute.Id == row_count_id || attribute.Id == column_count_id;
+  if (!is_of_grid && GetUndoEnabled()) qvPDFObject::RecordUndo();
+  return S_OK;
 }
 
 HRESULT qvTable::OnAttributeChanged(const Attribute& attribute) {

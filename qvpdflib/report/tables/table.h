@@ -23,9 +23,9 @@ class qvTable : public qvPDFObject {
   void Transform(const qvMatrix& matrix) override;
   void SetPage(std::int32_t page) override;
   int HitTestHandle(qvPoint point) const override;
-  // While it is active, the mouse and the commands work on its cells.
+  // While the table is active, the mouse and the commands work on its cells.
   HRESULT Activate(bool activate) override;
-  // One without rows gets two by two cells.
+  // A table without rows gets two by two cells.
   void OnPlaced() override;
   void OnRemoved() override;
 

@@ -346,7 +346,6 @@ bool qvTableGrid::SetRowHeight(std::size_t index, std::int32_t height, Shift shi
 // By number, because a formula may change the table.
 void qvTableGrid::DrawAllRows(qvDC& dc) {
   const qvRef<qvReportDoc> alive(&document_);
-  const bool has_pixels = dc.GetKind() == DCKind::Screen || dc.GetKind() == DCKind::Direct;
   // Text that is too large for its cell stands out of it.
   constexpr float overhang = 1440;
   const qvRectF shown = dc.visible.Inflated(overhang, overhang);
@@ -355,7 +354,8 @@ void qvTableGrid::DrawAllRows(qvDC& dc) {
   };
   for (std::size_t index = 0; index < rows_.size(); ++index) {
     const qvRef<qvReportRow> row = rows_[index];
-    if (has_pixels && !dc.visible.IsEmpty() && std::ranges::none_of(row->cells_, is_seen)) continue;
+    if (dc.HasPixels() && !dc.visible.IsEmpty() && std::ranges::none_of(row->cells_, is_seen))
+      continue;
     dc.StartRow(row->height_);
     row->DrawCells(dc);
     dc.EndRow();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text.h"
+#include "report/document/editing/object_parcel.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/names/joined_ids.h"
@@ -10,7 +11,6 @@
 #include "report/fields/widgets/widget.h"
 #include "report/model/records/record.h"
 #include "report/objects/pictures/picture.h"
-#include "report/pages/object_parcel.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
 #include "view/commands/selection.h"

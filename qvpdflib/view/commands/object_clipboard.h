@@ -1,6 +1,6 @@
 // Objects on the clipboard. The view's own format is one block: the identifier of the document with
-// its length before it, and the objects as a parcel (report/pages/object_parcel.h). Texts and
-// pictures of other programs become new objects.
+// its length before it, and the objects as a parcel (report/document/editing/object_parcel.h).
+// Texts and pictures of other programs become new objects.
 #pragma once
 
 #include <optional>

@@ -99,8 +99,9 @@ class CellEdgeDrag : public CellDrag {
 bool qvHitsSizableEdge(const qvViewHit& hit) {
   qvReportDoc* const document = hit.object->GetDocument();
   if (!document || hit.handle == qvTableGrid::Inside || !qvMayModify(*document)) return false;
-  const bool is_column = hit.handle == qvTableGrid::RightEdge;
-  return document->GetSetting(is_column ? u"SizeableCells" : u"SizeableRows").ToInteger() != 0;
+  const qvSettingKey key =
+      hit.handle == qvTableGrid::RightEdge ? qvSettingKey(u"SizeableCells") : u"SizeableRows";
+  return document->GetSetting(key).ToInteger() != 0;
 }
 
 std::unique_ptr<qvDrag> qvBeginCellDrag(qvReportViewWnd& view, const qvViewHit& press) {

@@ -19,11 +19,11 @@ constexpr int beyond_paper = 640;
 qvPagePixels::qvPagePixels(qvReportView& view) : view_(view), images_(view.GetDocument()) {}
 
 bool qvPagePixels::FollowView() {
-  const auto setting = [&](std::u16string_view name) {
-    return view_.GetDocument().GetSetting(name).ToInteger();
-  };
-  const Look look{view_.GetZoomFactor(), zwRenderingEngines::Renderer(setting(u"ScreenRenderer")),
-                  setting(u"ClipToBoundaries") != 0, setting(u"DrawAsImage") != 0};
+  qvReportDoc& document = view_.GetDocument();
+  const Look look{view_.GetZoomFactor(),
+                  zwRenderingEngines::Renderer(document.GetSetting(u"ScreenRenderer").ToInteger()),
+                  document.GetSetting(u"ClipToBoundaries").ToInteger() != 0,
+                  document.GetSetting(u"DrawAsImage").ToInteger() != 0};
   if (!look.uses_images) images_.Discard(std::nullopt);
   if (std::exchange(look_, look) != look) {
     tiles_.clear();

@@ -6,6 +6,7 @@
 
 #include "dc/pdf/gradient.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
@@ -110,7 +111,7 @@ class PaperDC : public qvPdfDC {
         document_(document),
         page_(page),
         dots_per_inch_(dots_per_inch) {
-    exporting = false;
+    purpose = DrawingPurpose::Print;
   }
 
   // What the page shows there, as pixels.
@@ -169,7 +170,7 @@ std::size_t qvPageDrawings::Draw(const qvExportPage& page, double scale) {
 }
 
 qvPageDrawing qvPageDrawings::MakeForm(const qvExportPage& page, double dots_per_inch) {
-  constexpr double twips = 20;
+  constexpr double twips = qvTwipsPerPoint;
   const qvRectF area = FindExactArea(*document_.Pdf().GetPagePtr(page.index), page.area);
   const int height = static_cast<int>(std::lround(area.bottom));
   const auto form = qvMakeRef<qvPDFImage>();

@@ -37,11 +37,10 @@ std::function<void(const std::string&)> ButtonFor(qvReportDoc& document,
 }  // namespace
 
 void ShowPrintDialog(qvReportDoc& document, qvPrintRequest& request) {
-  const auto setting = [&](const char16_t* name) { return document.GetSetting(name).ToInteger(); };
   constexpr int fits = static_cast<int>(IqvScaleType::qvScaleBoth);
   constexpr int turns = static_cast<int>(IqvScaleType::qvScaleRotatePage);
-  const int scale = setting(u"ScaleToPrinter");
-  const int trays = setting(u"TraySelection");
+  const int scale = document.GetSetting(u"ScaleToPrinter").ToInteger();
+  const int trays = document.GetSetting(u"TraySelection").ToInteger();
   const bool collates = qvGetDocInfo(document.Pdf()).Collate != 0;
 
   IqvPrintChoice choice;
@@ -54,10 +53,10 @@ void ShowPrintDialog(qvReportDoc& document, qvPrintRequest& request) {
   choice.copies = request.copies;
   choice.collate = collates;
   if ((scale & fits) == 0 || (scale & fits) == fits) choice.fit_to_paper = (scale & fits) != 0;
-  choice.as_image = setting(u"PrintAsImage") != 0;
+  choice.as_image = document.GetSetting(u"PrintAsImage").ToInteger() != 0;
   choice.trays = static_cast<IqvPrintChoice::Trays>(trays == 1 || trays == 2 ? trays : 0);
-  choice.columns = setting(u"XPagesPerSheet");
-  choice.rows = setting(u"YPagesPerSheet");
+  choice.columns = document.GetSetting(u"XPagesPerSheet").ToInteger();
+  choice.rows = document.GetSetting(u"YPagesPerSheet").ToInteger();
   choice.set_up_printer = ButtonFor(document, [&](const qvPrinter& printer) {
     ShowPrinterSetup(document, printer, request.settings);
   });

@@ -13,10 +13,6 @@ namespace {
 
 constexpr std::int32_t blank_sheet = -1;  // in a sequence
 
-std::string TextSetting(qvReportDoc& document, std::u16string_view name) {
-  return document.GetSetting(name).ToString().ToUTF8();
-}
-
 qvPrinterSettings StoredSettings(qvReportDoc& document) {
   return qvPrinterSettings::Read(qvGetDocInfo(document.Pdf()).TargetPrinterDevmode);
 }
@@ -33,20 +29,21 @@ qvPrintRequest MakePrintRequest(const std::string& printer, int copies, std::int
 
 qvJobSetup ReadJobSetup(qvReportDoc& document, const qvPrinterSettings& settings) {
   using enum Varkel::Folvane::IqvScaleType;
-  const auto setting = [&](const char16_t* name) { return document.GetSetting(name).ToInteger(); };
   constexpr int most_cells = 255;
-  const int scale = setting(u"ScaleToPrinter");
+  const int scale = document.GetSetting(u"ScaleToPrinter").ToInteger();
   qvJobSetup setup;
-  setup.layout = {.fit = static_cast<qvPrintLayout::Fit>(scale & int(qvScaleBoth)),
-                  .turns_paper = (scale & int(qvScaleRotatePage)) != 0,
-                  .tiles = setting(u"PrintMultipleSheets") != 0,
-                  .columns = std::clamp(setting(u"XPagesPerSheet"), 1, most_cells),
-                  .rows = std::clamp(setting(u"YPagesPerSheet"), 1, most_cells)};
+  setup.layout = {
+      .fit = static_cast<qvPrintLayout::Fit>(scale & int(qvScaleBoth)),
+      .turns_paper = (scale & int(qvScaleRotatePage)) != 0,
+      .tiles = document.GetSetting(u"PrintMultipleSheets").ToInteger() != 0,
+      .columns = std::clamp(document.GetSetting(u"XPagesPerSheet").ToInteger(), 1, most_cells),
+      .rows = std::clamp(document.GetSetting(u"YPagesPerSheet").ToInteger(), 1, most_cells)};
   setup.settings = settings;
-  if (const int sides = setting(u"DuplexPrinting")) setup.settings.sides = qvToPrintSides(sides);
-  setup.trays_by_paper = setting(u"TraySelection") != 0;
-  setup.tray_map = TextSetting(document, u"FormToBinMap");
-  setup.media_map = TextSetting(document, u"MediaMap");
+  if (const int sides = document.GetSetting(u"DuplexPrinting").ToInteger())
+    setup.settings.sides = qvToPrintSides(sides);
+  setup.trays_by_paper = document.GetSetting(u"TraySelection").ToInteger() != 0;
+  setup.tray_map = document.GetSetting(u"FormToBinMap").ToString().ToUTF8();
+  setup.media_map = document.GetSetting(u"MediaMap").ToString().ToUTF8();
   setup.collate = qvGetDocInfo(document.Pdf()).Collate != 0;
   return setup;
 }
@@ -99,9 +96,9 @@ HRESULT zwReportDocPrint::Run(Step step, const std::function<void()>& work) {
 // ---- The life of a job ----
 
 void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
-  const std::string usual = TextSetting(document_, u"PrinterName");
+  const std::string usual = document_.GetSetting(u"PrinterName").ToString().ToUTF8();
   if (request.printer.empty() || (prompt && !usual.empty())) request.printer = usual;
-  request.file = TextSetting(document_, u"DestinationFile");
+  request.file = document_.GetSetting(u"DestinationFile").ToString().ToUTF8();
   request.settings = StoredSettings(document_);
   request.last_page = std::min(request.last_page, std::int32_t(document_.GetPageCount()));
   if (prompt) ShowPrintDialog(document_, request);
@@ -246,7 +243,7 @@ HRESULT zwReportDocPrint::EndPrint() {
 HRESULT zwReportDocPrint::PrinterSetup() {
   if (job_) return Refuse(E_FAIL, "the document is being printed");
   return Run(Step::Later, [&] {
-    const std::string name = TextSetting(document_, u"PrinterName");
+    const std::string name = document_.GetSetting(u"PrinterName").ToString().ToUTF8();
     const std::unique_ptr<qvPrinter> printer = qvOpenPrinter(name);
     if (name.empty()) document_.KeepSetting(u"PrinterName", qvString::FromUTF8(printer->GetName()));
     qvPrinterSettings settings = StoredSettings(document_);

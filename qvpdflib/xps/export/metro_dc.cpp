@@ -5,8 +5,7 @@
 namespace xps {
 
 qvMetroDC::qvMetroDC(PackageOutput& package) : output_(package) {
-  exporting = true;
-  output = true;
+  purpose = DrawingPurpose::Export;
 }
 
 // ---- Pages ----

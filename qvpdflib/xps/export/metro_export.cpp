@@ -91,19 +91,6 @@ HRESULT RunAsXpsExport(qvReportDoc& document, const std::function<void()>& work)
 
 }  // namespace
 
-HRESULT ExportToMetro(qvReportDoc& document, const std::filesystem::path& path, qvPageRange range) {
-  return RunAsXpsExport(document, [&] {
-    qvExportFile file(path);
-    opc::ZipWriter writer([&](ByteView bytes) {
-      file.Stream().Write(bytes.data(), bytes.size());
-      file.Check();
-      return true;
-    });
-    RunMetroExport(document, writer, {}, range);
-    file.Commit();
-  });
-}
-
 HRESULT ExportToXaml(qvReportDoc& document, Bytes& package) {
   return RunAsXpsExport(document, [&] {
     package.clear();
@@ -124,3 +111,16 @@ std::string RenderToXpsMarkup(qvReportDoc& document, qvPDFObject& object) {
 }
 
 }  // namespace xps
+
+HRESULT qvReportDoc::ExportToMetro(const std::filesystem::path& path, qvPageRange range) {
+  return xps::RunAsXpsExport(*this, [&] {
+    qvExportFile file(path);
+    opc::ZipWriter writer([&](ByteView bytes) {
+      file.Stream().Write(bytes.data(), bytes.size());
+      file.Check();
+      return true;
+    });
+    xps::RunMetroExport(*this, writer, {}, range);
+    file.Commit();
+  });
+}

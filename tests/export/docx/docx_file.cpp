@@ -2,7 +2,6 @@
 
 #include <sstream>
 
-#include "export/docx/docx_export.h"
 #include "platform/formats/zip.h"
 #include "platform/text.h"
 #include "tests/support/pdf_classes.h"
@@ -75,7 +74,7 @@ int CountOf(const std::string& text, const std::string& part) {
 }
 
 DocxFile::DocxFile(qvReportDoc& document, const DocxSettingList& settings, qvPageRange range) {
-  EXPECT_EQ(zwDocxExport(document, path_, {range, settings}), S_OK) << document.GetExportError();
+  EXPECT_EQ(document.ExportToDocx(path_, {range, settings}), S_OK) << document.GetExportError();
   const qvZipArchive archive(path_);
   for (const std::string& name : archive.Names()) {
     std::vector<std::uint8_t> bytes;

@@ -112,7 +112,7 @@ zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
       package_(std::make_unique<DocxPackage>(*this, document, settings, std::move(parts))),
       graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)),
       recognition_(zwDocxRecognition::Create(document, *package_)) {
-  output = exporting = true;
+  purpose = DrawingPurpose::Export;
   package_->Links().SetExportedPages(pages_);
   if (settings.Options().RemoveInvisibleObjects)
     filter_ = std::make_unique<zwInvisibleContentFilter>();

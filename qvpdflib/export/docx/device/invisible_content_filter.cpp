@@ -120,8 +120,7 @@ bool zwInvisibleContentFilter::IsInvisible(const qvRectF& area, const qvDC& sour
   painted_ = painted_.United(box);
 
   dc_->mixing = source.mixing;
-  dc_->output = source.output;
-  dc_->exporting = source.exporting;
+  dc_->purpose = source.purpose;
   dc_->SetOwner(source.GetOwner());
   MarkPainted(area);
   const qvRect postponed = PixelsOf(postponed_box_);

@@ -10,10 +10,6 @@
 
 namespace {
 
-std::string TextSetting(qvReportDoc& document, std::u16string_view name) {
-  return document.GetSetting(name).ToString().ToUTF8();
-}
-
 // "2020-01-09T14:05:00Z"; no date stands for now.
 std::string UniversalTime(std::int64_t moment) {
   using namespace std::chrono;
@@ -85,22 +81,26 @@ void WriteCompatibility(zwDocxWriter& out, const zwDocxOptions& options) {
 }  // namespace
 
 zwDocxWriter zwDocxWriteCoreProperties(qvReportDoc& document) {
-  constexpr std::pair<std::string_view, std::u16string_view> texts[] = {
-      {"dc:creator", u"Creator"},
-      {"dc:title", u"Title"},
-      {"dc:subject", u"Subject"},
-      {"cp:keywords", u"Keywords"},
-      {"cp:lastModifiedBy", u"Author"}};
-  constexpr std::pair<std::string_view, std::u16string_view> dates[] = {
-      {"dcterms:created", u"CreationDate"}, {"dcterms:modified", u"ModDate"}};
+  struct Property {
+    std::string_view element;
+    qvSettingKey key;
+  };
+  constexpr Property texts[] = {{"dc:creator", u"Creator"},
+                                {"dc:title", u"Title"},
+                                {"dc:subject", u"Subject"},
+                                {"cp:keywords", u"Keywords"},
+                                {"cp:lastModifiedBy", u"Author"}};
+  constexpr Property dates[] = {{"dcterms:created", u"CreationDate"},
+                                {"dcterms:modified", u"ModDate"}};
   zwDocxWriter out;
   out.WriteDeclaration();
   out.WriteRootTag("cp:coreProperties", DocxPartKind::CoreProperties);
-  for (const auto& [element, attribute] : texts)
-    out.WriteTextElement(element, TextSetting(document, attribute));
-  for (const auto& [element, attribute] : dates) {
-    out.WriteTextElement(element, UniversalTime(qvParsePDFDate(TextSetting(document, attribute))),
-                         {{"xsi:type", "dcterms:W3CDTF"}});
+  for (const auto& [element, key] : texts)
+    out.WriteTextElement(element, document.GetSetting(key).ToString().ToUTF8());
+  for (const auto& [element, key] : dates) {
+    out.WriteTextElement(
+        element, UniversalTime(qvParsePDFDate(document.GetSetting(key).ToString().ToUTF8())),
+        {{"xsi:type", "dcterms:W3CDTF"}});
   }
   out.WriteEndTag("cp:coreProperties");
   return out;

@@ -1,5 +1,5 @@
-#include "export/flow/excel/excel_export.h"
-
+// Pages as a workbook. The texts of each page are made a table beside the document, which stays as
+// it is; tables that lie on the page already go in as they are.
 #include <algorithm>
 
 #include "export/flow/excel/excel_dc.h"
@@ -34,10 +34,10 @@ std::vector<qvRef<qvTable>> MakeTables(qvReportDoc& document, const qvExportPage
 
 }  // namespace
 
-HRESULT qvExportToExcel(qvReportDoc& document, const std::filesystem::path& path,
-                        IqvExcelExportOption options, qvPageRange range) {
-  return qvRunExport(document, [&] {
-    const std::vector<std::size_t> pages = qvChooseExportPages(document, range);
+HRESULT qvReportDoc::ExportToExcel(const std::filesystem::path& path, IqvExcelExportOption options,
+                                   qvPageRange range) {
+  return qvRunExport(*this, [&] {
+    const std::vector<std::size_t> pages = qvChooseExportPages(*this, range);
     qvExportFile file(path);
     qvExcelDC dc(
         [&](std::string_view bytes) {
@@ -46,8 +46,8 @@ HRESULT qvExportToExcel(qvReportDoc& document, const std::filesystem::path& path
           return true;
         },
         ReadExcelOptions(options));
-    qvDrawExport(document, dc, pages, [&](const qvExportPage& page) {
-      for (const qvRef<qvTable>& table : MakeTables(document, page))
+    qvDrawExport(*this, dc, pages, [&](const qvExportPage& page) {
+      for (const qvRef<qvTable>& table : MakeTables(*this, page))
         table->Draw(dc);
     });
     file.Commit();

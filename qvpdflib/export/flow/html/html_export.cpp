@@ -1,11 +1,11 @@
-#include "export/flow/html/html_export.h"
-
+// Pages as web pages. A failure leaves no file behind.
 #include <array>
 
 #include "export/flow/html/classic/html_dc.h"
 #include "export/flow/html/html5/html5_dc.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
+#include "report/export/flow_requests.h"
 
 namespace html {
 namespace {
@@ -79,45 +79,45 @@ qvHtml5DC::Options ReadOptions(qvReportDoc& document, const qvHtml5Request& requ
 }  // namespace
 }  // namespace html
 
-HRESULT qvExportToHtml(qvReportDoc& document, const std::filesystem::path& file,
-                       const qvHtmlRequest& request) {
+// S_FALSE when the *this has glyphs of which nobody knows the characters.
+HRESULT qvReportDoc::ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request) {
   bool has_untranslated_text = false;
-  const HRESULT result = qvRunExport(document, [&] {
-    const std::vector<std::size_t> pages = qvChooseExportPages(document, request.range);
-    html::qvHtmlDC::Options options = html::ReadOptions(document, request);
+  const HRESULT result = qvRunExport(*this, [&] {
+    const std::vector<std::size_t> pages = qvChooseExportPages(*this, request.range);
+    html::qvHtmlDC::Options options = html::ReadOptions(*this, request);
     options.page_count = pages.size();
     // Several documents may share the folders that nobody named.
     if (request.image_naming.empty()) options.background_prefix = file.stem().string() + "_";
     html::SiteFiles files;
     html::qvHtmlDC dc(file, files, std::move(options));
-    html::DrawWebPages(document, dc, pages);
+    html::DrawWebPages(*this, dc, pages);
     files.Commit();
     has_untranslated_text = dc.HasUntranslatedText();
   });
   return has_untranslated_text ? S_FALSE : result;
 }
 
-HRESULT qvExportToHtml5(qvReportDoc& document, const std::filesystem::path& file,
-                        const qvHtml5Request& request) {
-  return qvRunExport(document, [&] {
-    const std::vector<std::size_t> pages = qvChooseExportPages(document, request.range);
-    html::qvHtml5DC::Options options = html::ReadOptions(document, request);
+HRESULT qvReportDoc::ExportToHTML5(const std::filesystem::path& file,
+                                   const qvHtml5Request& request) {
+  return qvRunExport(*this, [&] {
+    const std::vector<std::size_t> pages = qvChooseExportPages(*this, request.range);
+    html::qvHtml5DC::Options options = html::ReadOptions(*this, request);
     const std::string folder = file.stem().string() + "_images";
     options.image_prefix = "img";
     options.image_folder = file.parent_path() / folder;
     options.image_address = html::PathToAddress(folder);
     html::SiteFiles files;
     html::qvHtml5DC dc(files.Open(file).Stream(), files, std::move(options));
-    html::DrawWebPages(document, dc, pages);
+    html::DrawWebPages(*this, dc, pages);
     files.Commit();
   });
 }
 
-HRESULT qvExportToHtml5(qvReportDoc& document, qvIOBasic& stream, const qvHtml5Request& request) {
-  return qvRunExport(document, [&] {
+HRESULT qvReportDoc::ExportToHTML5(qvIOBasic& stream, const qvHtml5Request& request) {
+  return qvRunExport(*this, [&] {
     html::SiteFiles files;
-    html::qvHtml5DC dc(stream, files, html::ReadOptions(document, request));
-    html::DrawWebPages(document, dc, qvChooseExportPages(document, request.range));
+    html::qvHtml5DC dc(stream, files, html::ReadOptions(*this, request));
+    html::DrawWebPages(*this, dc, qvChooseExportPages(*this, request.range));
     files.Commit();
   });
 }

@@ -17,8 +17,6 @@ class ColumnLayout {
   std::int32_t GetLeft() const { return left_; }
   std::int32_t GetRight() const { return right_; }
   const std::vector<Entry>& GetEntries() const { return entries_; }
-  std::int32_t GetLeftIndent(const Entry& entry) const { return entry.rect.left - left_; }
-  std::int32_t GetRightIndent(const Entry& entry) const { return right_ - entry.rect.right; }
 
   // Whether at least half of the rectangle's width lies in it.
   bool AcceptsRect(const qvRect& rect) const;

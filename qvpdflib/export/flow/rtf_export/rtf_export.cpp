@@ -1,5 +1,4 @@
-#include "export/flow/rtf_export/rtf_export.h"
-
+// Pages as RTF or as plain text. The document stays as it is, and gets no objects for it.
 #include "export/flow/rtf_export/rtf_layout_renderer.h"
 #include "export/flow/rtf_export/text/paragraph_finding.h"
 #include "export/flow/rtf_export/text/plain_text_renderer.h"
@@ -7,6 +6,7 @@
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
+#include "report/export/flow_requests.h"
 
 namespace {
 
@@ -30,13 +30,9 @@ class RtfExport {
   }
 
  private:
-  std::u16string GetTextSetting(std::u16string_view name) const {
-    return document_.GetSetting(name).ToString().ToWide();
-  }
-
   // A device has to know the unit of a page when that starts.
   void DrawPages(qvPageTextDC& dc, const std::function<void(qvPageText)>& write) const {
-    dc.exporting = dc.output = true;
+    dc.purpose = DrawingPurpose::Export;
     qvForEachExportPage(document_, pages_, [&](const qvExportPage& page) {
       dc.page_unit = page.unit;
       dc.StartPage(page.width, page.height);
@@ -83,7 +79,7 @@ class RtfExport {
       if (error || pages.Failed()) throw qvExportError(qvDescribeWriteError(error));
     };
     check_pages(pages.OpenTemporary());
-    const std::u16string default_font = GetTextSetting(u"DefaultFont");
+    const std::u16string default_font = document_.GetSetting(u"DefaultFont").ToString().ToWide();
     qvRtfDC dc(pages, request_.option, default_font.substr(0, default_font.find(u',')),
                static_cast<COLORREF>(document_.GetSetting(u"BackColor").ToInteger()));
     DrawPages(dc, [&](qvPageText text) {
@@ -94,7 +90,8 @@ class RtfExport {
     dc.EndDocument();
     pages.Flush();
     check_pages(pages.GetWriteError());
-    output.Write(dc.FormatHead({GetTextSetting(u"Title"), GetTextSetting(u"Author"), u"Folvane"}));
+    output.Write(dc.FormatHead({document_.GetSetting(u"Title").ToString().ToWide(),
+                                document_.GetSetting(u"Author").ToString().ToWide(), u"Folvane"}));
     if (!qvCopyBytes(pages, 0, pages.GetLength(), output)) {
       check_();
       throw qvExportError("its pages can't be read back");
@@ -126,19 +123,18 @@ class RtfExport {
 
 }  // namespace
 
-HRESULT qvExportToRtf(qvReportDoc& document, const std::filesystem::path& path,
-                      const qvRtfRequest& request) {
-  return qvRunExport(document, [&] {
-    RtfExport rtf(document, request);
+HRESULT qvReportDoc::ExportToRTF(const std::filesystem::path& path, const qvRtfRequest& request) {
+  return qvRunExport(*this, [&] {
+    RtfExport rtf(*this, request);
     qvExportFile file(path);
     rtf.Write(file.Stream(), [&] { file.Check(); });
     file.Commit();
   });
 }
 
-HRESULT qvExportToRtf(qvReportDoc& document, qvIOBasic& stream, const qvRtfRequest& request) {
-  return qvRunExport(document, [&] {
-    RtfExport(document, request).Write(stream, [&] {
+HRESULT qvReportDoc::ExportToRTF(qvIOBasic& stream, const qvRtfRequest& request) {
+  return qvRunExport(*this, [&] {
+    RtfExport(*this, request).Write(stream, [&] {
       if (stream.Failed()) throw qvExportError("cannot be written");
     });
   });

@@ -98,18 +98,21 @@ HRESULT qvRtfImport::Import(qvReportDoc& document, const std::filesystem::path& 
   return S_OK;
 }
 
-PDFOpenResult qvRtfImport::Open(qvReportDoc& document, ByteView file, std::string& failure) {
+qvImportResult qvRtfImport::Open(qvReportDoc& document, ByteView file) {
   const qvUndoManager::Pause without_undo(document.GetUndoManager());
   ImportedPages made;
   try {
     made = MakeImportedPages(document, file);
   } catch (const std::runtime_error& cause) {
-    failure = cause.what();
-    return PDFOpenResult::Damaged;
+    return {PDFOpenResult::Damaged, cause.what()};
   }
   document.Pdf().SetPageCount(made.pages.size());
   for (std::size_t index = 0; index < made.pages.size(); ++index)
     SetImportedPaper(document, made, index);
   FillImportedPages(document, made);
-  return PDFOpenResult::Opened;
+  return {PDFOpenResult::Opened};
+}
+
+HRESULT qvReportDoc::ImportFromRtf(const std::filesystem::path& file) {
+  return qvRtfImport::Import(*this, file);
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <filesystem>
-#include <string>
 
 #include "core/filters/coder.h"
 #include "pdf/document/opening/open_result.h"
@@ -17,5 +16,5 @@ class qvRtfImport {
   // right behind it. It can't be undone; what was done before can, unless pages had to make way.
   static HRESULT Import(qvReportDoc& document, const std::filesystem::path& file);
   // Into a document without pages.
-  static PDFOpenResult Open(qvReportDoc& document, ByteView file, std::string& failure);
+  static qvImportResult Open(qvReportDoc& document, ByteView file);
 };

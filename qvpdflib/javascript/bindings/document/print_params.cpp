@@ -79,8 +79,8 @@ JSObject* JSCreatePrintParamsObject(JSLocalRoots& roots) {
 }
 
 JSObject* JSCreatePrintParams(qvReportDoc& document, JSLocalRoots& roots) {
-  const auto text_of = [&](std::u16string_view name) {
-    return JSStringFromQvString(document.GetSetting(name).ToString(), roots);
+  const auto text_of = [&](const qvSettingKey& key) {
+    return JSStringFromQvString(document.GetSetting(key).ToString(), roots);
   };
   JSObject* const booklet =
       JSNewObject({{"binding", 0}, {"duplexMode", 0}, {"subsetFrom", 0}, {"subsetTo", -1}}, roots);

@@ -23,9 +23,9 @@ class JobAttributes {
   JobAttributes(const JobAttributes&) = delete;
   JobAttributes& operator=(const JobAttributes&) = delete;
 
-  void Set(std::u16string_view name, AttributeValue value) {
-    const Attribute* const row = document_.FindAttribute(name);
-    before_.emplace_back(row, document_.GetSetting(row));
+  void Set(const qvSettingKey& key, AttributeValue value) {
+    const Attribute* const row = document_.FindAttribute(key.id);
+    before_.emplace_back(row, document_.GetSetting(key));
     row->Access.set(document_, *row, std::move(value));
   }
 

@@ -36,7 +36,7 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   explicit qvPDFAcroFormField(std::string_view subtype = {});
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
-  // Its own keys, which are empty where it inherits them. T is its part of the name.
+  // The field's own keys, which are empty where it inherits them. T is its part of the name.
   qvName FT;  // Tx text, Btn button, Ch choice, Sig signature
   qvPDFBackLink<qvPDFAcroFormField> Parent;
   qvPDFObjArray<qvPDFAcroFormField> Kids;  // fields or widgets
@@ -59,9 +59,9 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // say, or was made from them.
   enum class Drawn : std::uint8_t { ByOthers, Outdated, ByUs };
   Drawn drawn = Drawn::ByOthers;
-  // It was taken out of the form, whether or not a page still lists it.
+  // The field was taken out of the form, whether or not a page still lists it.
   bool is_removed = false;
-  // These ascend among the kids of a field and in the order of calculation, so that those who were
+  // Ranks ascend among the kids of a field and in the order of calculation, so that those who were
   // taken out find their places again in whatever order they come back. 0 = none.
   std::uint32_t rank = 0;
   std::uint32_t calculation_rank = 0;
@@ -69,7 +69,7 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // ---- What it has itself, or from those above and from the form ----
   std::string_view GetFieldType() const;
   std::uint32_t GetFieldFlags() const;
-  // These three without references: a stream has become a text.
+  // The next three answer without references: a stream has become a text.
   qvVariant GetValue() const;
   qvVariant GetDefaultValue() const;
   CVariantArray GetOptions() const;

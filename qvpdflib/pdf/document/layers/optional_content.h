@@ -38,7 +38,7 @@ class qvPDFProperties : public qvPDFResource {
   // Is content with these properties shown, when those groups are on?
   using IsOn = std::function<bool(const qvPDFProperties& group)>;
   bool IsShown(const IsOn& is_on) const;
-  // The same question as a value that VE can hold, with objects in place of references.
+  // The condition as a value that VE can hold, with objects in place of references.
   qvVariant ToExpression();
 
   // ---- Of a group ----

@@ -185,7 +185,7 @@ class qvPDFActionGoTo3DView : public qvPDFAction {
 // documents WC, WS, DS, WP and DP (before closing; before and after saving and printing).
 class qvPDFAdditionalActions : public qvPDFCoreObject {
  public:
-  // Those that have an action, in the order of the file.
+  // The events that have an action, in the order of the file.
   std::vector<std::string> GetEvents() const;
   qvPDFAction* GetAction(std::string_view event);
   // Null removes it.

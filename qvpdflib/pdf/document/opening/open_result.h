@@ -2,6 +2,8 @@
 // another one.
 #pragma once
 
+#include <string>
+
 enum class PDFOpenResult {
   Opened,
   CannotRead,             // the file isn't there, or the system refuses it
@@ -9,4 +11,10 @@ enum class PDFOpenResult {
   Damaged,                // not even a repair finds a catalog with pages
   WrongPassword,          // encrypted, and neither password is the one given
   UnsupportedEncryption,  // by another handler or revision than the engine knows
+};
+
+// What became of a file of another format that was to fill a document.
+struct qvImportResult {
+  PDFOpenResult result = PDFOpenResult::NotPDF;
+  std::string cause = {};  // of a failure, for the user
 };

@@ -1,5 +1,5 @@
-// Looks for a text among the strings that page contents show, byte by byte. That finds what fonts
-// with an ordinary encoding show; the text search of the report knows all fonts.
+// Looks for a text among the strings that page contents show, byte by byte. Only tests use it: the
+// text search of the report knows all fonts, this one only those with an ordinary encoding.
 #pragma once
 
 #include <string_view>

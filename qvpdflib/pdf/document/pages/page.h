@@ -74,9 +74,9 @@ class qvPDFPage : public qvPDFObjBase {
   // All content streams, decoded, with a line end between them. One that can't be decoded is
   // left out and reported; it stays in the page nevertheless.
   virtual Bytes GetContent();
-  // Is there none that it leaves out?
+  // Can all of the content be read, so that nothing is left out?
   bool IsContentReadable();
-  // One new stream in place of all.
+  // The content becomes one new stream in place of all.
   void SetContent(Bytes content);
   // New streams before and after those that are there, which stay as they are.
   void AddContent(Bytes before, Bytes after);

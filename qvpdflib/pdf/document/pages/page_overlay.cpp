@@ -6,10 +6,9 @@
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
-
-constexpr double twips_per_point = 20;
 
 // The name by which the page calls the resource.
 std::string NameOn(qvPDFPage& page, const qvRef<qvPDFResource>& resource) {
@@ -85,7 +84,7 @@ qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& page, const qvPDFPage& targ
     const std::int32_t x = below.Origin.x - own.Origin.x;
     std::int32_t y = below.Origin.y - own.Origin.y;
     if (options & MergeAtTop) y += below.Length - own.Length;
-    return qvMatrix::Translation(x / twips_per_point, y / twips_per_point);
+    return qvMatrix::Translation(x / qvTwipsPerPoint, y / qvTwipsPerPoint);
   }
   const int turn = (below.Rotation - own.Rotation + 360) % 360;
   if (!(options & MergeTurned) || turn == 0) return {};
@@ -94,8 +93,8 @@ qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& page, const qvPDFPage& targ
   qvMatrix matrix = quarters[turn / 90 % 4];
   const qvPointF corner = ShownCorner(below);
   const qvPointF turned = matrix.Apply(ShownCorner(own));
-  matrix.e = (corner.x - turned.x) / twips_per_point;
-  matrix.f = (corner.y - turned.y) / twips_per_point;
+  matrix.e = (corner.x - turned.x) / qvTwipsPerPoint;
+  matrix.f = (corner.y - turned.y) / qvTwipsPerPoint;
   return matrix;
 }
 
@@ -107,7 +106,7 @@ void qvPDFPageOverlay::MakeForm() {
   for (const std::int32_t corner :
        {format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
         format.Origin.y + format.Length})
-    box.Add(qvVariant::Double(corner / twips_per_point));
+    box.Add(qvVariant::Double(corner / qvTwipsPerPoint));
 
   qvDictionary resources;
   for (const auto& [key, link] : page_->GetResourceMap().GetLinks()) {

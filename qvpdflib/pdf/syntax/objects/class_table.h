@@ -27,7 +27,7 @@ class qvPDFClassTable {
 
   // A new object, whatever the case of the name; null when nobody knows it.
   qvRef<qvPDFCoreObject> Create(std::string_view type_name) const;
-  // The same for a value that was found; "Unknown" and "Action" go by the value itself.
+  // An object for a value that was found; "Unknown" and "Action" go by the value itself.
   qvRef<qvPDFCoreObject> CreateFor(std::string_view type_name, const qvVariant& value,
                                    std::uint32_t number) const;
   bool Knows(std::string_view type_name) const { return Find(type_name) != nullptr; }

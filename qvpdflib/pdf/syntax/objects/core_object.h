@@ -54,7 +54,7 @@ class qvPDFCoreObject : public qvPDFObjBase, public IqvAttributeContainer {
   const qvVariant& Get(std::string_view name) const;
   void Set(std::string_view name, qvVariant value);
   bool Remove(std::string_view name);
-  // The same keys as a dictionary; or what the object is instead of one: an array, a name.
+  // The object's keys as a dictionary; or what it is instead of one: an array, a name.
   const qvVariant& GetContent() const { return content_; }
   void SetBareValue(qvVariant value) { content_ = std::move(value); }
   // All keys, those of the table too, and a copy of the stream.

@@ -10,7 +10,6 @@
 #include "pdf/syntax/streams/damaged_data.h"
 #include "platform/page_work.h"
 #include "report/document/report_doc.h"
-#include "report/layers/document_layers.h"
 
 qvContentContext::qvContentContext(qvPDFPage& page) : page_(&page), document_(page.GetDocument()) {}
 
@@ -174,7 +173,7 @@ bool qvContentContext::IsShown(const qvVariant& layer, qvPDFSource* source) {
 
 bool qvContentContext::IsShown(const qvPDFProperties& layer) {
   if (const auto* const edited = dynamic_cast<qvReportPdfDocument*>(document_.get()))
-    return edited->Report().GetLayers().IsShown(layer, layer_use_);
+    return edited->Report().IsLayerShown(layer, purpose_);
   const auto* const all = document_ ? document_->GetCatalog().OCProperties.Get() : nullptr;
   return !all || all->IsVisible(layer);
 }

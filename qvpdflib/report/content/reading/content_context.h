@@ -15,7 +15,7 @@
 
 class qvPDFFont;
 class qvPDFProperties;
-enum class LayerUse;
+enum class DrawingPurpose : std::uint8_t;
 
 // What can be wrong with a content. The numbers are the codes in the document's list of errors:
 // negative where something is missing from the page for certain.
@@ -81,7 +81,7 @@ class qvContentContext {
   // behind the key OC.
   bool IsShown(const qvVariant& layer, qvPDFSource* source);
   bool IsShown(const qvPDFProperties& layer);
-  void SetLayerUse(LayerUse use) { layer_use_ = use; }
+  void SetPurpose(DrawingPurpose purpose) { purpose_ = purpose; }
 
  private:
   // Of one stream; those of a page are joined.
@@ -111,6 +111,6 @@ class qvContentContext {
   };
   std::unordered_map<const qvPDFCoreObject*, Decoded> decoded_;
   std::size_t decoded_bytes_ = 0;
-  LayerUse layer_use_ = {};
+  DrawingPurpose purpose_ = {};  // of the drawing
 };
 using qvContentContextRef = std::shared_ptr<qvContentContext>;

@@ -1,8 +1,8 @@
+#include "platform/units.h"
 #include "report/content/reading/content_target.h"
 
 qvPen qvContentState::GetPen() const {
   if (!stroke.fill.IsVisible()) return qvPen::None();
-  constexpr float twips_per_point = 20;
   const auto scale = static_cast<float>(ctm.MeanScale());
   qvPen pen(line_width * scale, stroke.fill.color);
   pen.SetLineCap(line_cap);
@@ -12,7 +12,7 @@ qvPen qvContentState::GetPen() const {
   if (dashes) {
     pen.SetDashArray(*dashes);
     pen.SetDashPhase(dash_phase);
-    pen.SetDashScale(scale / twips_per_point);
+    pen.SetDashScale(static_cast<float>(scale / qvTwipsPerPoint));
   }
   return pen;
 }

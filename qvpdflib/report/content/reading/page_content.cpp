@@ -2,6 +2,7 @@
 
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/units.h"
 #include "report/content/reading/content_interpreter.h"
 #include "report/content/targets/content_drawing.h"
 
@@ -10,7 +11,7 @@ qvMatrix qvPageToTwips(const qvPDFPage& page) {
   const qvPageFormat::Box all{format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
                               format.Origin.y + format.Length};
   const auto [left, bottom, right, top] = format.CropBox.value_or(all);
-  const double twips = 20.0 * page.GetFitScale();
+  const double twips = qvTwipsPerPoint * page.GetFitScale();
   switch (qvPageFormat::NormalizeRotation(format.Rotation)) {
     case 90:
       return {0, twips, twips, 0, -double(bottom), -double(left)};
@@ -32,15 +33,15 @@ double qvUserUnitOf(const qvPDFPage& page) {
 }
 
 qvRectF qvShownAreaOf(const qvPDFPage& page) {
-  constexpr double twips = 20;
   const qvPDFPage::Size size = page.GetShownSize();
-  return {0, 0, static_cast<float>(size.width * twips), static_cast<float>(size.height * twips)};
+  return {0, 0, static_cast<float>(size.width * qvTwipsPerPoint),
+          static_cast<float>(size.height * qvTwipsPerPoint)};
 }
 
 qvRectF qvPaperAreaOf(const qvPDFPage& page) {
   const qvPageFormat& format = page.GetPageFormat();
   const auto points = [&](double twips) {
-    return static_cast<float>(twips / 20 / page.GetFitScale());
+    return static_cast<float>(twips / qvTwipsPerPoint / page.GetFitScale());
   };
   const double left = format.Origin.x;
   const double bottom = format.Origin.y;

@@ -5,13 +5,12 @@
 #include "dc/screen/windows_dc.h"
 #include "dc/text/glyph_outlines.h"
 #include "report/content/reading/content_interpreter.h"
-#include "report/layers/document_layers.h"
 
 #include <cmath>
 
 qvContentDrawing::qvContentDrawing(qvDC& dc, qvContentContextRef context)
     : dc_(dc), context_(std::move(context)), former_owner_(dc.SetOwner(this)) {
-  context_->SetLayerUse(qvLayerUseOf(dc));
+  context_->SetPurpose(dc.purpose);
 }
 
 qvContentDrawing::~qvContentDrawing() {
@@ -44,7 +43,7 @@ void qvContentDrawing::DrawImage(const qvContentState& state, qvPDFImage& image,
   Prepare(state);
   dc_.SelectBrush(state.fill.fill);
   // A printer gets a file's picture as it is: with its inks, and without being decoded.
-  const bool is_paper = dc_.output && !dc_.exporting;
+  const bool is_paper = dc_.purpose == DrawingPurpose::Print;
   if (is_paper && image.GetSourceNumber() != 0 && dc_.DrawXObject({&image, state.ctm})) return;
   if (!qvDrawImage(dc_, image, resources, state.ctm, KeepOpen(image, resources)))
     context_->Report(qvContentProblem::Unreadable, image.GetId());
@@ -53,7 +52,7 @@ void qvContentDrawing::DrawImage(const qvContentState& state, qvPDFImage& image,
 // A logo or a stamp is placed many times, and decoded for the first two of them. Null for a picture
 // that wasn't met lately.
 qvDrawnImage* qvContentDrawing::KeepOpen(qvPDFImage& image, const qvResourceMap& resources) {
-  if (dc_.GetKind() != DCKind::Screen) return nullptr;
+  if (!dc_.HasPixels()) return nullptr;
   for (RecentImage& recent : recent_images_) {
     if (recent.image.get() == &image && recent.resources == &resources) return &recent.drawn;
   }
@@ -162,7 +161,7 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
     text.font.LayoutGlyphRun(glyphs, text.em_to_page, text.codes, text.places);
     mode = TextRenderMode::Invisible;
   }
-  if (mode == TextRenderMode::Invisible && !keeps_text && dc.GetKind() != DCKind::Export) return;
+  if (mode == TextRenderMode::Invisible && dc.HasPixels()) return;
   if (keeps_text) dc.SelectBrush(fill);
   dc.SetTextRenderMode(mode);
   dc.SetTextColor(fill.color);

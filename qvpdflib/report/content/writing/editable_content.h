@@ -14,8 +14,8 @@
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_target.h"
 #include "report/content/targets/actual_texts.h"
-#include "report/layers/visibility.h"
 #include "report/objects/pdf_object.h"
+#include "report/objects/visibility.h"
 
 // Marked content around an element.
 struct qvContentMark {

@@ -15,6 +15,7 @@
 #include "report/document/report_doc.h"
 #include "report/document/report_font.h"
 #include "report/layers/document_layers.h"
+#include "report/model/attributes/row_makers.h"
 #include "report/model/factory.h"
 #include "report/model/object_rows.h"
 #include "report/objects/page_numbers.h"
@@ -204,211 +205,232 @@ constexpr AttributeAccess Action() {
 
 using Type = AttributeType;
 
-struct Row : Attribute {
-  constexpr Row(int id, char category, std::u16string_view name, AttributeType type,
-                AttributeDefault usual, std::uint32_t options, std::u16string_view values = {},
-                std::u16string_view help = {})
-      : Attribute{.Id = static_cast<std::uint16_t>(id),
-                  .Category = category,
-                  .Name = name,
-                  .Type = type,
-                  .Default = usual,
-                  .Options = options,
-                  .HelpString = help,
-                  .Values = values,
-                  .Access = stored} {}
-};
+constexpr std::uint32_t hidden = AttributeIsHidden, read_only = AttributeIsReadOnly,
+                        no_default = AttributeHasNoDefault, not_saved = AttributeIsNotSaved,
+                        shared_by_name = AttributeIsSharedByName, global = AttributeIsGlobal,
+                        keeps_unmodified = AttributeKeepsUnmodified;
+// A setting of the process.
+constexpr std::uint32_t for_all = global | no_default | not_saved;
 
-constexpr Attribute At(const AttributeAccess& access, Row row) {
+// ---- What can't be set ----
+
+HRESULT ForOwners(qvObject& document, AttributeValue&) {
+  return static_cast<qvReportDoc&>(document).HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
+}
+
+HRESULT AtLeastOne(qvObject&, AttributeValue& value) {
+  value = std::max(value.ToInteger(), 1);
+  return S_OK;
+}
+
+bool IsDate(const AttributeValue& value) {
+  return qvParsePDFDate(value.ToString().ToUTF8()) != 0;
+}
+
+template <bool (*IsPossible)(const AttributeValue&)>
+HRESULT OnlyIf(qvObject&, AttributeValue& value) {
+  return IsPossible(value) ? S_OK : E_INVALIDARG;
+}
+
+constexpr Attribute At(const AttributeAccess& access, Attribute row) {
   row.Access = access;
   return row;
 }
 
+constexpr Attribute Kept(const Attribute& row) {
+  return At(stored, row);
+}
+
 // clang-format off
 constexpr Attribute rows[] = {
-    At(qvObjectRows::Name.Access, {65535, 0, u"Name", Type::String, {}, 0x3}),
-    Row{1, 0, u"HeaderHeight", Type::Int32, 0, 0},
-    Row{2, 0, u"FooterHeight", Type::Int32, 0, 0},
-    Row{3, 0, u"Editable", Type::Boolean, 1, 0x1},
-    Row{23, '*', u"DefaultFont", Type::Font, u"Times New Roman,12,400,0,0,0,0", 0, {}, u"Of texts and cells without one of their own"},
-    Row{24, '*', u"DefaultTitleFont", Type::Font, u"Times New Roman,9,700,0,0,0,0", 0x1, {}, u"Of titles without one of their own"},
-    Row{4, '*', u"EditBackColor", Type::Color, -1, 0x8c},
-    At(selection_color, {5, '*', u"EditBackColor2", Type::Color, 0, 0x8d}),
-    Row{6, 0, u"ReadOnly", Type::Boolean, 0, 0, {}, u"Users can change nothing"},
-    Row{7, 0, u"ToolTips", Type::Boolean, 1, 0x1, {}, u"The view shows where links lead, and what fields ask for"},
-    Row{8, 0, u"CellWidth", Type::Int32, 1000, 0x1, {}, u"Of new columns in twips"},
-    Row{9, 0, u"RowHeight", Type::Int32, 200, 0x1, {}, u"Of new rows in twips"},
-    Row{10, 0, u"ForeColor", Type::Color, 0, 0},
-    Row{11, 0, u"BackColor", Type::Color, 16777215, 0x1},
-    Row{12, 0, u"TextColor", Type::Color, 0, 0},
-    Row{13, 0, u"SizeableCells", Type::Boolean, 1, 0x1},
-    Row{14, 0, u"SizeableRows", Type::Boolean, 1, 0x1},
-    Row{15, 0, u"HorzAlign", Type::Enum, 1, 0x1, u"/1Left/2Center/3Right/4Justify"},
-    Row{16, 0, u"VertAlign", Type::Enum, 1, 0x1, u"/1Top/2Center/3Bottom"},
-    At(state, {17, 'A', u"ReportState", Type::Enum, 0, 0x3, u"/0Run/1Design/2Loading/3PrintPreview/4Annotate"}),
-    Row{18, 0, u"MinimumGap", Type::Int32, 30, 0x1, {}, u"Minimum gap around page"},
-    Row{19, 0, u"DefaultFormat", Type::Format, {}, 0x2},
-    Row{20, 0, u"DataSource", Type::String, {}, 0},
-    Row{21, 0, u"DataTableOrView", Type::String, {}, 0},
-    Row{22, 'A', u"FileSaveOption", Type::Enum, 1, 0x4, u"/0View and design/1View only/2Design only/3PDF-A1b Acrobat 7/4PDF-A1b", u"What saves write that are told nothing else"},
-    At(InFile<File::GetDuplex, File::SetDuplex>(), {25, 'A', u"DuplexPrinting", Type::Enum, 0, 0x4, u"/0Printer default/1No duplex/2Vertical duplex/3Horizontal duplex"}),
-    At(Info<&qvPDFDocInfo::Title>(), {26, 'X', u"Title", Type::QVString, {}, 0}),
-    At(Info<&qvPDFDocInfo::Subject>(), {27, 'X', u"Subject", Type::QVString, {}, 0}),
-    At(Info<&qvPDFDocInfo::Author>(), {29, 'X', u"Author", Type::QVString, {}, 0}),
-    At(Info<&qvPDFDocInfo::Keywords>(), {30, 'X', u"Keywords", Type::QVString, {}, 0}),
-    At(Info<&qvPDFDocInfo::Creator>(), {31, 'A', u"Creator", Type::QVString, u"Varkel Folvane", 0}),
-    Row{33, 'A', u"DestinationFile", Type::File, {}, 0x1, u"*.*", u"Print jobs become this PDF file"},
-    At(Info<&qvPDFDocInfo::Producer>(), {38, 'A', u"Producer", Type::QVString, u"Varkel Folvane 6.0.2.9", 0x2, {}, u"Document creator"}),
-    Row{34, '*', u"ZoomFactor", Type::Int32, 140, 0, {}, u"Default Zoom Factor"},
-    Row{35, '*', u"ScaleToWindow", Type::Enum, 0, 0, u"/0None/1Horizontal/2Vertical/3Both"},
-    Row{36, '*', u"ScaleToPrinter", Type::Enum, 0, 0, u"/0None/1Horizontal/2Vertical/3Both"},
-    At(InFile<File::GetRotation>(), {37, '*', u"Rotate", Type::Enum, 0, 0x7, u"/0None/90 90 degrees"}),
-    At(qvObjectRows::ObjectType.Access, {65527, 0, u"ObjectType", Type::Enum, 30, 0xb}),
-    At(page_count, {39, 0, u"PageCount", Type::Int32, 0, 0xe}),
-    At(current_page, {40, 0, u"CurrentPage", Type::Int32, 0, 0xe}),
-    At(pages, {44, 0, u"Pages", Type::ObjArray, {}, 0x4f}),
-    At(fonts, {45, 0, u"Fonts", Type::ObjArray, {}, 0x9}),
-    Row{46, 'A', u"MeasurementUnit", Type::Int16, 0, 0x8d},
-    At(page_numbers, {47, 0, u"PageNumbers", Type::Object, 35, 0x1, {}, u"qvPageNumbers object"}),
-    Row{48, 0, u"TraySelection", Type::Int32, 0, 0, {}, u"Above 0, \"FormToBinMap\" chooses the tray"},
-    Row{49, 0, u"FormToBinMap", Type::String, {}, 0, {}, u"(Name of a printer), then paper and tray by their numbers: (Office) 1 2 9 261"},
-    At(InFile<File::GetPrintSequence, File::SetPrintSequence>(), {50, 0, u"PrintSequence", Type::Array, {}, 0x1, {}, u"Sequence of pages to print or preview"}),
-    Row{51, 'A', u"ShowObjectsBorders", Type::Enum, 0, 0, u"/0None/1Template Document/2Main Document/3Both"},
-    Row{52, 'A', u"LockLastSelectedTool", Type::Boolean, 1, 0x8c},
-    Row{53, 0, u"ActivateObjects", Type::Boolean, 0, 0, {}, u"Also figures are activated as soon as they are drawn"},
-    Row{54, 0, u"PrinterName", Type::NarrowString, {}, 0x1, {}, u"Empty for the default printer"},
-    At(InFile<File::GetDevMode, File::SetDevMode>(), {55, 0, u"PrinterDevMode", Type::Data, {}, 0x1}),
-    Row{56, 0, u"IgnoreTransparencies", Type::Boolean, 0, 0, {}, u"All is drawn opaque"},
-    Row{57, 0, u"PrintAsImage", Type::Boolean, 0, 0, {}, u"Printers get pictures of the pages"},
-    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {58, 0, u"OwnerPassword", Type::NarrowString, {}, 0x9, {}, u"Of the files that are saved from now on; it permits all"}),
-    At(InFile<File::GetUserPassword, File::SetUserPassword>(), {59, 0, u"UserPassword", Type::NarrowString, {}, 0x9, {}, u"Of the files that are saved from now on"}),
-    At(InFile<File::GetPermissions>(), {60, 0, u"Permissions", Type::Int32, -64, 0x3, {}, u"What the user's password permits: the sum of 4 print, 8 change, 16 copy, 32 annotate"}),
-    At(InFile<File::GetKeyLength>(), {61, 0, u"Security", Type::Int16, 0, 0x3, {}, u"Bits of the key; 0 without encryption"}),
-    Row{62, 0, u"HideAnnotations", Type::Int32, 0, 0, {}, u"The sum of 1 in Run, 2 in Design, 8 in PrintPreview, 16 in Annotate; 255 always"},
-    Row{63, 'A', u"ClipToBoundaries", Type::Boolean, 1, 0, {}, u"Nothing shows beyond the edges of a page"},
-    Row{64, 'A', u"AutoTabOrder", Type::Enum, 0, 0x1, u"/0None/1Horizontal/2Vertical"},
-    Row{65, 'A', u"CheckBoxSize", Type::Int32, -1, 0x1},
-    At(Engine<&EngineState::use_system_fonts>(), {66, 'A', u"UseSystemFonts", Type::Boolean, 0, 0x8c}),
-    Row{166, 'A', u"PagesInCache", Type::Int32, 0, 0x8c},
-    Row{67, 0, u"DefaultFontApplyToAll", Type::Boolean, 0, 0},
-    Row{68, 0, u"XPagesPerSheet", Type::Int32, 1, 0, {}, u"How many pages a printed sheet has side by side"},
-    Row{69, 0, u"YPagesPerSheet", Type::Int32, 1, 0, {}, u"How many pages a printed sheet has below each other"},
-    Row{70, 0, u"InterPageXGap", Type::Int32, 300, 0x1, {}, u"Between pages on one sheet, in twips"},
-    Row{71, 0, u"InterPageYGap", Type::Int32, 300, 0x1, {}, u"Between pages on one sheet, in twips"},
-    Row{80, 0, u"GetPagePtrNoReadContents", Type::Boolean, 0, 0},
-    Row{81, 'A', u"ShowObjectsBorderMarker", Type::Boolean, 0, 0x8c},
-    Row{82, 'A', u"AlwaysConfirmAttributeChanges", Type::Boolean, 1, 0x8c},
-    At(InFile<File::GetMediaMap, File::SetMediaMap>(), {83, 0, u"MediaMap", Type::String, {}, 0}),
-    At(InFile<File::GetVersion, File::SetVersion>(), {84, 0, u"PdfVersion", Type::NarrowString, {}, 0x5}),
-    At(InFile<File::GetMetadataMode, File::SetMetadataMode>(), {85, 0, u"Metadata", Type::Enum, 0, 0x5, u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA", u"What metadata saved files have"}),
-    At(InFile<File::GetMetadata, File::SetMetadata>(), {86, 0, u"MetadataStream", Type::QVString, {}, 0, {}, u"XMP, as XML"}),
-    Row{87, 0, u"Log", Type::QVString, {}, 0, {}, u"What saves, signatures and exports have to say"},
-    Row{88, 0, u"OptimizationLevel", Type::Int32, 0, 0xf},
-    Row{89, 0, u"PrintJobID", Type::Int32, 0, 0xf},
-    Row{90, 0, u"PrintMultipleSheets", Type::Boolean, 0, 0, {}, u"A page that is larger than the paper takes several sheets"},
-    Row{91, 0, u"AutoAdjustFontSize", Type::Boolean, 0, 0, {}, u"Texts get smaller until they fit into their boxes"},
-    Row{92, 'A', u"UnicodeFonts", Type::Boolean, 0, 0x8c},
-    Row{93, 0, u"ExtraXMPMetadata", Type::QVString, {}, 0, {}, u"XMP that saves add to their own"},
-    Row{94, 0, u"PageSequence", Type::Array, {}, 0, {}, u"Numbers of the pages that saves and exports take; empty for all"},
-    At(layers, {95, 0, u"Layers", Type::ObjArray, {}, 0x4e}),
-    At(layer_configurations, {96, 0, u"LayerConfigs", Type::ObjArray, {}, 0x4e}),
-    Row{200, 0, u"ClearImagesAfterSavePage", Type::Boolean, 0, 0},
-    Row{201, 'A', u"ImageOptimization", Type::Boolean, 1, 0x8d},
-    Row{65523, 0, u"XAML", Type::Data, {}, 0x1},
-    Row{202, 'A', u"DeleteBookmarksOfDeletedPages", Type::Boolean, 0, 0x8, {}, u"Also those with others below them"},
-    At(errors, {203, 0, u"Errors", Type::ObjArray, {}, 0x9, {}, u"What was wrong in the file, as far as it has been read"}),
-    Row{204, 'A', u"TextAntiAliasing", Type::Int16, 0, 0x8d},
-    At(cmap_place, {205, 'A', u"CMapLocation", Type::QVString, {}, 0x8d}),
-    Row{206, 0, u"StitchPagesInContinuousPageMode", Type::Boolean, 0, 0, {}, u"No gaps between the pages of the view"},
-    Row{207, 'A', u"IgnoreDesignInformationOnOpen", Type::Boolean, 1, 0x8d, {}, u"Tables, formulas and the names of objects don't come back from files"},
-    At(cmap_place, {208, 'A', u"CMapWebLocation", Type::QVString, {}, 0x8d}),
-    At(attachments, {209, 0, u"Attachments", Type::ObjArray, {}, 0x9}),
-    Row{210, 'A', u"SetMostlyVisiblePageAsCurrentPage", Type::Boolean, 1, 0},
-    Row{211, 0, u"NoResourceOptimization", Type::Boolean, 0, 0},
-    At(minimum_fit_size, {212, 'A', u"AutoAdjustFontMinimumSize", Type::Single, 9, 0, {}, u"How small \"AutoAdjustFontSize\" may make them, in points"}),
-    Row{213, 0, u"UseDeferredPageLoading", Type::Boolean, 0, 0},
-    Row{214, 'A', u"UseGdiPlus", Type::Enum, 1, 0x8c, u"/0GDI/1GDI+/2DirectX"},
-    Row{215, 'A', u"DrawAsImage", Type::Boolean, 0, 0x8c},
-    At(InFile<File::GetPageSequence, File::SetPageSequence>(), {216, 'A', u"PageSequenceStr", Type::NarrowString, {}, 0x108, {}, u"\"PageSequence\" as a text: 1,3-5"}),
-    Row{217, 'A', u"OpenOtherThanPDF", Type::Boolean, 1, 0x8d, {}, u"Also opens PostScript, RTF and pictures"},
-    Row{218, 'A', u"DefaultImageCompression", Type::Enum, 0, 0x8c, u"/0Document default/1 256 Color Compression/2JPeg Low/7JPeg Medium/9JPeg High/10CCITT Fax/13JBIG2 Arithmetic/14JBIG2 Huffman"},
-    At(Engine<&EngineState::keep_original_colors>(), {219, 'A', u"KeepOriginalColors", Type::Boolean, 1, 0x8d}),
-    Row{300, 'A', u"SearchIndexes", Type::StringArray, {}, 0xc},
-    Row{301, 'A', u"SaveJBIG2", Type::Boolean, 1, 0x8c},
-    Row{302, 'A', u"IgnoreStructElements", Type::Boolean, 0, 0x8c},
-    Row{303, 'A', u"ObfuscateFonts", Type::Boolean, 0, 0x8c},
-    Row{304, 'A', u"OCRDataFilesLocation", Type::String, {}, 0x8c},
-    Row{305, 'A', u"SetFocus_M", Type::Boolean, 1, 0x8d},
-    Row{306, 0, u"SaveDuplicateResources", Type::Boolean, 0, 0},
-    Row{307, 'A', u"PageContentCompression", Type::Boolean, 1, 0x9},
-    Row{308, 0, u"Linearized", Type::Boolean, 0, 0, {}, u"Saved files show their first page while the rest is on its way"},
-    Row{309, 0, u"OptimizeParams", Type::QVString, {}, 0},
-    Row{310, 0, u"AutoPrint", Type::Boolean, 0, 0},
-    Row{311, 'A', u"AppendMergeOptions", Type::Int32, 5, 0x408},
-    Row{312, 'A', u"ForceNewNameWhenConflicting", Type::Boolean, 1, 0x8c, {}, u"A new object whose name is taken gets another; else it isn't made"},
-    Row{313, 'A', u"UseCropBoxWhenExporting", Type::Boolean, 0, 0x8c},
-    Row{314, 'A', u"ScreenRenderer", Type::Enum, 1, 0x8c, u"/0GDI/1GDI+/2DirectX"},
-    Row{315, 'A', u"PatternFillAntiAliasing", Type::Boolean, 0, 0x8c},
-    Row{316, 'A', u"PrintTransparenciesAsPNG", Type::Boolean, 0, 0x8c},
-    Row{317, 'A', u"RasterizedAreaInterpolationMode", Type::Int32, 0, 0x8c},
-    Row{320, 'A', u"ZoomWithCtrlPlusMinusZero", Type::Boolean, 0, 0x8c},
-    Row{321, 'A', u"BlackAndWhiteImageInterpolation ", Type::Int32, 1, 0xc},
-    Row{921, 'A', u"BlackAndWhiteImageInterpolation", Type::Int32, 1, 0xc},
-    Row{322, 0, u"ReplaceNonSystemFontsWhenOptimizing", Type::Boolean, 0, 0},
-    Row{323, 'A', u"ScrollThroughPages", Type::Boolean, 1, 0x8c},
-    At(InFile<File::GetPageLayout, File::SetPageLayout>(), {324, 'A', u"PageLayout", Type::Enum, 0, 0x4, u"/1SinglePage/2OneColumn/3TwoColumnLeft/4TwoColumnRight/5TwoPageLeft/6TwoPageRight"}),
-    At(InFile<File::GetPageMode, File::SetPageMode>(), {325, 'A', u"PageMode", Type::Enum, 0, 0x4, u"/1UseNone/2UseOutlines/3UseThumbs/4FullScreen/5UseOC/6UseAttachments"}),
-    At(xfa, {326, 'A', u"XFADump", Type::QVString, {}, 0xe}),
-    At(calculation_order, {327, 'A', u"CalculationOrder", Type::StringArray, {}, 0xc, {}, u"Names of the fields that are worked out, the first one first"}),
-    Row{328, 'A', u"PDFALevel", Type::Enum, 0, 0, u"/0None/1PDFA-1/3PDFA-3", u"The part of the standard that a save with qvFileSavePDFA keeps; only 3 has attachments"},
-    Row{329, 'A', u"PDFAConformance", Type::Enum, 0, 0, u"/0None/65PDFA-Na/66PDFA-Nb/85PDFA-Nu"},
-    Row{330, 'A', u"SpoolerFontManagement", Type::Int32, 0, 0x8c},
-    Row{331, 'A', u"IgnoreAnnotationsPrintFlag", Type::Boolean, 0, 0x8c},
-    Row{400, 0, u"DrawObjectSizingGrips", Type::Boolean, 1, 0x9},
-    Row{401, 'A', u"OCRDataFilesLocation305", Type::String, {}, 0x8c},
-    Row{402, 'A', u"OCRWithTesseract305", Type::Boolean, 0, 0x8c},
-    Row{403, 'A', u"OCRMissingLangFilesAction", Type::Enum, 0, 0x8c, u"/0None/1Download manually/2Download with Varkel OCR data downloader"},
-    Row{404, 'A', u"OCRLanguage", Type::String, {}, 0x8c, {}, u"Of the words to recognise: eng, or eng+deu"},
-    Row{405, 'A', u"OCRDataDownloadURI", Type::String, {}, 0x8c},
-    Row{406, 'A', u"OCRDataDownloadURI305", Type::String, {}, 0x8c},
-    At(InFile<File::GetLanguage, File::SetLanguage>(), {407, 0, u"DocumentLanguage", Type::QVString, {}, 0, {}, u"Such as en-GB"}),
-    At(InFile<File::GetViewerPreferences, File::SetViewerPreferences>(), {408, 0, u"ViewerPreferences", Type::QVString, {}, 0, {}, u"As in the file: /HideToolbar true /DisplayDocTitle true"}),
-    Row{409, 'A', u"PageBackDropLevel", Type::Enum, 3, 0x8c, u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"},
-    Row{410, 'A', u"CertificationContext", Type::Data, {}, 0x8d, {}, u"What qvFolvaneLib::MakeCertificationContext gives"},
-    At(Action<0>(), {65414, 'N', u"WillClose", Type::Object, 0, 0x200}),
-    At(Action<1>(), {65413, 'N', u"WillSave", Type::Object, 0, 0x200}),
-    At(Action<2>(), {65412, 'N', u"DidSave", Type::Object, 0, 0x200}),
-    At(Action<3>(), {65411, 'N', u"WillPrint", Type::Object, 0, 0x200}),
-    At(Action<4>(), {65410, 'N', u"DidPrint", Type::Object, 0, 0x200}),
-    At(Action<5>(), {65409, 'N', u"OpenAction", Type::Object, 0, 0x200}),
-    At(Action<6>(), {65408, 'N', u"NamesJavascript", Type::Object, 0, 0x200}),
-    At(form_fields, {2002, 0, u"FormFields", Type::ObjArray, {}, 0x4f}),
-    At(allowed_actions, {2003, 'A', u"AllowedActionCategories", Type::Int32, 65535, 0, {}, u"The sum of what IqvActionCategoriesConstants lists"}),
-    At(Engine<&EngineState::allow_javascript>(), {2004, 'A', u"AllowJavaScript", Type::Boolean, 1, 0x8d, {}, u"Scripts run"}),
-    Row{2040, 'A', u"ScriptTimeLimit", Type::Int32, 5000, 0x409, {}, u"Milliseconds for all scripts of one call; 0 for no limit"},
-    Row{2041, 'A', u"ScriptMemoryLimit", Type::Int32, 256, 0x409, {}, u"Megabytes for the scripts of the next file"},
-    Row{2042, 'A', u"AllowScriptPrinting", Type::Boolean, 1, 0x409, {}, u"Scripts may print"},
-    Row{2005, 'A', u"UndoRedoEnabled", Type::Boolean, 1, 0x1, {}, u"Off, changes need less time and memory, and can't be taken back"},
-    Row{2006, 0, u"UseHTTPForOpenOrSave", Type::Boolean, 0, 0xd},
-    Row{2007, 'A', u"LimitPageSizeToDOCXMax", Type::Boolean, 0, 0x8c, {}, u"Larger pages are opened as small as word processors want them"},
-    Row{2008, 'A', u"OCRImageZoomLevel", Type::Int32, 600, 0x9},
-    At(raises_events, {2009, 'A', u"RaiseObjectAttributeChangeEvents", Type::Boolean, 0, 0x109, {}, u"For the event ObjectAttributeChanged"}),
-    Row{2010, 'A', u"ObjectsBorderMarkerColor", Type::Color, 0, 0x8c},
-    Row{2011, 'A', u"SaveCompressedPDF", Type::Enum, 2, 0x50d, u"/0No compression of XRef table or PDF objects/1Compression of XRef table only/2Compression of XRef table and PDF objects"},
-    Row{2012, 0, u"HttpUsername", Type::QVString, {}, 0xd, {}, u"For files with web addresses"},
-    Row{2013, 0, u"HttpPassword", Type::QVString, {}, 0xd, {}, u"For files with web addresses"},
-    Row{2014, 'A', u"ForceImageReencoding", Type::Boolean, 0, 0x8c},
-    Row{2015, 'A', u"ShowObjectsBorderMarkerTemplate", Type::Boolean, 0, 0x8c},
-    Row{2016, 'A', u"ObjectsBorderMarkerColorTemplate", Type::Color, 0, 0x8c},
-    Row{2017, 'A', u"UseImageBrushForXPSImageBrushFills", Type::Boolean, 0, 0x8c},
-    Row{2018, 'A', u"UseOldFormFieldsCopyPasteMethod", Type::Boolean, 0, 0x8},
-    Row{2019, 'A', u"UsePageImageCaching", Type::Boolean, 0, 0x408},
-    Row{2020, 'A', u"SendPenDataToPrinter", Type::Boolean, 0, 0x8c},
-    Row{2021, 'A', u"CheckboxDrawsX", Type::Boolean, 0, 0x8},
-    At(Date<&qvPDFDocInfo::CreationDate>(), {2022, 'X', u"CreationDate", Type::QVString, {}, 0xd}),
-    At(Date<&qvPDFDocInfo::ModDate>(), {2023, 'X', u"ModDate", Type::QVString, {}, 0xd}),
+    At(qvObjectRows::Name.Access, {.Id = 65535, .Name = u"Name", .Type = Type::String, .Options = hidden | read_only}),
+    Kept({.Id = 1, .Name = u"HeaderHeight", .Type = Type::Int32}),
+    Kept({.Id = 2, .Name = u"FooterHeight", .Type = Type::Int32}),
+    Kept({.Id = 3, .Name = u"Editable", .Type = Type::Boolean, .Default = 1, .Options = hidden}),
+    Kept({.Id = 23, .Category = '*', .Name = u"DefaultFont", .Type = Type::Font, .Default = u"Times New Roman,12,400,0,0,0,0", .HelpString = u"Of texts and cells without one of their own"}),
+    Kept({.Id = 24, .Category = '*', .Name = u"DefaultTitleFont", .Type = Type::Font, .Default = u"Times New Roman,9,700,0,0,0,0", .Options = hidden, .HelpString = u"Of titles without one of their own"}),
+    Kept({.Id = 4, .Category = '*', .Name = u"EditBackColor", .Type = Type::Color, .Default = -1, .Options = for_all}),
+    At(selection_color, {.Id = 5, .Category = '*', .Name = u"EditBackColor2", .Type = Type::Color, .Options = for_all | hidden}),
+    Kept({.Id = 6, .Name = u"ReadOnly", .Type = Type::Boolean, .HelpString = u"Users can change nothing"}),
+    Kept({.Id = 7, .Name = u"ToolTips", .Type = Type::Boolean, .Default = 1, .Options = hidden, .HelpString = u"The view shows where links lead, and what fields ask for"}),
+    Kept({.Id = 8, .Name = u"CellWidth", .Type = Type::Int32, .Default = 1000, .Options = hidden, .HelpString = u"Of new columns in twips"}),
+    Kept({.Id = 9, .Name = u"RowHeight", .Type = Type::Int32, .Default = 200, .Options = hidden, .HelpString = u"Of new rows in twips"}),
+    Kept({.Id = 10, .Name = u"ForeColor", .Type = Type::Color}),
+    Kept({.Id = 11, .Name = u"BackColor", .Type = Type::Color, .Default = 16777215, .Options = hidden}),
+    Kept({.Id = 12, .Name = u"TextColor", .Type = Type::Color}),
+    Kept({.Id = 13, .Name = u"SizeableCells", .Type = Type::Boolean, .Default = 1, .Options = hidden}),
+    Kept({.Id = 14, .Name = u"SizeableRows", .Type = Type::Boolean, .Default = 1, .Options = hidden}),
+    Kept({.Id = 15, .Name = u"HorzAlign", .Type = Type::Enum, .Default = 1, .Options = hidden, .Values = u"/1Left/2Center/3Right/4Justify"}),
+    Kept({.Id = 16, .Name = u"VertAlign", .Type = Type::Enum, .Default = 1, .Options = hidden, .Values = u"/1Top/2Center/3Bottom"}),
+    At(state, {.Id = 17, .Category = 'A', .Name = u"ReportState", .Type = Type::Enum, .Options = hidden | read_only, .Values = u"/0Run/1Design/2Loading/3PrintPreview/4Annotate"}),
+    Kept({.Id = 18, .Name = u"MinimumGap", .Type = Type::Int32, .Default = 30, .Options = hidden, .HelpString = u"Minimum gap around page"}),
+    Kept({.Id = 19, .Name = u"DefaultFormat", .Type = Type::Format, .Options = read_only}),
+    Kept({.Id = 20, .Name = u"DataSource", .Type = Type::String}),
+    Kept({.Id = 21, .Name = u"DataTableOrView", .Type = Type::String}),
+    Kept({.Id = 22, .Category = 'A', .Name = u"FileSaveOption", .Type = Type::Enum, .Default = 1, .Options = no_default, .HelpString = u"What saves write that are told nothing else", .Values = u"/0View and design/1View only/2Design only/3PDF-A1b Acrobat 7/4PDF-A1b"}),
+    At(InFile<File::GetDuplex, File::SetDuplex>(), {.Id = 25, .Category = 'A', .Name = u"DuplexPrinting", .Type = Type::Enum, .Options = no_default, .Values = u"/0Printer default/1No duplex/2Vertical duplex/3Horizontal duplex"}),
+    At(Info<&qvPDFDocInfo::Title>(), {.Id = 26, .Category = 'X', .Name = u"Title", .Type = Type::QVString}),
+    At(Info<&qvPDFDocInfo::Subject>(), {.Id = 27, .Category = 'X', .Name = u"Subject", .Type = Type::QVString}),
+    At(Info<&qvPDFDocInfo::Author>(), {.Id = 29, .Category = 'X', .Name = u"Author", .Type = Type::QVString}),
+    At(Info<&qvPDFDocInfo::Keywords>(), {.Id = 30, .Category = 'X', .Name = u"Keywords", .Type = Type::QVString}),
+    At(Info<&qvPDFDocInfo::Creator>(), {.Id = 31, .Category = 'A', .Name = u"Creator", .Type = Type::QVString, .Default = u"Varkel Folvane"}),
+    Kept({.Id = 33, .Category = 'A', .Name = u"DestinationFile", .Type = Type::File, .Options = hidden, .HelpString = u"Print jobs become this PDF file", .Values = u"*.*"}),
+    At(Info<&qvPDFDocInfo::Producer>(), {.Id = 38, .Category = 'A', .Name = u"Producer", .Type = Type::QVString, .Default = u"Varkel Folvane 6.0.2.9", .Options = read_only, .HelpString = u"Document creator"}),
+    Kept({.Id = 34, .Category = '*', .Name = u"ZoomFactor", .Type = Type::Int32, .Default = 140, .HelpString = u"Default Zoom Factor"}),
+    Kept({.Id = 35, .Category = '*', .Name = u"ScaleToWindow", .Type = Type::Enum, .Values = u"/0None/1Horizontal/2Vertical/3Both"}),
+    Kept({.Id = 36, .Category = '*', .Name = u"ScaleToPrinter", .Type = Type::Enum, .Values = u"/0None/1Horizontal/2Vertical/3Both"}),
+    At(InFile<File::GetRotation>(), {.Id = 37, .Category = '*', .Name = u"Rotate", .Type = Type::Enum, .Options = hidden | read_only | no_default, .Values = u"/0None/90 90 degrees"}),
+    At(qvObjectRows::ObjectType.Access, {.Id = 65527, .Name = u"ObjectType", .Type = Type::Enum, .Default = 30, .Options = hidden | read_only | not_saved}),
+    At(page_count, {.Id = 39, .Name = u"PageCount", .Type = Type::Int32, .Options = read_only | no_default | not_saved}),
+    At(current_page, {.Id = 40, .Name = u"CurrentPage", .Type = Type::Int32, .Options = read_only | no_default | not_saved}),
+    At(pages, {.Id = 44, .Name = u"Pages", .Type = Type::ObjArray, .Options = hidden | read_only | no_default | not_saved | AttributeOption40}),
+    At(fonts, {.Id = 45, .Name = u"Fonts", .Type = Type::ObjArray, .Options = hidden | not_saved}),
+    Kept({.Id = 46, .Category = 'A', .Name = u"MeasurementUnit", .Type = Type::Int16, .Options = for_all | hidden}),
+    At(page_numbers, {.Id = 47, .Name = u"PageNumbers", .Type = Type::Object, .Default = 35, .Options = hidden, .HelpString = u"qvPageNumbers object"}),
+    Kept({.Id = 48, .Name = u"TraySelection", .Type = Type::Int32, .HelpString = u"Above 0, \"FormToBinMap\" chooses the tray"}),
+    Kept({.Id = 49, .Name = u"FormToBinMap", .Type = Type::String, .HelpString = u"(Name of a printer), then paper and tray by their numbers: (Office) 1 2 9 261"}),
+    At(InFile<File::GetPrintSequence, File::SetPrintSequence>(), {.Id = 50, .Name = u"PrintSequence", .Type = Type::Array, .Options = hidden, .HelpString = u"Sequence of pages to print or preview"}),
+    Kept({.Id = 51, .Category = 'A', .Name = u"ShowObjectsBorders", .Type = Type::Enum, .Values = u"/0None/1Template Document/2Main Document/3Both"}),
+    Kept({.Id = 52, .Category = 'A', .Name = u"LockLastSelectedTool", .Type = Type::Boolean, .Default = 1, .Options = for_all}),
+    Kept({.Id = 53, .Name = u"ActivateObjects", .Type = Type::Boolean, .HelpString = u"Also figures are activated as soon as they are drawn"}),
+    Kept({.Id = 54, .Name = u"PrinterName", .Type = Type::NarrowString, .Options = hidden, .HelpString = u"Empty for the default printer"}),
+    At(InFile<File::GetDevMode, File::SetDevMode>(), {.Id = 55, .Name = u"PrinterDevMode", .Type = Type::Data, .Options = hidden}),
+    Kept({.Id = 56, .Name = u"IgnoreTransparencies", .Type = Type::Boolean, .HelpString = u"All is drawn opaque"}),
+    Kept({.Id = 57, .Name = u"PrintAsImage", .Type = Type::Boolean, .HelpString = u"Printers get pictures of the pages"}),
+    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {.Id = 58, .Name = u"OwnerPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on; it permits all", .Check = ForOwners}),
+    At(InFile<File::GetUserPassword, File::SetUserPassword>(), {.Id = 59, .Name = u"UserPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on", .Check = ForOwners}),
+    At(InFile<File::GetPermissions>(), {.Id = 60, .Name = u"Permissions", .Type = Type::Int32, .Default = -64, .Options = hidden | read_only, .HelpString = u"What the user's password permits: the sum of 4 print, 8 change, 16 copy, 32 annotate"}),
+    At(InFile<File::GetKeyLength>(), {.Id = 61, .Name = u"Security", .Type = Type::Int16, .Options = hidden | read_only, .HelpString = u"Bits of the key; 0 without encryption"}),
+    Kept({.Id = 62, .Name = u"HideAnnotations", .Type = Type::Int32, .HelpString = u"The sum of 1 in Run, 2 in Design, 8 in PrintPreview, 16 in Annotate; 255 always"}),
+    Kept({.Id = 63, .Category = 'A', .Name = u"ClipToBoundaries", .Type = Type::Boolean, .Default = 1, .HelpString = u"Nothing shows beyond the edges of a page"}),
+    Kept({.Id = 64, .Category = 'A', .Name = u"AutoTabOrder", .Type = Type::Enum, .Options = hidden, .Values = u"/0None/1Horizontal/2Vertical"}),
+    Kept({.Id = 65, .Category = 'A', .Name = u"CheckBoxSize", .Type = Type::Int32, .Default = -1, .Options = hidden}),
+    At(Engine<&EngineState::use_system_fonts>(), {.Id = 66, .Category = 'A', .Name = u"UseSystemFonts", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 166, .Category = 'A', .Name = u"PagesInCache", .Type = Type::Int32, .Options = for_all}),
+    Kept({.Id = 67, .Name = u"DefaultFontApplyToAll", .Type = Type::Boolean}),
+    Kept({.Id = 68, .Name = u"XPagesPerSheet", .Type = Type::Int32, .Default = 1, .HelpString = u"How many pages a printed sheet has side by side", .Check = AtLeastOne}),
+    Kept({.Id = 69, .Name = u"YPagesPerSheet", .Type = Type::Int32, .Default = 1, .HelpString = u"How many pages a printed sheet has below each other", .Check = AtLeastOne}),
+    Kept({.Id = 70, .Name = u"InterPageXGap", .Type = Type::Int32, .Default = 300, .Options = hidden, .HelpString = u"Between pages on one sheet, in twips"}),
+    Kept({.Id = 71, .Name = u"InterPageYGap", .Type = Type::Int32, .Default = 300, .Options = hidden, .HelpString = u"Between pages on one sheet, in twips"}),
+    Kept({.Id = 80, .Name = u"GetPagePtrNoReadContents", .Type = Type::Boolean}),
+    Kept({.Id = 81, .Category = 'A', .Name = u"ShowObjectsBorderMarker", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 82, .Category = 'A', .Name = u"AlwaysConfirmAttributeChanges", .Type = Type::Boolean, .Default = 1, .Options = for_all}),
+    At(InFile<File::GetMediaMap, File::SetMediaMap>(), {.Id = 83, .Name = u"MediaMap", .Type = Type::String}),
+    At(InFile<File::GetVersion, File::SetVersion>(), {.Id = 84, .Name = u"PdfVersion", .Type = Type::NarrowString, .Options = hidden | no_default, .Check = OnlyIf<File::IsVersion>}),
+    At(InFile<File::GetMetadataMode, File::SetMetadataMode>(), {.Id = 85, .Name = u"Metadata", .Type = Type::Enum, .Options = hidden | no_default, .HelpString = u"What metadata saved files have", .Values = u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA"}),
+    At(InFile<File::GetMetadata, File::SetMetadata>(), {.Id = 86, .Name = u"MetadataStream", .Type = Type::QVString, .HelpString = u"XMP, as XML"}),
+    Kept({.Id = 87, .Name = u"Log", .Type = Type::QVString, .HelpString = u"What saves, signatures and exports have to say"}),
+    Kept({.Id = 88, .Name = u"OptimizationLevel", .Type = Type::Int32, .Options = hidden | read_only | no_default | not_saved}),
+    Kept({.Id = 89, .Name = u"PrintJobID", .Type = Type::Int32, .Options = hidden | read_only | no_default | not_saved}),
+    Kept({.Id = 90, .Name = u"PrintMultipleSheets", .Type = Type::Boolean, .HelpString = u"A page that is larger than the paper takes several sheets"}),
+    Kept({.Id = 91, .Name = u"AutoAdjustFontSize", .Type = Type::Boolean, .HelpString = u"Texts get smaller until they fit into their boxes"}),
+    Kept({.Id = 92, .Category = 'A', .Name = u"UnicodeFonts", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 93, .Name = u"ExtraXMPMetadata", .Type = Type::QVString, .HelpString = u"XMP that saves add to their own"}),
+    Kept({.Id = 94, .Name = u"PageSequence", .Type = Type::Array, .HelpString = u"Numbers of the pages that saves and exports take; empty for all"}),
+    At(layers, {.Id = 95, .Name = u"Layers", .Type = Type::ObjArray, .Options = read_only | no_default | not_saved | AttributeOption40}),
+    At(layer_configurations, {.Id = 96, .Name = u"LayerConfigs", .Type = Type::ObjArray, .Options = read_only | no_default | not_saved | AttributeOption40}),
+    Kept({.Id = 200, .Name = u"ClearImagesAfterSavePage", .Type = Type::Boolean}),
+    Kept({.Id = 201, .Category = 'A', .Name = u"ImageOptimization", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden}),
+    Kept({.Id = 65523, .Name = u"XAML", .Type = Type::Data, .Options = hidden}),
+    Kept({.Id = 202, .Category = 'A', .Name = u"DeleteBookmarksOfDeletedPages", .Type = Type::Boolean, .Options = not_saved, .HelpString = u"Also those with others below them"}),
+    At(errors, {.Id = 203, .Name = u"Errors", .Type = Type::ObjArray, .Options = hidden | not_saved, .HelpString = u"What was wrong in the file, as far as it has been read"}),
+    Kept({.Id = 204, .Category = 'A', .Name = u"TextAntiAliasing", .Type = Type::Int16, .Options = for_all | hidden}),
+    At(cmap_place, {.Id = 205, .Category = 'A', .Name = u"CMapLocation", .Type = Type::QVString, .Options = for_all | hidden}),
+    Kept({.Id = 206, .Name = u"StitchPagesInContinuousPageMode", .Type = Type::Boolean, .HelpString = u"No gaps between the pages of the view"}),
+    Kept({.Id = 207, .Category = 'A', .Name = u"IgnoreDesignInformationOnOpen", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden, .HelpString = u"Tables, formulas and the names of objects don't come back from files"}),
+    At(cmap_place, {.Id = 208, .Category = 'A', .Name = u"CMapWebLocation", .Type = Type::QVString, .Options = for_all | hidden}),
+    At(attachments, {.Id = 209, .Name = u"Attachments", .Type = Type::ObjArray, .Options = hidden | not_saved}),
+    Kept({.Id = 210, .Category = 'A', .Name = u"SetMostlyVisiblePageAsCurrentPage", .Type = Type::Boolean, .Default = 1}),
+    Kept({.Id = 211, .Name = u"NoResourceOptimization", .Type = Type::Boolean}),
+    At(minimum_fit_size, {.Id = 212, .Category = 'A', .Name = u"AutoAdjustFontMinimumSize", .Type = Type::Single, .Default = 9, .HelpString = u"How small \"AutoAdjustFontSize\" may make them, in points"}),
+    Kept({.Id = 213, .Name = u"UseDeferredPageLoading", .Type = Type::Boolean}),
+    Kept({.Id = 214, .Category = 'A', .Name = u"UseGdiPlus", .Type = Type::Enum, .Default = 1, .Options = for_all, .Values = u"/0GDI/1GDI+/2DirectX"}),
+    Kept({.Id = 215, .Category = 'A', .Name = u"DrawAsImage", .Type = Type::Boolean, .Options = for_all}),
+    At(InFile<File::GetPageSequence, File::SetPageSequence>(), {.Id = 216, .Category = 'A', .Name = u"PageSequenceStr", .Type = Type::NarrowString, .Options = not_saved | AttributeOption100, .HelpString = u"\"PageSequence\" as a text: 1,3-5", .Check = OnlyIf<File::IsPageSequence>}),
+    Kept({.Id = 217, .Category = 'A', .Name = u"OpenOtherThanPDF", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden, .HelpString = u"Also opens PostScript, RTF and pictures"}),
+    Kept({.Id = 218, .Category = 'A', .Name = u"DefaultImageCompression", .Type = Type::Enum, .Options = for_all, .Values = u"/0Document default/1 256 Color Compression/2JPeg Low/7JPeg Medium/9JPeg High/10CCITT Fax/13JBIG2 Arithmetic/14JBIG2 Huffman"}),
+    At(Engine<&EngineState::keep_original_colors>(), {.Id = 219, .Category = 'A', .Name = u"KeepOriginalColors", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden}),
+    Kept({.Id = 300, .Category = 'A', .Name = u"SearchIndexes", .Type = Type::StringArray, .Options = no_default | not_saved}),
+    Kept({.Id = 301, .Category = 'A', .Name = u"SaveJBIG2", .Type = Type::Boolean, .Default = 1, .Options = for_all}),
+    Kept({.Id = 302, .Category = 'A', .Name = u"IgnoreStructElements", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 303, .Category = 'A', .Name = u"ObfuscateFonts", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 304, .Category = 'A', .Name = u"OCRDataFilesLocation", .Type = Type::String, .Options = for_all}),
+    Kept({.Id = 305, .Category = 'A', .Name = u"SetFocus_M", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden}),
+    Kept({.Id = 306, .Name = u"SaveDuplicateResources", .Type = Type::Boolean}),
+    Kept({.Id = 307, .Category = 'A', .Name = u"PageContentCompression", .Type = Type::Boolean, .Default = 1, .Options = hidden | not_saved}),
+    Kept({.Id = 308, .Name = u"Linearized", .Type = Type::Boolean, .HelpString = u"Saved files show their first page while the rest is on its way"}),
+    Kept({.Id = 309, .Name = u"OptimizeParams", .Type = Type::QVString}),
+    Kept({.Id = 310, .Name = u"AutoPrint", .Type = Type::Boolean}),
+    Kept({.Id = 311, .Category = 'A', .Name = u"AppendMergeOptions", .Type = Type::Int32, .Default = 5, .Options = not_saved | keeps_unmodified}),
+    Kept({.Id = 312, .Category = 'A', .Name = u"ForceNewNameWhenConflicting", .Type = Type::Boolean, .Default = 1, .Options = for_all, .HelpString = u"A new object whose name is taken gets another; else it isn't made"}),
+    Kept({.Id = 313, .Category = 'A', .Name = u"UseCropBoxWhenExporting", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 314, .Category = 'A', .Name = u"ScreenRenderer", .Type = Type::Enum, .Default = 1, .Options = for_all, .Values = u"/0GDI/1GDI+/2DirectX"}),
+    Kept({.Id = 315, .Category = 'A', .Name = u"PatternFillAntiAliasing", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 316, .Category = 'A', .Name = u"PrintTransparenciesAsPNG", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 317, .Category = 'A', .Name = u"RasterizedAreaInterpolationMode", .Type = Type::Int32, .Options = for_all}),
+    Kept({.Id = 320, .Category = 'A', .Name = u"ZoomWithCtrlPlusMinusZero", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 321, .Category = 'A', .Name = u"BlackAndWhiteImageInterpolation ", .Type = Type::Int32, .Default = 1, .Options = no_default | not_saved}),
+    Kept({.Id = 921, .Category = 'A', .Name = u"BlackAndWhiteImageInterpolation", .Type = Type::Int32, .Default = 1, .Options = no_default | not_saved}),
+    Kept({.Id = 322, .Name = u"ReplaceNonSystemFontsWhenOptimizing", .Type = Type::Boolean}),
+    Kept({.Id = 323, .Category = 'A', .Name = u"ScrollThroughPages", .Type = Type::Boolean, .Default = 1, .Options = for_all}),
+    At(InFile<File::GetPageLayout, File::SetPageLayout>(), {.Id = 324, .Category = 'A', .Name = u"PageLayout", .Type = Type::Enum, .Options = no_default, .Values = u"/1SinglePage/2OneColumn/3TwoColumnLeft/4TwoColumnRight/5TwoPageLeft/6TwoPageRight"}),
+    At(InFile<File::GetPageMode, File::SetPageMode>(), {.Id = 325, .Category = 'A', .Name = u"PageMode", .Type = Type::Enum, .Options = no_default, .Values = u"/1UseNone/2UseOutlines/3UseThumbs/4FullScreen/5UseOC/6UseAttachments"}),
+    At(xfa, {.Id = 326, .Category = 'A', .Name = u"XFADump", .Type = Type::QVString, .Options = read_only | no_default | not_saved}),
+    At(calculation_order, {.Id = 327, .Category = 'A', .Name = u"CalculationOrder", .Type = Type::StringArray, .Options = no_default | not_saved, .HelpString = u"Names of the fields that are worked out, the first one first"}),
+    Kept({.Id = 328, .Category = 'A', .Name = u"PDFALevel", .Type = Type::Enum, .HelpString = u"The part of the standard that a save with qvFileSavePDFA keeps; only 3 has attachments", .Values = u"/0None/1PDFA-1/3PDFA-3"}),
+    Kept({.Id = 329, .Category = 'A', .Name = u"PDFAConformance", .Type = Type::Enum, .Values = u"/0None/65PDFA-Na/66PDFA-Nb/85PDFA-Nu"}),
+    Kept({.Id = 330, .Category = 'A', .Name = u"SpoolerFontManagement", .Type = Type::Int32, .Options = for_all}),
+    Kept({.Id = 331, .Category = 'A', .Name = u"IgnoreAnnotationsPrintFlag", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 400, .Name = u"DrawObjectSizingGrips", .Type = Type::Boolean, .Default = 1, .Options = hidden | not_saved}),
+    Kept({.Id = 401, .Category = 'A', .Name = u"OCRDataFilesLocation305", .Type = Type::String, .Options = for_all}),
+    Kept({.Id = 402, .Category = 'A', .Name = u"OCRWithTesseract305", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 403, .Category = 'A', .Name = u"OCRMissingLangFilesAction", .Type = Type::Enum, .Options = for_all, .Values = u"/0None/1Download manually/2Download with Varkel OCR data downloader"}),
+    Kept({.Id = 404, .Category = 'A', .Name = u"OCRLanguage", .Type = Type::String, .Options = for_all, .HelpString = u"Of the words to recognise: eng, or eng+deu"}),
+    Kept({.Id = 405, .Category = 'A', .Name = u"OCRDataDownloadURI", .Type = Type::String, .Options = for_all}),
+    Kept({.Id = 406, .Category = 'A', .Name = u"OCRDataDownloadURI305", .Type = Type::String, .Options = for_all}),
+    At(InFile<File::GetLanguage, File::SetLanguage>(), {.Id = 407, .Name = u"DocumentLanguage", .Type = Type::QVString, .HelpString = u"Such as en-GB"}),
+    At(InFile<File::GetViewerPreferences, File::SetViewerPreferences>(), {.Id = 408, .Name = u"ViewerPreferences", .Type = Type::QVString, .HelpString = u"As in the file: /HideToolbar true /DisplayDocTitle true", .Check = OnlyIf<File::AreViewerPreferences>}),
+    Kept({.Id = 409, .Category = 'A', .Name = u"PageBackDropLevel", .Type = Type::Enum, .Default = 3, .Options = for_all, .Values = u"/0None/1Only for pages containing elements with blending/2Transparency groups/3Soft mask/4All pages"}),
+    Kept({.Id = 410, .Category = 'A', .Name = u"CertificationContext", .Type = Type::Data, .Options = for_all | hidden, .HelpString = u"What qvFolvaneLib::MakeCertificationContext gives"}),
+    At(Action<0>(), {.Id = 65414, .Category = 'N', .Name = u"WillClose", .Type = Type::Object, .Options = shared_by_name}),
+    At(Action<1>(), {.Id = 65413, .Category = 'N', .Name = u"WillSave", .Type = Type::Object, .Options = shared_by_name}),
+    At(Action<2>(), {.Id = 65412, .Category = 'N', .Name = u"DidSave", .Type = Type::Object, .Options = shared_by_name}),
+    At(Action<3>(), {.Id = 65411, .Category = 'N', .Name = u"WillPrint", .Type = Type::Object, .Options = shared_by_name}),
+    At(Action<4>(), {.Id = 65410, .Category = 'N', .Name = u"DidPrint", .Type = Type::Object, .Options = shared_by_name}),
+    At(Action<5>(), {.Id = 65409, .Category = 'N', .Name = u"OpenAction", .Type = Type::Object, .Options = shared_by_name}),
+    At(Action<6>(), {.Id = 65408, .Category = 'N', .Name = u"NamesJavascript", .Type = Type::Object, .Options = shared_by_name}),
+    At(form_fields, {.Id = 2002, .Name = u"FormFields", .Type = Type::ObjArray, .Options = hidden | read_only | no_default | not_saved | AttributeOption40}),
+    At(allowed_actions, {.Id = 2003, .Category = 'A', .Name = u"AllowedActionCategories", .Type = Type::Int32, .Default = 65535, .HelpString = u"The sum of what IqvActionCategoriesConstants lists"}),
+    At(Engine<&EngineState::allow_javascript>(), {.Id = 2004, .Category = 'A', .Name = u"AllowJavaScript", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden, .HelpString = u"Scripts run"}),
+    Kept({.Id = 2040, .Category = 'A', .Name = u"ScriptTimeLimit", .Type = Type::Int32, .Default = 5000, .Options = hidden | not_saved | keeps_unmodified, .HelpString = u"Milliseconds for all scripts of one call; 0 for no limit"}),
+    Kept({.Id = 2041, .Category = 'A', .Name = u"ScriptMemoryLimit", .Type = Type::Int32, .Default = 256, .Options = hidden | not_saved | keeps_unmodified, .HelpString = u"Megabytes for the scripts of the next file"}),
+    Kept({.Id = 2042, .Category = 'A', .Name = u"AllowScriptPrinting", .Type = Type::Boolean, .Default = 1, .Options = hidden | not_saved | keeps_unmodified, .HelpString = u"Scripts may print"}),
+    Kept({.Id = 2005, .Category = 'A', .Name = u"UndoRedoEnabled", .Type = Type::Boolean, .Default = 1, .Options = hidden, .HelpString = u"Off, changes need less time and memory, and can't be taken back"}),
+    Kept({.Id = 2006, .Name = u"UseHTTPForOpenOrSave", .Type = Type::Boolean, .Options = hidden | no_default | not_saved}),
+    Kept({.Id = 2007, .Category = 'A', .Name = u"LimitPageSizeToDOCXMax", .Type = Type::Boolean, .Options = for_all, .HelpString = u"Larger pages are opened as small as word processors want them"}),
+    Kept({.Id = 2008, .Category = 'A', .Name = u"OCRImageZoomLevel", .Type = Type::Int32, .Default = 600, .Options = hidden | not_saved}),
+    At(raises_events, {.Id = 2009, .Category = 'A', .Name = u"RaiseObjectAttributeChangeEvents", .Type = Type::Boolean, .Options = hidden | not_saved | AttributeOption100, .HelpString = u"For the event ObjectAttributeChanged"}),
+    Kept({.Id = 2010, .Category = 'A', .Name = u"ObjectsBorderMarkerColor", .Type = Type::Color, .Options = for_all}),
+    Kept({.Id = 2011, .Category = 'A', .Name = u"SaveCompressedPDF", .Type = Type::Enum, .Default = 2, .Options = hidden | no_default | not_saved | AttributeOption100 | keeps_unmodified, .Values = u"/0No compression of XRef table or PDF objects/1Compression of XRef table only/2Compression of XRef table and PDF objects"}),
+    Kept({.Id = 2012, .Name = u"HttpUsername", .Type = Type::QVString, .Options = hidden | no_default | not_saved, .HelpString = u"For files with web addresses"}),
+    Kept({.Id = 2013, .Name = u"HttpPassword", .Type = Type::QVString, .Options = hidden | no_default | not_saved, .HelpString = u"For files with web addresses"}),
+    Kept({.Id = 2014, .Category = 'A', .Name = u"ForceImageReencoding", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 2015, .Category = 'A', .Name = u"ShowObjectsBorderMarkerTemplate", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 2016, .Category = 'A', .Name = u"ObjectsBorderMarkerColorTemplate", .Type = Type::Color, .Options = for_all}),
+    Kept({.Id = 2017, .Category = 'A', .Name = u"UseImageBrushForXPSImageBrushFills", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 2018, .Category = 'A', .Name = u"UseOldFormFieldsCopyPasteMethod", .Type = Type::Boolean, .Options = not_saved}),
+    Kept({.Id = 2019, .Category = 'A', .Name = u"UsePageImageCaching", .Type = Type::Boolean, .Options = not_saved | keeps_unmodified}),
+    Kept({.Id = 2020, .Category = 'A', .Name = u"SendPenDataToPrinter", .Type = Type::Boolean, .Options = for_all}),
+    Kept({.Id = 2021, .Category = 'A', .Name = u"CheckboxDrawsX", .Type = Type::Boolean, .Options = not_saved}),
+    At(Date<&qvPDFDocInfo::CreationDate>(), {.Id = 2022, .Category = 'X', .Name = u"CreationDate", .Type = Type::QVString, .Options = hidden | no_default | not_saved, .Check = OnlyIf<IsDate>}),
+    At(Date<&qvPDFDocInfo::ModDate>(), {.Id = 2023, .Category = 'X', .Name = u"ModDate", .Type = Type::QVString, .Options = hidden | no_default | not_saved, .Check = OnlyIf<IsDate>}),
 };
 // clang-format on
+static_assert(qvHasUniqueIds(rows));
+static_assert(std::ranges::all_of(qvSettingIds, [](const qvSettingId& setting) {
+  return std::ranges::any_of(
+      rows, [&](const Attribute& row) { return row.Id == setting.id && row.Name == setting.name; });
+}));
 
 }  // namespace
 
@@ -427,45 +449,33 @@ const AttributeTable& qvReportDoc::GetAttributeTable() const {
   return table;
 }
 
-AttributeValue qvReportDoc::GetSetting(const AttributeKey& key) {
+AttributeValue qvReportDoc::GetSetting(const qvSettingKey& key) {
   AttributeValue value;
-  topDocument().GetAttribute(key, value);
+  topDocument().GetAttribute(key.id, value);
   return value;
 }
 
-const AttributeValue* qvReportDoc::FindSetting(std::u16string_view name) const {
-  const auto found = settings_.find(FindAttribute(name)->Id);
+const AttributeValue* qvReportDoc::FindSetting(const qvSettingKey& key) const {
+  const auto found = settings_.find(key.id);
   return found == settings_.end() ? nullptr : &found->second;
 }
 
-void qvReportDoc::KeepSetting(std::u16string_view name, AttributeValue value) {
-  settings_[FindAttribute(name)->Id] = std::move(value);
+void qvReportDoc::KeepSetting(const qvSettingKey& key, AttributeValue value) {
+  settings_[key.id] = std::move(value);
 }
 
 HRESULT qvReportDoc::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id != AttributeId::XAML) return S_OK;
   AttributeValue::Data package;
   const HRESULT result = GetServices().ExportToXaml(*this, package);
-  if (SUCCEEDED(result)) KeepSetting(attribute.Name, std::move(package));
+  if (SUCCEEDED(result)) KeepSetting(attribute, std::move(package));
   return result;
 }
 
-HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
   if (attribute.IsDynamic()) return S_OK;
-  const std::u16string_view name = attribute.Name;
   // Many of them bear on how pages look. The view paints later, and follows its zoom by itself.
-  if (name != u"ZoomFactor") InvalidatePageCache(*this);
-  if (name == u"OwnerPassword" || name == u"UserPassword")
-    return HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
-  if (name == u"XPagesPerSheet" || name == u"YPagesPerSheet")
-    value = std::max(value.ToInteger(), 1);
-  const bool is_date = name == u"CreationDate" || name == u"ModDate";
-  const bool is_refused =
-      (is_date && qvParsePDFDate(value.ToString().ToUTF8()) == 0) ||
-      (name == u"PdfVersion" && !qvFileAttributes::IsVersion(value)) ||
-      (name == u"ViewerPreferences" && !qvFileAttributes::AreViewerPreferences(value)) ||
-      (name == u"PageSequenceStr" && !qvFileAttributes::IsPageSequence(value));
-  if (is_refused) return E_INVALIDARG;
+  if (attribute.Name != u"ZoomFactor") InvalidatePageCache(*this);
   if (qvIsPartOfDocument(attribute)) ObjectChanged(*this);
   return S_OK;
 }

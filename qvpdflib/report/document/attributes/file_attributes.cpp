@@ -30,8 +30,8 @@ std::string_view NameOf(std::span<const std::string_view> names, const Attribute
 }
 
 // Of attributes that no file holds.
-AttributeValue GetKept(const qvReportDoc& document, std::u16string_view name) {
-  const AttributeValue* const value = document.FindSetting(name);
+AttributeValue GetKept(const qvReportDoc& document, const qvSettingKey& key) {
+  const AttributeValue* const value = document.FindSetting(key);
   return value ? *value : qvString();
 }
 

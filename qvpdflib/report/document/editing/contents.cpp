@@ -39,14 +39,6 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
   return S_OK;
 }
 
-HRESULT qvReportDoc::ScaleAllPages(int percent) {
-  for (std::size_t index = 0; index < GetPageCount(); ++index) {
-    const HRESULT result = ScalePageContents(index, percent, IqvScalePageOption::qvScalePageNone);
-    if (FAILED(result)) return result;
-  }
-  return S_OK;
-}
-
 void qvReportDoc::RemoveGroupObjects(std::int32_t index) {
   for (const qvRef<qvReportPage>& page : GetKnownPages()) {
     if (index != no_page && page->GetPage() != index) continue;

@@ -26,10 +26,10 @@ class qvUndoManager {
   // What can't be brought back to a former state any more.
   struct Lost {
     const qvReportPage* page = nullptr;
-    // Those that levels hold for that page join them, as they are met.
+    // The page's lost objects. What levels hold for that page joins them as it is met.
     std::unordered_set<const qvPDFObject*> objects = {};
   };
-  // One level.
+  // One level of undo or redo.
   class qvStackItem {
    public:
     virtual ~qvStackItem() = default;

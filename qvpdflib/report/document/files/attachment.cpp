@@ -64,15 +64,15 @@ const AttributeTable& qvReportAttachment::GetAttributeTable() const {
   // clang-format off
   static constexpr Attribute rows[] = {
       Rows::ObjectTypeOf(qvObjectTypeAttachment),
-      {1, '*', u"Name", AttributeType::String, {}, fixed, {}, {}, Rows::Name.Access},
-      {FileName, '*', u"FileName", text, {}, not_saved, u"Its name in the document", {}, qvAccessMember<&This::file_name_>()},
-      {SaveToFile, '*', u"SaveToFile", text, {}, reads | AttributeIsHidden, u"Set to a path, it is written there", {}, qvAccessMember<&This::save_path_>()},
-      {ReadFrom, '*', u"ReadFromFile", text, {}, not_saved, u"Set to the path of a file, it takes that in", {}, qvAccessMember<&This::read_path_>()},
-      {Description, '*', u"Description", text, {}, not_saved, u"What it is, for readers", {}, qvAccessMember<&This::description_>()},
-      {MimeType, '*', u"Type", AttributeType::NarrowString, {}, not_saved, u"Such as text/xml", {}, qvAccessMember<&This::mime_type_>()},
-      {7, '*', u"FileSize", AttributeType::Int32, {}, fixed, {}, {}, qvAccess<This>([](const This& attachment) { return attachment.GetFileSize(); })},
-      {SaveToFolder, '*', u"SaveToFolder", text, {}, reads, u"Set to a folder, it is written there by its name", {}, qvAccessMember<&This::save_path_>()},
-      {Relationship, '*', u"Relationship", text, {}, not_saved, u"To the document: Source, Data, Alternative, Supplement or Unspecified", {}, qvAccessMember<&This::relationship_>()}};
+      {.Id = 1, .Category = '*', .Name = u"Name", .Type = AttributeType::String, .Options = fixed, .Access = Rows::Name.Access},
+      {.Id = FileName, .Category = '*', .Name = u"FileName", .Type = text, .Options = not_saved, .HelpString = u"Its name in the document", .Access = qvAccessMember<&This::file_name_>()},
+      {.Id = SaveToFile, .Category = '*', .Name = u"SaveToFile", .Type = text, .Options = reads | AttributeIsHidden, .HelpString = u"Set to a path, it is written there", .Access = qvAccessMember<&This::save_path_>()},
+      {.Id = ReadFrom, .Category = '*', .Name = u"ReadFromFile", .Type = text, .Options = not_saved, .HelpString = u"Set to the path of a file, it takes that in", .Access = qvAccessMember<&This::read_path_>()},
+      {.Id = Description, .Category = '*', .Name = u"Description", .Type = text, .Options = not_saved, .HelpString = u"What it is, for readers", .Access = qvAccessMember<&This::description_>()},
+      {.Id = MimeType, .Category = '*', .Name = u"Type", .Type = AttributeType::NarrowString, .Options = not_saved, .HelpString = u"Such as text/xml", .Access = qvAccessMember<&This::mime_type_>()},
+      {.Id = 7, .Category = '*', .Name = u"FileSize", .Type = AttributeType::Int32, .Options = fixed, .Access = qvAccess<This>([](const This& attachment) { return attachment.GetFileSize(); })},
+      {.Id = SaveToFolder, .Category = '*', .Name = u"SaveToFolder", .Type = text, .Options = reads, .HelpString = u"Set to a folder, it is written there by its name", .Access = qvAccessMember<&This::save_path_>()},
+      {.Id = Relationship, .Category = '*', .Name = u"Relationship", .Type = text, .Options = not_saved, .HelpString = u"To the document: Source, Data, Alternative, Supplement or Unspecified", .Access = qvAccessMember<&This::relationship_>()}};
   // clang-format on
   static const AttributeTable table(rows);
   return table;

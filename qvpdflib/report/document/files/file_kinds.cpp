@@ -37,13 +37,19 @@ bool IsPlainText(qvIOBasic& stream, const std::filesystem::path& name) {
   });
 }
 
-PDFOpenResult ReadRtfFile(qvReportDoc& document, qvIOBasic& stream) {
+// Answers the result, and keeps the cause for the host.
+PDFOpenResult Take(qvImportResult imported, qvReportDoc& document) {
+  document.File().failure = std::move(imported.cause);
+  return imported.result;
+}
+
+qvImportResult ReadRtfFile(qvReportDoc& document, qvIOBasic& stream) {
   qvBasicStream file;
-  PDFOpenResult result = PDFOpenResult::CannotRead;
+  qvImportResult imported{PDFOpenResult::CannotRead};
   if (qvCopyIntoMemory(stream, document.Pdf().GetLimits(), file))
-    result = document.GetServices().OpenRtf(document, file.Data(), document.File().failure);
-  if (result != PDFOpenResult::Opened) document.Pdf().SetPageCount(1);
-  return result;
+    imported = document.GetServices().OpenRtf(document, file.Data());
+  if (imported.result != PDFOpenResult::Opened) document.Pdf().SetPageCount(1);
+  return imported;
 }
 
 // A job may have the header of a PDF file among its first comments.
@@ -52,18 +58,17 @@ bool MayBePostScript(PDFOpenResult as_pdf, qvIOBasic& stream) {
          (as_pdf == PDFOpenResult::Damaged && BeginsWith(stream, "%!"));
 }
 
-PDFOpenResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream) {
+qvImportResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream) {
   const std::int64_t length = stream.GetLength();
   qvBasicStream file;
-  if (!document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(length)))
-    return PDFOpenResult::NotPDF;
-  if (!qvCopyBytes(stream, 0, length, file)) return PDFOpenResult::CannotRead;
+  if (!document.Pdf().GetLimits().Allows(static_cast<std::uint64_t>(length))) return {};
+  if (!qvCopyBytes(stream, 0, length, file)) return {PDFOpenResult::CannotRead};
   // That a job is no PDF file is nothing wrong with it.
   AttributeValue::Objects errors_as_pdf = document.GetErrorList().Exchange({});
-  const PDFOpenResult result =
-      document.GetServices().OpenPostScript(document, file.Data(), document.File().failure);
-  if (result == PDFOpenResult::NotPDF) document.GetErrorList().Exchange(std::move(errors_as_pdf));
-  return result;
+  qvImportResult imported = document.GetServices().OpenPostScript(document, file.Data());
+  if (imported.result == PDFOpenResult::NotPDF)
+    document.GetErrorList().Exchange(std::move(errors_as_pdf));
+  return imported;
 }
 
 }  // namespace
@@ -79,15 +84,17 @@ PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> strea
     return PDFOpenResult::CannotRead;
   }
   const bool converts = document.GetSetting(u"OpenOtherThanPDF").ToInteger() != 0;
-  if (converts && qvIsPictureFile(*stream)) return OpenImageFileAsDocument(document, *stream);
+  if (converts && qvIsPictureFile(*stream))
+    return Take(OpenImageFileAsDocument(document, *stream), document);
   if (converts && (BeginsWith(*stream, "{\\rtf") || IsPlainText(*stream, name)))
-    return ReadRtfFile(document, *stream);
+    return Take(ReadRtfFile(document, *stream), document);
   if (const auto package =
           qvIsPackage(*stream) ? document.GetServices().CreateXpsPackage(document) : nullptr)
-    return qvOpenExternalDocument(document, package, *stream);
+    return Take(qvOpenExternalDocument(document, package, *stream), document);
   const PDFOpenResult result = document.Pdf().Open(stream, password);
   // PostScript has no sure sign, so it is asked for last.
-  if (converts && MayBePostScript(result, *stream)) return ReadPostScript(document, *stream);
+  if (converts && MayBePostScript(result, *stream))
+    return Take(ReadPostScript(document, *stream), document);
   if (document.GetSetting(u"IgnoreStructElements").ToInteger()) {
     document.Pdf().GetCatalog().StructTreeRoot.Clear();
     document.Pdf().GetCatalog().MarkInfo = {};

@@ -80,3 +80,11 @@ bool qvMayCopy(qvReportDoc& document) {
 bool qvMayChange(qvReportDoc& document, const qvPDFObject& object) {
   return qvMayModify(document) || (object.IsAnnotation() && qvMayAnnotate(document));
 }
+
+bool qvMayEditText(const qvPDFObject& object) {
+  qvReportDoc* const document = object.GetDocument();
+  if (!document || object.IsLocked()) return false;
+  const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object);
+  if (!widget) return qvMayChange(*document, object);
+  return !widget->GetField().Has(PDFFieldFlag::ReadOnly) && qvMayFillForms(*document);
+}

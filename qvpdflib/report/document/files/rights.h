@@ -32,3 +32,5 @@ bool qvMayFillForms(qvReportDoc& document);
 bool qvMayCopy(qvReportDoc& document);
 // For an annotation, the right to annotate is enough.
 bool qvMayChange(qvReportDoc& document, const qvPDFObject& object);
+// Does the object itself allow it, too? The text of a widget is its field's value.
+bool qvMayEditText(const qvPDFObject& object);

@@ -5,7 +5,6 @@
 #include "core/packages/metro_string.h"
 #include "core/streams/stream.h"
 #include "pdf/document/saving/copy_bytes.h"
-#include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
@@ -16,18 +15,17 @@ bool qvIsPackage(qvIOBasic& stream) {
          std::ranges::equal(head.Data(), signature);
 }
 
-PDFOpenResult qvOpenExternalDocument(qvReportDoc& document,
-                                     const std::shared_ptr<IqvExternalDocument>& package,
-                                     qvIOBasic& stream) {
+qvImportResult qvOpenExternalDocument(qvReportDoc& document,
+                                      const std::shared_ptr<IqvExternalDocument>& package,
+                                      qvIOBasic& stream) {
   try {
     stream.Move(0, StreamOrigin::Start);
     package->Open(stream);
   } catch (const opc::MetroException& problem) {
     document.Pdf().SetPageCount(1);
     qvAddPackageError(document, problem.what());
-    document.File().failure = problem.what();
-    return problem.Kind() == opc::ErrorType::PartNotFound ? PDFOpenResult::NotPDF
-                                                          : PDFOpenResult::Damaged;
+    const bool is_other = problem.Kind() == opc::ErrorType::PartNotFound;
+    return {is_other ? PDFOpenResult::NotPDF : PDFOpenResult::Damaged, problem.what()};
   }
   document.Pdf().SetPageCount(package->GetPageCount());
   for (std::size_t index = 0; index < package->GetPageCount(); ++index) {
@@ -36,7 +34,7 @@ PDFOpenResult qvOpenExternalDocument(qvReportDoc& document,
     package->ApplyPageSize(index, page.Pdf()->GetPageFormat());
     page.SetExternalSource(package, index);
   }
-  return PDFOpenResult::Opened;
+  return {PDFOpenResult::Opened};
 }
 
 void qvAddPackageError(qvReportDoc& document, std::string_view text) {

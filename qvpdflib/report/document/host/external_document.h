@@ -32,7 +32,7 @@ class IqvExternalDocument {
 
 bool qvIsPackage(qvIOBasic& stream);
 // Gives a document without pages those of the package.
-PDFOpenResult qvOpenExternalDocument(qvReportDoc& document,
-                                     const std::shared_ptr<IqvExternalDocument>& package,
-                                     qvIOBasic& stream);
+qvImportResult qvOpenExternalDocument(qvReportDoc& document,
+                                      const std::shared_ptr<IqvExternalDocument>& package,
+                                      qvIOBasic& stream);
 void qvAddPackageError(qvReportDoc& document, std::string_view text);

@@ -21,25 +21,25 @@ void qvAddToLog(qvReportDoc& document, std::string_view text) {
 }
 
 qvPDFSaveSettings qvDocumentSaver::MakeSettings() {
-  const auto number = [&](std::u16string_view name) {
-    return document_.GetSetting(name).ToInteger();
-  };
   qvPDFSaveSettings settings;
-  settings.xref = static_cast<XrefMode>(std::clamp(number(u"SaveCompressedPDF"), 0, 2));
+  settings.xref = static_cast<XrefMode>(
+      std::clamp(document_.GetSetting(u"SaveCompressedPDF").ToInteger(), 0, 2));
   // Who asks for an old version has a reader that knows no streams of objects.
   if (document_.FindSetting(u"PdfVersion") && document_.Pdf().GetVersion() < "1.5")
     settings.xref = XrefMode::Table;
-  settings.linearized = number(u"Linearized") != 0;
-  settings.shares_equal_resources = number(u"SaveDuplicateResources") == 0;
-  settings.compresses_content = number(u"PageContentCompression") != 0;
+  settings.linearized = document_.GetSetting(u"Linearized").ToInteger() != 0;
+  settings.shares_equal_resources =
+      document_.GetSetting(u"SaveDuplicateResources").ToInteger() == 0;
+  settings.compresses_content = document_.GetSetting(u"PageContentCompression").ToInteger() != 0;
   settings.extra_metadata = document_.GetSetting(u"ExtraXMPMetadata").ToString().ToUTF8();
   if (document_.FindSetting(u"Metadata")) {
-    settings.conformance = static_cast<PDFConformance>(std::clamp(number(u"Metadata"), 0, 6));
+    settings.conformance = static_cast<PDFConformance>(
+        std::clamp(document_.GetSetting(u"Metadata").ToInteger(), 0, 6));
   } else if (!settings.extra_metadata.empty()) {
     settings.conformance = PDFConformance::XMP;
   }
-  settings.claim.part = number(u"PDFALevel");
-  if (const int letter = number(u"PDFAConformance"))
+  settings.claim.part = document_.GetSetting(u"PDFALevel").ToInteger();
+  if (const int letter = document_.GetSetting(u"PDFAConformance").ToInteger())
     settings.claim.level.assign(1, static_cast<char>(letter));
   return settings;
 }

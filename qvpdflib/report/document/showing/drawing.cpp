@@ -7,6 +7,7 @@
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/direct_dc.h"
 #include "platform/page_work.h"
+#include "platform/units.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
@@ -21,26 +22,20 @@
 
 namespace {
 
-constexpr double twips_per_inch = 1440;
-
-std::int32_t SettingOf(qvReportDoc& document, std::u16string_view name) {
-  return document.topDocument().GetSetting(name).ToInteger();
-}
-
 // ---- What is shown ----
 
 Mixing MixingOf(qvReportDoc& document) {
-  if (SettingOf(document, u"IgnoreTransparencies")) return Mixing::None;
+  if (document.GetSetting(u"IgnoreTransparencies").ToInteger()) return Mixing::None;
   // The last level, "All pages", asks for nothing that the one before it doesn't give.
   constexpr Mixing levels[] = {Mixing::Opacity, Mixing::BlendModes, Mixing::Groups,
                                Mixing::SoftMasks};
-  return levels[std::clamp(SettingOf(document, u"PageBackDropLevel"), 0, 3)];
+  return levels[std::clamp(document.GetSetting(u"PageBackDropLevel").ToInteger(), 0, 3)];
 }
 
 // The attribute has a bit for each state.
 bool HidesAnnotations(qvReportDoc& document) {
   const int state = static_cast<int>(document.topDocument().GetReportState());
-  return SettingOf(document, u"HideAnnotations") >> state & 1;
+  return document.GetSetting(u"HideAnnotations").ToInteger() >> state & 1;
 }
 
 // Each document says for itself: the cell of a pattern has no edges.
@@ -129,9 +124,9 @@ class PageDrawing {
   void Draw(qvReportDoc& document, std::size_t index) {
     const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
     DrawSheet(document, index);
-    if (ShowsMarks() && dc_.GetKind() != DCKind::Export && document.GetParentDocument() == nullptr)
+    if (ShowsMarks() && dc_.HasPixels() && document.GetParentDocument() == nullptr)
       document.GetSearch().DrawMark(dc_, index);
-    if (SettingOf(document, u"DrawObjectSizingGrips")) DrawMarks();
+    if (document.GetSetting(u"DrawObjectSizingGrips").ToInteger()) DrawMarks();
   }
 
  private:
@@ -143,7 +138,7 @@ class PageDrawing {
     if (screen && page && ClipsToPages(document)) on_paper.emplace(*screen, qvShownAreaOf(*page));
 
     const qvReportDoc::Template& below = document.GetTemplate();
-    if (dc_.output ? below.prints : below.visible)
+    if (dc_.ShowsPaper() ? below.prints : below.visible)
       DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
     DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
     if (parts_.page_number && document.HasPageNumbers())
@@ -153,10 +148,8 @@ class PageDrawing {
   void DrawPage(const qvRef<qvReportPage>& page) {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
-    const bool has_pixels = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
-    const bool is_paper = dc_.output && !dc_.exporting;
-    const auto group =
-        (has_pixels || is_paper) && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    const bool needs_group = dc_.HasPixels() || dc_.purpose == DrawingPurpose::Print;
+    const auto group = needs_group && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
     dc_.ResetClip();
     if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
@@ -169,8 +162,7 @@ class PageDrawing {
 
   // A screen shows a page again and again; others need the objects of a package only once.
   void DrawContent(qvReportDoc& document, qvReportPage& page) {
-    const bool is_shown = dc_.GetKind() == DCKind::Screen || dc_.GetKind() == DCKind::Direct;
-    if (is_shown && !dc_.output) page.ConvertExternalSource();
+    if (dc_.HasPixels() && !dc_.ShowsPaper()) page.ConvertExternalSource();
     if (page.WaitsForConversion()) {
       for (const qvRef<qvPDFObject>& object : qvEditSteps(document).ConvertOnce(page))
         document.DrawObject(dc_, *object);
@@ -193,7 +185,7 @@ class PageDrawing {
 
   void DrawObjects(qvReportDoc& document, qvReportPage& page, bool annotations) {
     page.GetKnownObjects();
-    const bool is_printed_file = dc_.GetKind() == DCKind::Pdf && !dc_.exporting;
+    const bool is_printed_file = dc_.GetKind() == DCKind::Pdf && !dc_.IsForFile();
     const bool needs_words = !annotations && (dc_.GetKind() == DCKind::Export || is_printed_file);
     ActualTexts actual_texts(dc_, needs_words ? page.FindActualTexts() : qvActualTexts());
     // By number, because drawing may run what changes the list.
@@ -207,7 +199,7 @@ class PageDrawing {
     }
   }
 
-  bool ShowsMarks() const { return parts_.marks && !dc_.output && !dc_.exporting; }
+  bool ShowsMarks() const { return parts_.marks && dc_.purpose == DrawingPurpose::View; }
 
   // Last of all, so that nothing covers them.
   void DrawMarks() {
@@ -238,7 +230,7 @@ qvRectF VisibleAreaOf(const qvCanvas& canvas) {
 
 template <class Drawing>
 std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& rendering, Drawing draw) {
-  const double scale = rendering.dots_per_inch / twips_per_inch;
+  const double scale = rendering.dots_per_inch / qvTwipsPerInch;
   const auto pixels = [=](double twips) {
     constexpr double rounding = 0.001;
     return std::max(std::ceil(twips * scale - rounding), 1.0);
@@ -253,7 +245,7 @@ std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& renderi
     canvas->SetMatrix(
         qvMatrix::Translation(-area.left, -area.top).Then(qvMatrix::Scale(scale, scale)));
     qvGdiplusDC dc(*canvas);
-    dc.output = rendering.printed;
+    if (rendering.printed) dc.purpose = DrawingPurpose::Print;
     dc.visible = area;
     draw(dc);
     return canvas;
@@ -263,14 +255,14 @@ std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& renderi
 }
 
 double ZoomOf(qvReportDoc& document, int zoom) {
-  return zoom < 0 ? static_cast<double>(SettingOf(document, u"ZoomFactor")) : zoom;
+  return zoom < 0 ? static_cast<double>(document.GetSetting(u"ZoomFactor").ToInteger()) : zoom;
 }
 
 // Of the current page, as large as hosts are told that it is.
 qvMatrix MatrixOfZoom(qvReportDoc& document, double zoom) {
   const qvReportPage* const page = document.GetCurrentPage();
   const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
-  const double scale = unit * qvDotsPerInchOfZoom(zoom) / twips_per_inch;
+  const double scale = unit * qvDotsPerInchOfZoom(zoom) / qvTwipsPerInch;
   return qvMatrix::Scale(scale, scale);
 }
 
@@ -307,13 +299,13 @@ void qvReportDoc::DrawAllObjects(qvDC& dc) {
 bool qvReportDoc::IsShown(const qvDC& dc, const qvPDFObject& object) {
   qvVisibility visibility = qvVisibilityOf(object);
   if (!visibility.printed && object.IsAnnotation() && !object.IsHidden())
-    visibility.printed = SettingOf(*this, u"IgnoreAnnotationsPrintFlag") != 0;
-  return qvIsShown(*this, visibility, qvLayerUseOf(dc)) && IsLayerShown(object.GetLayer(), dc);
+    visibility.printed = GetSetting(u"IgnoreAnnotationsPrintFlag").ToInteger() != 0;
+  return qvIsShown(*this, visibility, dc.purpose) && IsLayerShown(object.GetLayer(), dc.purpose);
 }
 
 void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
-  auto* const file = dc.exporting ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
-  if (file ? !IsLayerShown(object.GetLayer(), dc) : !IsShown(dc, object)) return;
+  auto* const file = dc.IsForFile() ? dynamic_cast<qvPdfDC*>(&dc) : nullptr;
+  if (file ? !IsLayerShown(object.GetLayer(), dc.purpose) : !IsShown(dc, object)) return;
   std::optional<qvVisibleScope> scope;
   if (file) scope.emplace(*file, object);
   object.Draw(dc);

@@ -22,12 +22,10 @@ qvPoint SizeInLayout(qvReportDoc& document, std::size_t index) {
 }  // namespace
 
 qvPageLayout::Rules::Rules(qvReportDoc& document, ViewType view_type) : type(view_type) {
-  const auto setting = [&](std::u16string_view name) {
-    return document.GetSetting(name).ToInteger();
-  };
-  gap = {std::clamp(setting(u"InterPageXGap"), 1, longest_page),
-         std::clamp(setting(u"InterPageYGap"), 1, longest_page)};
-  if (type == ViewType::qvReportViewPageContinuous && setting(u"StitchPagesInContinuousPageMode"))
+  gap = {std::clamp(document.GetSetting(u"InterPageXGap").ToInteger(), 1, longest_page),
+         std::clamp(document.GetSetting(u"InterPageYGap").ToInteger(), 1, longest_page)};
+  if (type == ViewType::qvReportViewPageContinuous &&
+      document.GetSetting(u"StitchPagesInContinuousPageMode").ToInteger())
     gap.y = 0;
   if (type == ViewType::qvReportViewTable) return;
   end = document.GetPageCount();

@@ -90,7 +90,7 @@ class qvReportView {
   bool IsInWindow(const qvRect& rect) const;  // any part of it
   // The page under a point of the window, or the nearest; nothing when none is shown.
   std::optional<std::size_t> FindPageAt(qvPoint point) const;
-  // Those that come within so many pixels of the window.
+  // The pages that come within so many pixels of the window.
   std::vector<std::size_t> FindVisiblePages(int reach = 0) const;
 
   // ---- Scrolling, in pixels ----
@@ -106,7 +106,7 @@ class qvReportView {
   void ScrollIntoView(const qvRect& rect, Reach reach = Reach::Nearest);
   void ScrollViewToReachPage(std::size_t page);
   void Navigate(Varkel::Folvane::IqvNavigateOption option);
-  // One that is in view; nothing is scrolled.
+  // For a page that is in view; nothing is scrolled.
   void MakePageCurrent(std::size_t page);
 
   // ---- The grid ----

@@ -9,6 +9,7 @@
 #include "dc/device.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
@@ -21,7 +22,7 @@ namespace {
 
 using Part = qvWidgetLook::Part;
 
-constexpr float twips = 20;           // to a point
+constexpr float twips = qvTwipsPerPoint;
 constexpr float padding = 40;         // between border and text
 constexpr float line_height = 1.15f;  // em, as is the next
 constexpr float baseline = 0.9f;      // below the top of a line

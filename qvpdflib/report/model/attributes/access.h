@@ -53,3 +53,9 @@ template <auto Member>
 constexpr AttributeAccess qvAccessMember() {
   return qvAccessMemberOf<Member>(Member);
 }
+
+// What can be set (Attribute::Check): numbers from that one on.
+template <int least>
+HRESULT qvIsNoLess(qvObject&, AttributeValue& value) {
+  return value.ToInteger() >= least ? S_OK : E_INVALIDARG;
+}

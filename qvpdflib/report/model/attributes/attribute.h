@@ -54,6 +54,8 @@ enum AttributeOptions : std::uint32_t {
   AttributeIsOutsideRecords = 0x20,  // neither saved nor loaded
   AttributeIsGlobal = 0x80,          // one value for all documents
   AttributeIsSharedByName = 0x200,   // of Object attributes
+  AttributeOption40 = 0x40,          // these two mean something to hosts only
+  AttributeOption100 = 0x100,
   AttributeKeepsUnmodified = 0x400,  // a change doesn't mark the document modified
 };
 
@@ -89,6 +91,8 @@ struct Attribute {
   std::u16string_view HelpString = {};
   std::u16string_view Values = {};  // "/0None/1Horizontal"; of File attributes a filter
   AttributeAccess Access = {};
+  // Before anything is changed: it may settle the value, and anything but S_OK refuses it.
+  HRESULT (*Check)(qvObject&, AttributeValue&) = nullptr;
   // Of object arrays whose elements only their owner can make.
   qvObject* (*NewElement)(qvObject& owner) = nullptr;
 

@@ -45,14 +45,26 @@ constexpr std::span<const Attribute, Count> qvRunOfRows(const std::array<Attribu
   return rows;
 }
 
-// Single rows and arrays of rows, one after the other.
+// Files keep ids, so each means one attribute of its class.
+constexpr bool qvHasUniqueIds(std::span<const Attribute> rows) {
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    for (std::size_t k = 0; k < i; ++k) {
+      if (rows[i].Id == rows[k].Id) return false;
+    }
+  }
+  return true;
+}
+
+// Single rows and arrays of rows, one after the other. It doesn't compile where an id is there
+// twice.
 template <class... Parts>
-constexpr auto qvJoinRows(const Parts&... parts) {
+consteval auto qvJoinRows(const Parts&... parts) {
   std::array<Attribute, (decltype(qvRunOfRows(parts))::extent + ...)> all;
   std::size_t count = 0;
   for (const auto run : {std::span<const Attribute>(qvRunOfRows(parts))...}) {
     for (const Attribute& row : run)
       all[count++] = row;
   }
+  if (!qvHasUniqueIds(all)) throw "an id is there twice";
   return all;
 }

@@ -86,7 +86,7 @@ qvRef<qvPDFResource> ChooseForm(const std::vector<qvPDFAnnot::Appearance>& forms
 
 // An annotation that keeps its size does so around its upper left corner.
 qvMatrix WithoutZoom(const qvAnnotationKeys& keys, const qvMatrix& to_page, const qvDC& dc) {
-  if (!(keys.Get("F").ToInteger() & AnnotationFlag::NoZoom) || dc.output || dc.zoom <= 0) {
+  if (!(keys.Get("F").ToInteger() & AnnotationFlag::NoZoom) || dc.ShowsPaper() || dc.zoom <= 0) {
     return to_page;
   }
   const qvRectF rect = keys.GetRect();
@@ -341,7 +341,7 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   if (IsModified() && !KeysTellLook()) return false;
   flags_.border_drawn = true;
   qvPDFAnnot& annotation = source->AsRead();
-  if (dc.output && IsHidden() && (annotation.F & AnnotationFlag::Hidden)) return true;
+  if (dc.ShowsPaper() && IsHidden() && (annotation.F & AnnotationFlag::Hidden)) return true;
 
   qvAnnotationKeys keys(annotation);
   if (IsModified()) ApplyChange(FindAnnotationChange(), keys);

@@ -31,19 +31,19 @@ const AttributeTable& qvSection::GetAttributeTable() const {
   // clang-format off
   static constexpr Attribute rows[] = {
       qvObjectRows::Name,
-      {1, 'S', u"MainTable", String, {}, 0, u"Main table", {}, qvAccessMember<&This::main_table_>()},
-      {2, 'S', u"Groups", Int16, 0, 0, u"Group count", {}, qvAccessMember<&This::group_count_>()},
-      {3, 'S', u"Filter", String, {}, 0, u"Data filter for main table", {}, qvAccessMember<&This::filter_>()},
-      {4, 'S', u"NewPageBefore", Boolean, 0, 0, section_page_help, {}, qvAccessMember<&This::on_new_page_>()},
-      {5, 'S', u"DeleteEmpty", Boolean, 1, 0, section_page_help, {}, qvAccessMember<&This::deletes_empty_>()},
-      {6, 'G', u"Secondary1", String, {}, 0, table_help, {}, InGroup<0, &Group::table>()},
-      {7, 'G', u"GroupBy1", String, {}, 0, group_help, {}, InGroup<0, &Group::group_by>()},
-      {8, 'G', u"Filter1", String, {}, 0, filter_help, {}, InGroup<0, &Group::filter>()},
-      {9, 'G', u"NewPageBefore1", Boolean, 0, 0, page_help, {}, InGroup<0, &Group::on_new_page>()},
-      {10, 'G', u"Secondary2", String, {}, 0, table_help, {}, InGroup<1, &Group::table>()},
-      {11, 'G', u"GroupBy2", String, {}, 0, group_help, {}, InGroup<1, &Group::group_by>()},
-      {12, 'G', u"Filter2", String, {}, 0, filter_help, {}, InGroup<1, &Group::filter>()},
-      {13, 'G', u"NewPageBefore2", Boolean, 0, 0, page_help, {}, InGroup<1, &Group::on_new_page>()},
+      {.Id = 1, .Category = 'S', .Name = u"MainTable", .Type = String, .HelpString = u"Main table", .Access = qvAccessMember<&This::main_table_>()},
+      {.Id = 2, .Category = 'S', .Name = u"Groups", .Type = Int16, .HelpString = u"Group count", .Access = qvAccessMember<&This::group_count_>()},
+      {.Id = 3, .Category = 'S', .Name = u"Filter", .Type = String, .HelpString = u"Data filter for main table", .Access = qvAccessMember<&This::filter_>()},
+      {.Id = 4, .Category = 'S', .Name = u"NewPageBefore", .Type = Boolean, .HelpString = section_page_help, .Access = qvAccessMember<&This::on_new_page_>()},
+      {.Id = 5, .Category = 'S', .Name = u"DeleteEmpty", .Type = Boolean, .Default = 1, .HelpString = section_page_help, .Access = qvAccessMember<&This::deletes_empty_>()},
+      {.Id = 6, .Category = 'G', .Name = u"Secondary1", .Type = String, .HelpString = table_help, .Access = InGroup<0, &Group::table>()},
+      {.Id = 7, .Category = 'G', .Name = u"GroupBy1", .Type = String, .HelpString = group_help, .Access = InGroup<0, &Group::group_by>()},
+      {.Id = 8, .Category = 'G', .Name = u"Filter1", .Type = String, .HelpString = filter_help, .Access = InGroup<0, &Group::filter>()},
+      {.Id = 9, .Category = 'G', .Name = u"NewPageBefore1", .Type = Boolean, .HelpString = page_help, .Access = InGroup<0, &Group::on_new_page>()},
+      {.Id = 10, .Category = 'G', .Name = u"Secondary2", .Type = String, .HelpString = table_help, .Access = InGroup<1, &Group::table>()},
+      {.Id = 11, .Category = 'G', .Name = u"GroupBy2", .Type = String, .HelpString = group_help, .Access = InGroup<1, &Group::group_by>()},
+      {.Id = 12, .Category = 'G', .Name = u"Filter2", .Type = String, .HelpString = filter_help, .Access = InGroup<1, &Group::filter>()},
+      {.Id = 13, .Category = 'G', .Name = u"NewPageBefore2", .Type = Boolean, .HelpString = page_help, .Access = InGroup<1, &Group::on_new_page>()},
       qvObjectRows::ObjectTypeOf(qvObjectTypeSection)};
   // clang-format on
   static const AttributeTable table(rows);

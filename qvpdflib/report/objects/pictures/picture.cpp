@@ -56,8 +56,8 @@ bool Suits(std::int32_t wanted, std::int32_t present) {
   return wanted == present || (qvIsJpeg(Code{wanted}) && qvIsJpeg(Code{present}));
 }
 
-std::int32_t ReadSetting(qvReportDoc* document, const char16_t* name) {
-  return document ? document->GetSetting(name).ToInteger() : 0;
+std::int32_t ReadSetting(qvReportDoc* document, const qvSettingKey& key) {
+  return document ? document->GetSetting(key).ToInteger() : 0;
 }
 
 bool HasScreenColors(const qvPDFImage& image, const qvResourceMap& resources) {
@@ -441,7 +441,7 @@ void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
   const int interpolation = dc.GetInterpolationMode();
   dc.SetInterpolationMode(ChooseInterpolation(interpolation));
   // Who goes through a document once would end up holding all its pictures.
-  const bool is_screen = !dc.output && !dc.exporting && dc.GetKind() != DCKind::Export;
+  const bool is_screen = dc.purpose == DrawingPurpose::View && dc.HasPixels();
   const bool is_repaint = is_screen && std::exchange(pixels_.was_on_screen, true);
   if (is_repaint && !pixels_.on_screen) pixels_.on_screen = std::make_shared<qvDrawnImage>();
   if (!qvDrawImage(dc, *image, GetResources(), to_page, pixels_.on_screen.get()) && pixels_.context)

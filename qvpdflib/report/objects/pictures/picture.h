@@ -36,9 +36,9 @@ class qvPicture : public qvPDFObject {
   // ---- Pixels ----
   // Null without pixels, and for attributes that don't fit together.
   qvPDFImage* GetImage() const;
-  // One that names no resources. Its data is written as it is.
+  // Takes an image that names no resources, and whose data is written as it is.
   void SetImage(qvRef<qvPDFImage> image);
-  // Its rows are compressed as the attribute "Compression" says when they are written.
+  // Takes pixels, which are compressed as the attribute "Compression" says when they are written.
   void SetBitmap(qvPictureBitmap bitmap);
   // With its rows; those are missing when there are no pixels, or they can't be decoded.
   const qvPictureBitmap& GetBitmap() const;

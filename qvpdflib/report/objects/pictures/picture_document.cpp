@@ -45,24 +45,25 @@ bool qvIsPictureFile(qvIOBasic& stream) {
   return qvCopyBytes(stream, 0, 10, head) && img_is_picture(head.Data());
 }
 
-PDFOpenResult OpenImageFileAsDocument(qvReportDoc& document, qvIOBasic& stream) {
+qvImportResult OpenImageFileAsDocument(qvReportDoc& document, qvIOBasic& stream) {
   const Limits& limits = document.Pdf().GetLimits();
   document.Pdf().SetPageCount(1);
   qvBasicStream file;
-  if (!qvCopyIntoMemory(stream, limits, file)) return PDFOpenResult::CannotRead;
+  if (!qvCopyIntoMemory(stream, limits, file)) return {PDFOpenResult::CannotRead};
 
   std::uint64_t held = 0;
   for (int frame = 0;; ++frame) {
     const bool has_room = frame < most_frames && held < limits.Get().memory;
     const auto read = has_room ? qvReadPictureFile(file.Data(), frame, limits) : std::nullopt;
-    if (!read && frame == 0) return PDFOpenResult::Damaged;
+    if (!read && frame == 0)
+      return {PDFOpenResult::Damaged, "not even its first picture can be read"};
     if (!read) {
       document.AddError(0, qvString::FromWide(u"Document"), qvString::FromWide(u"Pages"), E_FAIL,
                         qvString::FromWide(u"A picture of the file can't be read"), 0);
-      return PDFOpenResult::Opened;
+      return {PDFOpenResult::Opened};
     }
     AddPage(document, static_cast<std::size_t>(frame), *read);
-    if (!read->more_frames) return PDFOpenResult::Opened;
+    if (!read->more_frames) return {PDFOpenResult::Opened};
     held += read->size;
   }
 }

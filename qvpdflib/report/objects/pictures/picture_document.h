@@ -11,4 +11,4 @@ bool qvIsPictureFile(qvIOBasic& stream);
 
 // Into a document without pages, which has at least one afterwards. Damaged when not even the
 // first picture can be read; a later one ends the document, and joins its errors.
-PDFOpenResult OpenImageFileAsDocument(qvReportDoc& document, qvIOBasic& stream);
+qvImportResult OpenImageFileAsDocument(qvReportDoc& document, qvIOBasic& stream);

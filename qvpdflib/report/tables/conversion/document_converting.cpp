@@ -83,7 +83,8 @@ HRESULT qvReportDoc::ConvertToTable(std::size_t index, TableScope scope) {
     go_to(*object);
     material.SetPlace(takes_part.size());
     takes_part.push_back((scope != TableScope::Selection || object->GetSelected()) &&
-                         CanGoIntoTable(*object) && IsLayerShown(object->GetLayer(), material));
+                         CanGoIntoTable(*object) &&
+                         IsLayerShown(object->GetLayer(), material.purpose));
     if (takes_part.back()) object->Draw(material);
   }
   material.EndActualText();

@@ -20,7 +20,9 @@ struct qvTableRule {
 
 class qvTableMaterial : public qvDC {
  public:
-  explicit qvTableMaterial(qvReportDoc& document) : document_(document) { exporting = true; }
+  explicit qvTableMaterial(qvReportDoc& document) : document_(document) {
+    purpose = DrawingPurpose::ViewExport;
+  }
 
   // What is drawn next belongs to the object at that place of its list.
   void SetPlace(std::size_t place) { place_ = place; }

@@ -70,7 +70,7 @@ class qvFormatText {
   };
   const std::vector<Line>& GetLines() const { return lines_; }
   float GetLineHeight() const { return line_height_; }
-  // The same without the space between lines.
+  // The height of the tallest line, without the space between lines.
   float GetTallestHeight() const { return tallest_; }
   // From the top of a line to its baseline.
   float GetAscent() const { return ascent_; }
@@ -192,7 +192,7 @@ class qvFormatText {
   float line_height_ = 0;
   qvPointF pivot_;
   qvMatrix to_page_;
-  // The same for glyphs, as devices take it.
+  // `to_page_` for glyphs, as devices take it.
   qvMatrix glyph_shape_;
   float glyph_angle_ = 0;
 };

@@ -196,8 +196,7 @@ void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, 
 }
 
 void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {
-  const bool is_screen = dc.GetKind() == DCKind::Screen || dc.GetKind() == DCKind::Direct;
-  if (!is_screen || dc.output) return;
+  if (!dc.HasPixels() || dc.ShowsPaper()) return;
   constexpr COLORREF translucent = 0x55000000;
   for (const qvRectF& area : GetAreas(selection))
     qvFillArea(dc, area, to_page_, translucent | (qvEngineState().selection_color & 0xFFFFFF));

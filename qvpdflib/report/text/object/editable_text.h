@@ -4,8 +4,6 @@
 
 #include "report/text/object/kept_places.h"
 
-class qvPDFObject;
-
 struct qvEditableText {
   FString text;
   qvTextFont font;
@@ -21,6 +19,3 @@ struct qvEditableText {
   // For a text that is to take the place of this one.
   void KeepPlaces(FString& changed, const qvTextOrigins* origins = nullptr) const;
 };
-
-// Do the document's permissions and the object itself let a user change its text?
-bool qvMayEditText(const qvPDFObject& object);

@@ -50,7 +50,7 @@ class qvText : public qvPDFObject {
   // Where they are now; null when it is laid out.
   std::shared_ptr<const qvTextGlyphs> GetGlyphs() const;
   bool HasBox() const;  // a border or a background
-  // Both are on no page and have no name. The first is painted like this one.
+  // The texts that these make are on no page and have no name. The first is painted like this one.
   qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const;
   qvRef<qvText> MakeCopy() const;
   // All that is seen of the other one.

@@ -1,6 +1,5 @@
 // The file as a whole: its parts, its fonts, its settings, and what happens when it can't be made.
 #include "core/settings/docx_settings.h"
-#include "export/docx/docx_export.h"
 #include "export/docx/package/part_store.h"
 #include "fonts/font_export.h"
 #include "platform/fonts/installed_fonts.h"
@@ -105,7 +104,7 @@ TEST(DocxPackage, AFailureLeavesTheTargetAsItWas) {
       {"/dev/full", {}}};
   for (const auto& [path, request] : cases) {
     const auto document = MakeSamplePdf({{ShowProse(100)}});
-    EXPECT_TRUE(FAILED(zwDocxExport(*document, path, request))) << path;
+    EXPECT_TRUE(FAILED(document->ExportToDocx(path, request))) << path;
     EXPECT_THAT(document->GetErrors(), Not(IsEmpty()));
     EXPECT_EQ(ReadFileText(target), "before");
   }

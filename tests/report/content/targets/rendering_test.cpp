@@ -232,16 +232,15 @@ TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
 }
 
 TEST(Rendering, LeavesHiddenObjectsOutOfExports) {
-  for (const bool exporting : {false, true}) {
+  for (const DrawingPurpose purpose : {DrawingPurpose::Print, DrawingPurpose::Export}) {
     TestPage page("0 1 0 rg 0 0 50 100 re f");
     page.document->GetPage(0)->GetObjects()[0]->SetAttribute(u"Hidden", std::int32_t{255});
     qvCanvas canvas(100, 100, opaque_white);
     canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
     qvGdiplusDC dc(canvas);
-    dc.output = true;
-    dc.exporting = exporting;
+    dc.purpose = purpose;
     page.document->DrawPageObjects(dc, 0);
-    EXPECT_EQ(canvas.Row(10)[10], exporting ? opaque_white : opaque_green);
+    EXPECT_EQ(canvas.Row(10)[10], purpose == DrawingPurpose::Export ? opaque_white : opaque_green);
   }
 }
 

@@ -19,7 +19,7 @@ qvDC& Backdrop::Prepare(const qvDC& like, const qvRectF& area) {
     to_pixels_ = qvMatrix::Scale(1.0 / twips, 1.0 / twips);
     canvas_->SetMatrix(qvMatrix::Scale(unit_, unit_).Then(to_pixels_));
     dc_.emplace(*canvas_);
-    dc_->exporting = true;
+    dc_->purpose = DrawingPurpose::ViewExport;
     dc_->LimitWork();
   }
   dc_->mixing = like.mixing;

@@ -1,36 +1,13 @@
-#include "report/layers/visibility.h"
-
-#include <algorithm>
+#include "report/objects/visibility.h"
 
 #include "dc/pdf/pdf_dc.h"
+#include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
-#include "report/layers/document_layers.h"
-#include "report/pages/report_page.h"
-#include "report/tables/table.h"
+#include "report/objects/pdf_object.h"
 
 qvVisibility qvVisibilityOf(const qvPDFObject& object) {
   return {object.GetHidden(), object.IsVisible()};
-}
-
-qvVisibility qvVisibilityOf(const qvReportRow& row, const qvReportCell& cell) {
-  return {row.GetHidden() | cell.GetHidden(), !row.IsHidden() && !cell.IsHidden()};
-}
-
-// Ends with the first that the test wants.
-template <class Test>
-static bool FindVisibility(const qvPDFObject& object, const Test& test) {
-  if (test(qvVisibilityOf(object))) return true;
-  const auto* const table = dynamic_cast<const qvTable*>(&object);
-  return table && std::ranges::any_of(table->GetGrid().GetRows(), [&](const auto& row) {
-           return std::ranges::any_of(row->GetCells(), [&](const auto& cell) {
-             return test(qvVisibilityOf(*row, *cell));
-           });
-         });
-}
-
-bool qvHasVisibility(const qvPDFObject& object, const qvVisibility& visibility) {
-  return FindVisibility(object, [&](const qvVisibility& one) { return one == visibility; });
 }
 
 void qvSetVisibility(qvPDFObject& object, const qvVisibility& visibility) {
@@ -38,11 +15,11 @@ void qvSetVisibility(qvPDFObject& object, const qvVisibility& visibility) {
   object.SetVisible(visibility.printed);
 }
 
-bool qvIsShown(qvReportDoc& document, const qvVisibility& visibility, LayerUse use) {
+bool qvIsShown(qvReportDoc& document, const qvVisibility& visibility, DrawingPurpose purpose) {
   if (visibility.IsUsual()) return true;
-  if (use == LayerUse::Print) return visibility.printed;
-  if (use == LayerUse::Export) return visibility.printed && !visibility.IsHidden();
-  if (use == LayerUse::Picture && visibility.IsHidden()) return false;
+  if (purpose == DrawingPurpose::Print) return visibility.printed;
+  if (purpose == DrawingPurpose::Export) return visibility.printed && !visibility.IsHidden();
+  if (purpose == DrawingPurpose::ViewExport && visibility.IsHidden()) return false;
   const qvReportDoc& top = document.topDocument();
   if (visibility.hidden == qvPDFObject::always_hidden) return top.IsEditing();
   return (visibility.hidden >> static_cast<int>(top.GetReportState()) & 1) == 0;
@@ -85,22 +62,10 @@ std::optional<qvVisibility> qvReadVisibility(const qvPDFProperties& group) {
                       (*keys)["Visible"].ToBoolean()};
 }
 
-void qvPrepareVisibilityGroups(qvReportDoc& document) {
-  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
-    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
-      if (object->IsAnnotation()) continue;
-      FindVisibility(*object, [&](const qvVisibility& visibility) {
-        if (!visibility.IsUsual()) document.GetLayers().GetGroup(visibility);
-        return false;
-      });
-    }
-  }
-}
-
 qvVisibleScope::qvVisibleScope(qvPdfDC& dc, const qvPDFObject& object,
                                const qvVisibility& visibility) {
   if (visibility.IsUsual() || !object.GetDocument()) return;
-  dc.BeginLayer(object.GetDocument()->GetLayers().GetGroup(visibility));
+  dc.BeginLayer(object.GetDocument()->GetVisibilityGroup(visibility));
   dc_ = &dc;
 }
 

@@ -1,4 +1,4 @@
-#include "report/layers/hidden_content.h"
+#include "report/content/writing/hidden_content.h"
 
 #include <algorithm>
 #include <unordered_set>

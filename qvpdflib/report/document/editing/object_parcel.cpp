@@ -1,4 +1,4 @@
-#include "report/pages/object_parcel.h"
+#include "report/document/editing/object_parcel.h"
 
 #include <algorithm>
 #include <map>

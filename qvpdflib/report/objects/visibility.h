@@ -5,6 +5,7 @@
 // gives the values back, so that the group is none of the document's layers.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "platform/base.h"
@@ -12,10 +13,8 @@
 class qvPdfDC;
 class qvPDFObject;
 class qvPDFProperties;
-class qvReportCell;
 class qvReportDoc;
-class qvReportRow;
-enum class LayerUse;
+enum class DrawingPurpose : std::uint8_t;
 
 struct qvVisibility {
   int hidden = 0;  // a bit for each state of the document, as in the object
@@ -26,21 +25,14 @@ struct qvVisibility {
   friend bool operator==(const qvVisibility&, const qvVisibility&) = default;
 };
 qvVisibility qvVisibilityOf(const qvPDFObject& object);
-// Of a cell in its row. These have no say of their own about paper.
-qvVisibility qvVisibilityOf(const qvReportRow& row, const qvReportCell& cell);
-// Is it that of the object, or of a cell in it?
-bool qvHasVisibility(const qvPDFObject& object, const qvVisibility& visibility);
 void qvSetVisibility(qvPDFObject& object, const qvVisibility& visibility);
 
 // As the state of the document wants it.
-bool qvIsShown(qvReportDoc& document, const qvVisibility& visibility, LayerUse use);
+bool qvIsShown(qvReportDoc& document, const qvVisibility& visibility, DrawingPurpose purpose);
 
 qvRef<qvPDFProperties> qvMakeVisibilityGroup(const qvVisibility& visibility);
 // Nothing for ordinary layers.
 std::optional<qvVisibility> qvReadVisibility(const qvPDFProperties& group);
-
-// Before a save: conversions to standards look at the groups that there are.
-void qvPrepareVisibilityGroups(qvReportDoc& document);
 
 // What is drawn into a file while this lives is shown there as the object is.
 class qvVisibleScope {

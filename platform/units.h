@@ -1,0 +1,4 @@
+// Lengths. Objects and devices count in twips, PDF files in points.
+#pragma once
+
+inline constexpr double qvTwipsPerPoint = 20, qvTwipsPerInch = 1440;
