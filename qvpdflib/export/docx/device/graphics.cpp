@@ -150,7 +150,7 @@ bool zwDocxGraphics::KeepScan(const Drawings& drawings, const qvRectF& area,
 // Together they are the page, and its text is there in words.
 bool zwDocxGraphics::AreReplaced(const std::vector<Scan>& scans) const {
   const zwDocxPageLayout& page = package_.Layout();
-  if (page.options.OCRFromPDFRenderingMode != 2 || !page.hasInvisibleText) return false;
+  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text) return false;
   std::int64_t area = 0;
   for (const Scan& scan : scans)
     area += scan.shape->bounds.Area();

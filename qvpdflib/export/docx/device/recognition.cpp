@@ -217,7 +217,7 @@ void zwDocxRecognition::Emit(const Word& word) {
 std::vector<std::shared_ptr<const qvKeptDrawing>> zwDocxRecognition::EndPage() {
   std::vector<std::shared_ptr<const qvKeptDrawing>> covers;
   // As for a scan that brings its own text, a setting decides whether its picture stays.
-  if (!words_.empty()) package_.Layout().hasInvisibleText = true;
+  if (!words_.empty()) package_.Layout().has_invisible_text = true;
   for (const Word& word : std::exchange(words_, {})) {
     Emit(word);
     if (word.has_model || word.paper == qvNoColor) continue;

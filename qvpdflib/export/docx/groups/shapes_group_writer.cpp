@@ -84,7 +84,7 @@ class ShapeGrouping {
     if (zwDocxIsNear(box.top, others.top, 5) && zwDocxIsNear(box.bottom, others.bottom, 5))
       return true;
 
-    const DocxBox both = box.United(others), &content = page_.pageSection.bounds;
+    const DocxBox both = box.United(others), &content = page_.page_section.bounds;
     const bool spans_page =
         zwDocxIsNear(box.left, content.left, 1440) && zwDocxIsNear(box.right, content.right, 1440);
     const bool is_small =
@@ -138,7 +138,7 @@ void zwDocxShapesGroupWriter::AddShape(zwDocxShapeWriter& shape) {
   if (shapes.empty() || shape.drawOrder < drawOrder) drawOrder = shape.drawOrder;
   shapes.push_back(&shape);
   shape.group = this;
-  behindText = behindText || shape.behind_text;
+  behind_text = behind_text || shape.behind_text;
   if (!hyperlink) hyperlink = shape.hyperlink;
   ExtendBounds(shape);
 }
@@ -180,7 +180,7 @@ void zwDocxShapesGroupWriter::GroupShapes(zwDocxPageLayout& layout) {
   ShapeGrouping grouping(layout);
   for (zwDocxShapeWriter* shape : layout.shapes)
     grouping.Add(*shape);
-  zwDocxSectionWriter& section = layout.pageSection;
+  zwDocxSectionWriter& section = layout.page_section;
   for (zwDocxShapesGroupWriter* group : layout.groups) {
     ShareWrapWriter(*group);
     std::ranges::stable_sort(group->shapes, zwDocxDrawOrder());

@@ -14,7 +14,7 @@ class zwDocxShapesGroupWriter : public zwDocxElementWriter {
       : zwDocxElementWriter(DocxElementWriterKind::ShapesGroup, &layout) {}
 
   std::vector<zwDocxShapeWriter*> shapes;  // in the order of drawing, once the page is grouped
-  bool behindText = false;
+  bool behind_text = false;
   std::size_t indexInPage = 0;  // among its groups, while they are built
 
   void AddShape(zwDocxShapeWriter& shape);

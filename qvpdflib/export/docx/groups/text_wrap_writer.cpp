@@ -36,7 +36,7 @@ DocxWrapType DecideBySides(const zwDocxShapesGroupWriter& group) {
 WrapDecision DecideWrapType(const zwDocxShapesGroupWriter& group,
                             const std::vector<zwDocxParagraph*>& touching) {
   const DocxWrapType mark = group.GetWrapType();
-  if (mark == DocxWrapType::UnderText || group.behindText) return {};
+  if (mark == DocxWrapType::UnderText || group.behind_text) return {};
   const DocxBox& box = group.bounds;
   const bool is_within_text =
       mark == DocxWrapType::BetweenLines || mark == DocxWrapType::BetweenRunsAndLines;

@@ -140,5 +140,5 @@ void zwDocxPageLayout::DetectRuling() {
   const auto is_long_rule = [&](const zwDocxShapeWriter* shape) {
     return shape->IsHorizontalRule(half + 1) || shape->IsVerticalRule(half + 1);
   };
-  isRuled = !runs.empty() && std::ranges::count_if(shapes, is_long_rule) >= 6;
+  is_ruled = !runs.empty() && std::ranges::count_if(shapes, is_long_rule) >= 6;
 }

@@ -142,7 +142,7 @@ bool DetectSideBySideColumns(const zwDocxPageLayout& page) {
 }  // namespace
 
 void zwDocxPageLayout::DetectGutters() {
-  const DocxBox& content = pageSection.bounds;
+  const DocxBox& content = page_section.bounds;
   if (runs.size() + shapes.size() < 20 || content.IsEmpty()) return;
   separators = FindGutters(*this, content.left, PageWidth() - content.left);
   // Books have a wider margin on one side.
@@ -161,7 +161,7 @@ void zwDocxPageLayout::BuildColumnsAndSections() {
     if (element->MayFlow()) builder.Add(*element);
   }
   builder.Finish();
-  isMultiColumn = HasSeparators() && DetectSideBySideColumns(*this);
+  is_multi_column = HasSeparators() && DetectSideBySideColumns(*this);
   BuildSections();
 }
 
@@ -170,13 +170,13 @@ void zwDocxPageLayout::BuildSections() {
   for (zwDocxSectionColumn* column : columns) {
     zwDocxSectionWriter* section = sections.empty() ? nullptr : sections.back();
     zwDocxSectionColumn* above = section ? section->columns[0] : nullptr;
-    if (section && isMultiColumn) {
+    if (section && is_multi_column) {
       const auto same_lane = std::ranges::find(section->columns, GetLane(*column),
                                                [](auto* own) { return GetLane(*own); });
       above = same_lane == section->columns.end() ? nullptr : *same_lane;
       if (!above && !section->CanAdoptColumn(*column)) {
         if (column->bounds.top + 40 < section->bounds.bottom) {
-          column->SetGroupTagAll(DocxGroupTag::Absolute);
+          column->SetGroupTagAll(DocxGroupTag::Absolute, "its column fits into no section");
           continue;
         }
         section = nullptr;
@@ -205,12 +205,12 @@ void zwDocxPageLayout::ComputeBodyBox() {
         flow.left = std::min(flow.left, paragraph->marker->box.left);
     }
     body.left = std::clamp(flow.left, 0, PageWidth() / 2);
-    body.right = std::max(flow.right, std::min(pageSection.rightmostParagraph, PageWidth()));
+    body.right = std::max(flow.right, std::min(page_section.rightmostParagraph, PageWidth()));
     body.right = std::min(std::max(body.right, body.left + PageWidth() / 4), PageWidth());
     body.top = std::max(std::min(header.extent, flow.top), 0);
     body.bottom =
         footer.IsGenerated() ? std::max(footer.extent - 10, flow.bottom + spare) : PageHeight();
     body.bottom = std::min(body.bottom, PageHeight());
   }
-  pageSection.contentBox = body;
+  page_section.contentBox = body;
 }

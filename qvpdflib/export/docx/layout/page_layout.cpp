@@ -11,11 +11,11 @@ zwDocxPageLayout::zwDocxPageLayout(DocxPackage& package, int page_index, int wid
                                    bool landscape)
     : package(package),
       options(package.Options()),
-      pageIndex(page_index),
-      pageSection(*this),
+      page_index(page_index),
+      page_section(*this),
       text_reader_(std::make_unique<zwDocxTextReader>(*this)) {
-  pageSection.SetPageSize(width, height, landscape);
-  pageSection.contentBox = GetDefaultBodyBox();
+  page_section.SetPageSize(width, height, landscape);
+  page_section.contentBox = GetDefaultBodyBox();
   footer.extent = PageHeight();
   runs.SetPageSize(PageWidth(), PageHeight());
   shapes.SetPageSize(PageWidth(), PageHeight());
@@ -65,7 +65,7 @@ void zwDocxPageLayout::CoverText(const DocxBox& box) {
            box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
   };
   for (zwDocxTextWriter* run : runs.Collect(box, is_covered)) {
-    hasInvisibleText = true;
+    has_invisible_text = true;
     run->detached = !options.KeepsInvisibleText();
   }
 }
@@ -146,29 +146,29 @@ void zwDocxPageLayout::AnalyzePage() {
   ComputeContentBounds();
   DetectGutters();
   DetectRuling();
-  allAbsolute = !options.UseOnlyRelativePositioning &&
-                (options.UseOnlyAbsolutePositioning || DoShapesDominate());
+  all_absolute = !options.UseOnlyRelativePositioning &&
+                 (options.UseOnlyAbsolutePositioning || DoShapesDominate());
   if (options.EnablePictureBullets) zwDocxLists::MarkItemsWithPictures(*this);
   BuildParagraphs();
-  if (paragraphs.empty()) allAbsolute = true;
+  if (paragraphs.empty()) all_absolute = true;
   zwDocxShapesGroupWriter::GroupShapes(*this);
   if (options.GenerateHyperlinks) package.Links().DetectWebAddressRuns(*this);
   BuildElementList();
   package.Zones().DetectZones(*this);
   const bool is_told_absolute =
       options.UseOnlyAbsolutePositioning && !options.UseOnlyRelativePositioning;
-  if (!is_told_absolute && PromoteParagraphsToFlow()) allAbsolute = false;
+  if (!is_told_absolute && PromoteParagraphsToFlow()) all_absolute = false;
 }
 
 void zwDocxPageLayout::ComputeContentBounds() {
   const auto take = [&](const zwDocxElementWriter* element) {
     if (element->bounds.top >= default_margin &&
         element->bounds.bottom <= PageHeight() - default_margin)
-      pageSection.ExtendBounds(*element, zwDocxElementWriter::Extend::WithinPage);
+      page_section.ExtendBounds(*element, zwDocxElementWriter::Extend::WithinPage);
   };
   std::ranges::for_each(runs, take);
   std::ranges::for_each(shapes, take);
-  pageSection.contentBox = pageSection.bounds;
+  page_section.contentBox = page_section.bounds;
 }
 
 void zwDocxPageLayout::BuildElementList() {
@@ -185,9 +185,9 @@ void zwDocxPageLayout::WritePage(zwDocxWriter& out) {
   DetectFooterBand();
   DecideAbsoluteParagraphs();
   if (!options.UseOnlyRelativePositioning && MakeAllElementsAbsoluteIfNecessary())
-    allAbsolute = true;
-  if (allAbsolute) {
-    MakeElementsAbsolute();
+    all_absolute = true;
+  if (all_absolute) {
+    MakeElementsAbsolute("all of the page stays at its place");
   } else {
     BuildColumnsAndSections();
   }

@@ -30,10 +30,10 @@ class zwDocxPageLayout {
 
   DocxPackage& package;
   const zwDocxOptions& options;
-  const int pageIndex;  // among the exported pages, from 0
-  zwDocxSectionWriter pageSection;
-  int PageWidth() const { return pageSection.pageWidth; }
-  int PageHeight() const { return pageSection.pageHeight; }
+  const int page_index;  // among the exported pages, from 0
+  zwDocxSectionWriter page_section;
+  int PageWidth() const { return page_section.pageWidth; }
+  int PageHeight() const { return page_section.pageHeight; }
 
   // ---- While the page is drawn ----
 
@@ -89,12 +89,12 @@ class zwDocxPageLayout {
   zwDocxHFWriter footer;
 
   // ---- What the analysis found ----
-  bool allAbsolute = false;
-  bool isRuled = false;  // many long rules: a form or a table
-  bool isMultiColumn = false;
-  bool hasInvisibleText = false;
-  float dominantFontSize = 0;  // 0 without text
-  float usualPitch = 0;        // from line to line, as a multiple of the font size; 0 if unknown
+  bool all_absolute = false;
+  bool is_ruled = false;  // many long rules: a form or a table
+  bool is_multi_column = false;
+  bool has_invisible_text = false;
+  float dominant_font_size = 0;  // 0 without text
+  float usual_pitch = 0;         // from line to line, as a multiple of the font size; 0 if unknown
 
   bool HasSeparators() const { return !separators.empty(); }
   bool CrossesSeparatorRange(int left, int right) const;
@@ -138,7 +138,7 @@ class zwDocxPageLayout {
   void PlaceShapeGroups(bool force);
   bool MakeAllElementsAbsoluteIfNecessary();
   bool ReconsiderPlacements();
-  void MakeElementsAbsolute();
+  void MakeElementsAbsolute(const char* reason);
   void ResolveOverlaps();
   void FinalizePlacements();
 

@@ -78,7 +78,7 @@ zwDocxPageOutput::zwDocxPageOutput(zwDocxPageLayout& page, zwDocxWriter& out)
 
 bool zwDocxPageOutput::WriteBody(bool starts_sheet) {
   starts_sheet_ = starts_sheet;
-  y_ = page_.pageSection.GetContentTop();
+  y_ = page_.page_section.GetContentTop();
   FindCoveredSpans();
   const zwDocxSectionWriter* previous = nullptr;
   for (const zwDocxSectionWriter* section : page_.sections) {
@@ -88,7 +88,7 @@ bool zwDocxPageOutput::WriteBody(bool starts_sheet) {
     const int top = GetFlowTop(*section);
     if (has_columns && top != DocxBox::unset && top - y_ >= 20) {
       y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(top), line_height_);
-      if (!previous) previous = &page_.pageSection;
+      if (!previous) previous = &page_.page_section;
     }
     if (previous) EndSection(*previous);
     WriteColumns(*section);
@@ -109,7 +109,7 @@ void zwDocxPageOutput::EndSection(const zwDocxSectionWriter& section) {
 
 void zwDocxPageOutput::WriteLastSection(bool starts_sheet, bool ends_document) {
   const zwDocxSectionWriter& last =
-      page_.sections.empty() ? page_.pageSection : *page_.sections.back();
+      page_.sections.empty() ? page_.page_section : *page_.sections.back();
   // Frames need a paragraph after them that holds them on this page, as an empty page does.
   paragraphs_.OpenEmptyParagraph(1);
   out_.CloseElement(DocxElement::ParagraphProperties);
@@ -231,10 +231,10 @@ void zwDocxPageOutput::WriteSpacer(int height) {
 // Text goes around a frame only where the page has none at its height: it would be pushed away. So
 // would the empty paragraphs that hold the frames, and these get lost when no other text is there.
 bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
-  if (element.groupTag != DocxGroupTag::Absolute || page_.isMultiColumn || flowing_.empty())
+  if (element.groupTag != DocxGroupTag::Absolute || page_.is_multi_column || flowing_.empty())
     return false;
   const DocxBox frame = GetFlowSpan(element);
-  const DocxBox& body = page_.pageSection.contentBox;
+  const DocxBox& body = page_.page_section.contentBox;
   // At the edges of the body, readers don't agree on what has to make way.
   if (frame.top < body.top + 240 || frame.bottom + 120 > body.bottom ||
       body.HorizontalOverlap(element.bounds) == 0)
@@ -290,7 +290,8 @@ bool zwDocxPageOutput::IsFramed(const zwDocxShapesGroupWriter& group) const {
 void zwDocxPageOutput::WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group) {
   const zwDocxOptions& options = page_.options;
   // The scan behind recognised text.
-  if (options.OCRFromPDFRenderingMode == 2 && page_.hasInvisibleText && group.IsFullPage()) return;
+  if (options.OCRFromPDFRenderingMode == 2 && page_.has_invisible_text && group.IsFullPage())
+    return;
   const bool is_drawing_ml =
       options.UseDrawingMLForImages && group.shapes.size() == 1 && group.shapes[0]->IsPicture();
   const bool is_framed = !is_drawing_ml && IsFramed(group);

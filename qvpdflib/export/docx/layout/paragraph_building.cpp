@@ -8,7 +8,7 @@
 
 namespace {
 
-using enum zwDocxTextWriter::Continuation;
+using enum DocxContinuation::Answer;
 
 class ParagraphBuilder {
  public:
@@ -44,9 +44,10 @@ class ParagraphBuilder {
       zwDocxParagraph& paragraph = **candidate;
       paragraph.Measure();
       if (paragraph.TryAttachRun(run)) return &paragraph;
-      const zwDocxTextWriter::Continuation answer = run.ContinuesParagraph(paragraph);
-      if (answer == Joins) return &paragraph;
-      if (answer == StartsParagraph) break;
+      const DocxContinuation continuation = run.ContinuesParagraph(paragraph);
+      continuation.Apply(run, paragraph);
+      if (continuation.answer == Joins) return &paragraph;
+      if (continuation.answer == StartsParagraph) break;
       if (candidate != open_.rbegin() && paragraph.IsInLineWith(run)) break;
     }
     return nullptr;
@@ -57,7 +58,7 @@ class ParagraphBuilder {
     paragraph.drawOrder = run.drawOrder;
     paragraph.indexInPage = page_.paragraphs.size();
     if (!page_.paragraphs.empty() && !page_.HasSeparators())
-      paragraph.baselineDistance = run.baseline - page_.paragraphs.back()->LastRun().baseline;
+      paragraph.baseline_distance = run.baseline - page_.paragraphs.back()->LastRun().baseline;
     page_.paragraphs.Add(&paragraph);
     return paragraph;
   }
@@ -165,17 +166,17 @@ void zwDocxPageLayout::MeasureProse() {
   std::map<int, int> pitches;                    // in percent of the font size
   for (std::size_t i = runs.size(); i-- > 0;) {
     zwDocxTextWriter& run = *runs[i];
-    run.wordEnd = run.GetFirstWordEnd();
-    run.proseEnd = run.proseEdge = run.bounds.right;
+    run.word_end = run.GetFirstWordEnd();
+    run.prose_end = run.prose_edge = run.bounds.right;
     if (run.rotation != 0 || run.fontSize <= 0) continue;
     if (i + 1 < runs.size()) {
       const zwDocxTextWriter& next = *runs[i + 1];
       const int gap = next.bounds.left - run.bounds.right;
       if (next.IsSameBaseline(run) && std::abs(gap) < 4 * run.metrics.blank &&
           !CrossesSeparatorRange(run.bounds.right, next.bounds.left)) {
-        run.proseEnd = run.proseEdge = next.proseEnd;
+        run.prose_end = run.prose_edge = next.prose_end;
         if (run.text.find(u' ') == run.text.npos && gap < run.metrics.blank / 2)
-          run.wordEnd = next.wordEnd;
+          run.word_end = next.word_end;
       }
     }
     const zwDocxTextWriter*& line = below[run.bounds.left / 20];
@@ -184,7 +185,7 @@ void zwDocxPageLayout::MeasureProse() {
       const float pitch = static_cast<float>(line->baseline - run.baseline) / size / 20;
       if (pitch > 0.9f && pitch < 3 && std::fabs(line->fontSize - run.fontSize) < 0.5f)
         ++pitches[static_cast<int>(pitch * 100) / 5 * 5];
-      if (pitch < 3) run.proseEdge = std::max(run.proseEnd, line->proseEdge);
+      if (pitch < 3) run.prose_edge = std::max(run.prose_end, line->prose_edge);
     }
     line = &run;
   }
@@ -194,7 +195,7 @@ void zwDocxPageLayout::MeasureProse() {
     most = std::max(most, count);
   const auto usual =
       std::ranges::find_if(pitches, [&](const auto& pitch) { return 3 * pitch.second >= most; });
-  usualPitch = most < 3 ? 0 : static_cast<float>(usual->first + 2) / 100;
+  usual_pitch = most < 3 ? 0 : static_cast<float>(usual->first + 2) / 100;
 }
 
 void zwDocxPageLayout::BuildParagraphs() {
@@ -222,7 +223,7 @@ void zwDocxPageLayout::BuildParagraphs() {
 void zwDocxPageLayout::ClassifyParagraphMargins() {
   for (zwDocxParagraph* paragraph : paragraphs) {
     paragraph->Measure();
-    pageSection.ExtendBounds(*paragraph, zwDocxElementWriter::Extend::WithinPage);
+    page_section.ExtendBounds(*paragraph, zwDocxElementWriter::Extend::WithinPage);
     if (paragraph->GetLineCount() > 2 && !FindMarginClass(paragraph->bounds))
       margin_classes_.push_back(
           {paragraph->bounds.left, paragraph->bounds.right, paragraph->alignment});

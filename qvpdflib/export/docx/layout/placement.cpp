@@ -8,9 +8,9 @@
 namespace {
 
 // What stands in a header or footer part is out of reach.
-void MakeAbsolute(zwDocxElementWriter& element) {
+void MakeAbsolute(zwDocxElementWriter& element, const char* reason) {
   if (element.groupTag != DocxGroupTag::Header && element.groupTag != DocxGroupTag::Footer)
-    element.SetGroupTag(DocxGroupTag::Absolute);
+    element.SetGroupTag(DocxGroupTag::Absolute, reason);
 }
 
 bool IsDropCapPart(const zwDocxParagraph& paragraph) {
@@ -18,7 +18,7 @@ bool IsDropCapPart(const zwDocxParagraph& paragraph) {
 }
 
 bool IsLabelOfDrawing(const zwDocxParagraph& paragraph) {
-  if (paragraph.GetLineCount() != 1 || paragraph.Width() >= 10 * paragraph.characterWidth)
+  if (paragraph.GetLineCount() != 1 || paragraph.Width() >= 10 * paragraph.character_width)
     return false;
   const DocxBox& box = paragraph.bounds;
   const int across = paragraph.averageSpaceWidth, down = paragraph.linePitch / 3;
@@ -55,9 +55,9 @@ bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements
 
 }  // namespace
 
-void zwDocxPageLayout::MakeElementsAbsolute() {
+void zwDocxPageLayout::MakeElementsAbsolute(const char* reason) {
   for (zwDocxElementWriter* element : elements)
-    MakeAbsolute(*element);
+    MakeAbsolute(*element, reason);
 }
 
 bool zwDocxPageLayout::DoShapesDominate() const {
@@ -86,10 +86,10 @@ bool zwDocxPageLayout::PromoteParagraphsToFlow() {
     if (paragraph->IsFlowTag() || paragraph->IsMarginTag() || paragraph->rotation != 0 ||
         !paragraph->tabStops.empty() || paragraph->IsInHeaderZone() || paragraph->IsInFooterZone())
       continue;
-    if (!is_area_free({pageSection.GetContentLeft() + 1, box.top, box.left - 1, box.bottom}) ||
-        !is_area_free({box.right + 1, box.top, pageSection.GetContentRight() - 1, box.bottom}))
+    if (!is_area_free({page_section.GetContentLeft() + 1, box.top, box.left - 1, box.bottom}) ||
+        !is_area_free({box.right + 1, box.top, page_section.GetContentRight() - 1, box.bottom}))
       continue;
-    paragraph->groupTag = DocxGroupTag::Flow;
+    paragraph->SetGroupTag(DocxGroupTag::Flow, "nothing stands beside it");
     has_promoted = true;
   }
   return has_promoted;
@@ -100,7 +100,7 @@ void zwDocxPageLayout::DetectFooterBand() {
   for (const zwDocxParagraph* paragraph : paragraphs)
     styles.Add(paragraph->paragraphStyle, paragraph->characterCount);
   if (const zwDocxStylesWriter* const style = styles.Winner())
-    dominantFontSize = style->Format().size;
+    dominant_font_size = style->Format().size;
 
   int band_top = PageHeight();
   for (const zwDocxElementWriter* element : elements) {
@@ -114,9 +114,11 @@ void zwDocxPageLayout::DetectFooterBand() {
     const bool ends_page =
         paragraph && element->bounds.bottom + paragraph->linePitch / 5 + 40 > PageHeight();
     if (element->bounds.top >= band_top || ends_page) {
-      element->SetGroupTag(DocxGroupTag::FooterBand);
+      element->SetGroupTag(DocxGroupTag::FooterBand,
+                           ends_page ? "it is the page's last line" : "it is level with the foot");
     } else if (paragraph && paragraph->Width() < PageWidth() / 2) {
-      paragraph->sideBySide = paragraph->HasParagraphAtSameTop() && paragraph->HasFreeSpaceAbove();
+      paragraph->side_by_side =
+          paragraph->HasParagraphAtSameTop() && paragraph->HasFreeSpaceAbove();
     }
   }
 }
@@ -135,36 +137,43 @@ void zwDocxPageLayout::DecideAbsoluteParagraphs() {
     const bool is_row_alone =
         paragraph->GetLineCount() == 1 && (HasSeparators() || !paragraph->HasParagraphBeside());
     if (!HasSeparators() && row != std::end(neighbours) && !is_row_alone) {
-      MakeAbsolute(**row);
-      MakeAbsolute(*paragraph);
+      constexpr const char* reason = "it is a row of a table";
+      MakeAbsolute(**row, reason);
+      MakeAbsolute(*paragraph, reason);
       last_row = paragraph;
       continue;
     }
-    if (paragraph->enclosingShape) MakeAbsolute(*paragraph->enclosingShape);
-    if (paragraph->enclosingShape || paragraph->rotation != 0 ||
-        (paragraph->GetLineCount() == 1 && paragraph->tabStops.size() > 3 && !is_row_alone) ||
-        paragraph->IsIsolated() ||
-        (!HasSeparators() && !IsDropCapPart(*paragraph) && paragraph->HasParagraphBeside()))
-      MakeAbsolute(*paragraph);
+    if (paragraph->enclosing_shape) MakeAbsolute(*paragraph->enclosing_shape, "text stands in it");
+    const bool has_many_stops = paragraph->GetLineCount() == 1 && paragraph->tabStops.size() > 3;
+    const bool may_have_neighbours = HasSeparators() || IsDropCapPart(*paragraph);
+    if (const char* const reason = paragraph->enclosing_shape        ? "it stands in a shape"
+                                   : paragraph->rotation != 0        ? "it is turned"
+                                   : has_many_stops && !is_row_alone ? "it has many tab stops"
+                                   : paragraph->IsIsolated()         ? "it is isolated"
+                                   : !may_have_neighbours && paragraph->HasParagraphBeside()
+                                       ? "text stands beside it"
+                                       : nullptr)
+      MakeAbsolute(*paragraph, reason);
   }
   PlaceShapeGroups(false);
   for (zwDocxParagraph* paragraph : paragraphs) {
-    if (paragraph->MayFlow() && IsLabelOfDrawing(*paragraph)) MakeAbsolute(*paragraph);
+    if (paragraph->MayFlow() && IsLabelOfDrawing(*paragraph))
+      MakeAbsolute(*paragraph, "it labels a drawing");
   }
 }
 
 void zwDocxPageLayout::PlaceShapeGroups(bool force) {
   int reach = 0;
   for (const zwDocxParagraph* paragraph : paragraphs)
-    reach = std::max({reach, 3 * paragraph->characterWidth, paragraph->linePitch / 2});
+    reach = std::max({reach, 3 * paragraph->character_width, paragraph->linePitch / 2});
   for (zwDocxShapesGroupWriter* group : groups) {
     if (group->groupTag != DocxGroupTag::Undecided && !(force && group->IsFlowTag())) continue;
     const auto holds_it = [&](const zwDocxParagraph& paragraph) {
       return paragraph.groupTag == DocxGroupTag::Absolute && !group->IsSeparated(paragraph);
     };
-    if ((isRuled && !HasSeparators()) || group->IsFullHeight() ||
+    if ((is_ruled && !HasSeparators()) || group->IsFullHeight() ||
         paragraphs.Any(group->bounds.Inflated(reach), holds_it))
-      MakeAbsolute(*group);
+      MakeAbsolute(*group, "what is beside it stays at its place");
   }
 }
 
@@ -194,7 +203,8 @@ bool zwDocxPageLayout::ReconsiderPlacements() {
                        !paragraph->OverlapsShapesGroup(DocxGroupTag::Undecided) &&
                        !paragraph->HasParagraphBeside() &&
                        (paragraph->GetLineCount() > 1 || paragraph->tabStops.empty());
-    element->SetGroupTag(flows ? DocxGroupTag::Flow : DocxGroupTag::Absolute);
+    element->SetGroupTag(flows ? DocxGroupTag::Flow : DocxGroupTag::Absolute,
+                         "little flows, so it was asked by itself");
     has_flow = has_flow || flows;
   }
   return has_flow;
@@ -211,11 +221,11 @@ void zwDocxPageLayout::ResolveOverlaps() {
     const auto collides = [&](const zwDocxParagraph& other) {
       return &other != paragraph && takes_part(other) && !paragraph->IsProseAround(other) &&
              paragraph->bounds.OverlapsVerticallyBy(other.bounds, 41) &&
-             (!isMultiColumn || other.parent == paragraph->parent);
+             (!is_multi_column || other.parent == paragraph->parent);
     };
     if (!paragraphs.Any(DocxBox::Band(paragraph->bounds.top, paragraph->bounds.bottom), collides))
       continue;
-    MakeAbsolute(*paragraph);
+    MakeAbsolute(*paragraph, "other text lies over it");
     has_overlaps = true;
   }
   if (has_overlaps) PlaceShapeGroups(true);
@@ -224,7 +234,7 @@ void zwDocxPageLayout::ResolveOverlaps() {
         paragraph->parent->section->columns.size() != 1)
       continue;
     if (paragraph->OverlapsShapesGroup(DocxGroupTag::Absolute) || paragraph->IsNextToShapesGroup())
-      MakeAbsolute(*paragraph);
+      MakeAbsolute(*paragraph, "a drawing lies over it or beside it");
   }
 }
 
@@ -237,7 +247,7 @@ void zwDocxPageLayout::FinalizePlacements() {
         text == &text->paragraph->FirstRun())
       continue;
     // A capital drops into its text only while both flow.
-    if (!paragraph->IsMarginTag()) MakeAbsolute(*paragraph);
+    if (!paragraph->IsMarginTag()) MakeAbsolute(*paragraph, "the text of the capital doesn't flow");
     paragraph->FirstRun().dropCapital = false;
     paragraph->FirstRun().dropCapPartner = text->dropCapPartner = nullptr;
     text->paragraph->RebuildLayout();
@@ -248,9 +258,9 @@ void zwDocxPageLayout::FinalizePlacements() {
   if (!has_flow) sections.clear();
   for (zwDocxElementWriter* element : elements) {
     if (element->MayFlow() && !(has_flow && element->IsFlowTag() && element->parent))
-      MakeAbsolute(*element);
+      MakeAbsolute(*element, "no column has taken it");
   }
-  if (!isMultiColumn) zwDocxTextWrapWriter::AssignTextWrap(*this);
+  if (!is_multi_column) zwDocxTextWrapWriter::AssignTextWrap(*this);
   package.Lists().RegisterLists(*this);
   for (std::size_t i = 0, count = paragraphs.size(); i < count; ++i) {
     if (paragraphs[i]->groupTag != DocxGroupTag::Absolute || paragraphs[i]->tocEntry) continue;

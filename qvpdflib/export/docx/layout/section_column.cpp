@@ -19,10 +19,11 @@ void zwDocxSectionColumn::AddElement(zwDocxElementWriter& element) {
   holds_toc_entry_ = holds_toc_entry_ || paragraph->tocEntry;
 }
 
-void zwDocxSectionColumn::SetGroupTagAll(DocxGroupTag tag) {
+void zwDocxSectionColumn::SetGroupTagAll(DocxGroupTag tag, const char* reason) {
   groupTag = tag;
+  place_reason = reason;
   for (zwDocxElementWriter* element : elements)
-    element->SetGroupTag(tag);
+    element->SetGroupTag(tag, reason);
 }
 
 DocxAlignment zwDocxSectionColumn::GetDominantAlignment() const {
@@ -52,7 +53,7 @@ zwDocxSectionColumn::Answer zwDocxSectionColumn::AcceptsElement(
                     (!has_left_edge || zwDocxIsNear(box.left, bounds.left, tolerance)));
   }
   if (ends_alike && paragraph->tocEntry && holds_toc_entry_) return Answer::Joins;
-  if (paragraph->sideBySide) return Answer::StartsColumn;
+  if (paragraph->side_by_side) return Answer::StartsColumn;
   return joins_if(AcceptsParagraph(*paragraph, previous) && is_in_reach);
 }
 

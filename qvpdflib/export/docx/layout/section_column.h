@@ -21,7 +21,7 @@ class zwDocxSectionColumn : public zwDocxElementWriter {
   enum class Answer { Joins, TryEarlier, StartsColumn };
   // `previous` is the column that was made before this one, or null.
   Answer AcceptsElement(const zwDocxElementWriter& element, const zwDocxSectionColumn* previous);
-  void SetGroupTagAll(DocxGroupTag tag);
+  void SetGroupTagAll(DocxGroupTag tag, const char* reason);
 
  private:
   bool AcceptsParagraph(const zwDocxParagraph& paragraph, const zwDocxSectionColumn* previous);

@@ -24,7 +24,7 @@ bool zwDocxSectionWriter::CanAdoptColumn(const zwDocxSectionColumn& column) cons
 
 void zwDocxSectionWriter::AddColumn(zwDocxSectionColumn& column, zwDocxSectionColumn* above) {
   ExtendBounds(column, Extend::WithinPage);
-  column.SetGroupTagAll(DocxGroupTag::Flow);
+  column.SetGroupTagAll(DocxGroupTag::Flow, "it is in a column");
   if (above) {
     for (zwDocxElementWriter* element : column.elements)
       above->AddElement(*element);
@@ -37,7 +37,7 @@ void zwDocxSectionWriter::AddColumn(zwDocxSectionColumn& column, zwDocxSectionCo
 
 int zwDocxSectionWriter::GetColumnSpacing() const {
   if (columns.size() < 2) return 0;
-  const zwDocxSectionWriter& page = layout->pageSection;
+  const zwDocxSectionWriter& page = layout->page_section;
   int spacing = (page.GetContentRight() - page.GetContentLeft()) / (2 * std::ssize(columns));
   for (std::size_t i = 1; i < columns.size(); ++i)
     spacing = std::min(spacing, columns[i]->bounds.left - columns[i - 1]->bounds.right);
@@ -45,7 +45,7 @@ int zwDocxSectionWriter::GetColumnSpacing() const {
 }
 
 std::vector<DocxBox> zwDocxSectionWriter::GetEqualAreas() const {
-  const zwDocxSectionWriter& page = layout->pageSection;
+  const zwDocxSectionWriter& page = layout->page_section;
   const int spacing = GetColumnSpacing();
   const int step = (page.GetContentRight() - page.GetContentLeft() + spacing) /
                    std::max(static_cast<int>(columns.size()), 1);
@@ -69,7 +69,7 @@ bool zwDocxSectionWriter::HasEqualColumns() const {
 std::vector<DocxBox> zwDocxSectionWriter::GetColumnAreas() const {
   std::vector<DocxBox> areas = GetEqualAreas();
   if (HasEqualColumns()) return areas;
-  areas.back().right = layout->pageSection.GetContentRight();
+  areas.back().right = layout->page_section.GetContentRight();
   for (std::size_t i = 1; i < columns.size(); ++i) {
     areas[i].left = std::max(columns[i]->bounds.left, areas[i - 1].left + 1);
     areas[i - 1].right =
@@ -81,7 +81,7 @@ std::vector<DocxBox> zwDocxSectionWriter::GetColumnAreas() const {
 // ---- Markup ----------------------------------------------------------------------------
 
 void zwDocxSectionWriter::WriteSectionProperties(zwDocxWriter& out, bool starts_page) const {
-  const zwDocxSectionWriter& page = layout->pageSection;
+  const zwDocxSectionWriter& page = layout->page_section;
   out.OpenElement(DocxElement::SectionProperties);
   layout->package.Zones().WriteReferences(out);
   out.WriteValue("w:type", starts_page ? "nextPage" : "continuous");

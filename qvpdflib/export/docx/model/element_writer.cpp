@@ -115,11 +115,11 @@ bool zwDocxElementWriter::IsSeparated(const zwDocxElementWriter& other) const {
   int across = 0, down = 0;
   for (const zwDocxParagraph* paragraph : {AsParagraph(), other.AsParagraph()}) {
     if (!paragraph) continue;
-    across = std::max(across, 3 * paragraph->characterWidth);
+    across = std::max(across, 3 * paragraph->character_width);
     down = std::max(down, paragraph->linePitch / 2);
   }
   if (across == 0 && down == 0) {
-    const int two_lines = static_cast<int>(2 * 20 * layout->dominantFontSize);
+    const int two_lines = static_cast<int>(2 * 20 * layout->dominant_font_size);
     across = down = two_lines > 0 ? two_lines : 240;
   }
   const int horizontal_gap = bounds.HorizontalGap(other.bounds);
@@ -168,16 +168,20 @@ zwDocxElementWriter* zwDocxElementWriter::FindEnclosingShape(int height_limit) c
 
 // ---- Placement, wrap and marker --------------------------------------------------------
 
-void zwDocxElementWriter::SetGroupTag(DocxGroupTag tag) {
+void zwDocxElementWriter::SetGroupTag(DocxGroupTag tag, const char* reason) {
   zwDocxShapesGroupWriter* const group = kind == DocxElementWriterKind::Shape
                                              ? static_cast<zwDocxShapeWriter*>(this)->group
                                              : AsGroup();
   const bool is_new = !group || group->groupTag != tag;
-  groupTag = tag;
+  const auto place = [&](zwDocxElementWriter& element) {
+    element.groupTag = tag;
+    element.place_reason = reason;
+  };
+  place(*this);
   if (!group || !is_new) return;
-  group->groupTag = tag;
+  place(*group);
   for (zwDocxShapeWriter* shape : group->shapes)
-    shape->groupTag = tag;
+    place(*shape);
 }
 
 DocxWrapType zwDocxElementWriter::GetWrapType() const {

@@ -69,7 +69,8 @@ class zwDocxElementWriter {
   int drawOrder = 0;
   int rotation = 0;  // degrees, counter-clockwise
   DocxGroupTag groupTag = DocxGroupTag::Undecided;
-  bool detached = false;  // to be taken out of the array that it stands in
+  const char* place_reason = "";  // why it stands there, for whoever asks in a debugger
+  bool detached = false;          // to be taken out of the array that it stands in
   zwDocxSectionColumn* parent = nullptr;
   zwDocxTextWrapWriter* wrap = nullptr;
   std::shared_ptr<zwDocxBulletWriter> marker;
@@ -111,8 +112,8 @@ class zwDocxElementWriter {
   zwDocxElementWriter* FindEnclosingShape(int height_limit = 0) const;
 
   // ---- Placement, wrap and marker ----
-  // Of a group also its shapes, of a shape also its group.
-  void SetGroupTag(DocxGroupTag tag);
+  // The tag of a group is also that of its shapes, and the other way round.
+  void SetGroupTag(DocxGroupTag tag, const char* reason);
   bool IsFlowTag() const { return groupTag == DocxGroupTag::Flow; }
   bool MayFlow() const { return groupTag <= DocxGroupTag::Flow; }
   bool IsMarginTag() const { return groupTag >= DocxGroupTag::Header; }

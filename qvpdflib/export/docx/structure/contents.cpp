@@ -218,10 +218,10 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   const int printed = zwDocxReadPrintedPageNumber(page, last);
   const bool is_printed = printed != 0 && (last == 0 || printed > last);
   const bool is_known = is_printed || (printed == 0 && last != 0);
-  const int number = is_printed ? printed : is_known ? last + 1 : page.pageIndex + 1;
+  const int number = is_printed ? printed : is_known ? last + 1 : page.page_index + 1;
   if (is_known) last_printed_number_ = number;
   const bool owns_number = is_printed || !pages_by_number_.contains(number);
-  if (owns_number) pages_by_number_[number] = page.pageIndex;
+  if (owns_number) pages_by_number_[number] = page.page_index;
   if (targets_.empty()) return;
 
   // A heading that says just what its entry says needs no number. Without any, the entry leads to
@@ -229,7 +229,7 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   Headings headings = CollectHeadings(page, false), in_margins = CollectHeadings(page, true);
   std::erase_if(targets_, [&](const Target& target) {
     const bool is_its_page =
-        target.linked_page ? target.linked_page == page.pageIndex : target.number == number;
+        target.linked_page ? target.linked_page == page.page_index : target.number == number;
     if (target.linked_page && !is_its_page) return false;
     zwDocxTextWriter* heading = nullptr;
     const auto take_from = [&](Headings& list, const std::u16string& key) {
@@ -246,7 +246,7 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
     }
     if (heading) heading->names.push_back(target.bookmark);
     if (heading || (is_its_page && owns_number))
-      package_.Links().LeadToPage(target.bookmark, page.pageIndex);
+      package_.Links().LeadToPage(target.bookmark, page.page_index);
     return heading != nullptr;
   });
 }

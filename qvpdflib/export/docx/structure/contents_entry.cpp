@@ -60,7 +60,7 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
   constexpr int shortest_leader = 2;
   constexpr float gap_for_leader = 2;
   if (line.runs.back()->bounds.right <
-      line.layout->pageSection.GetContentRight() - farthest_from_margin)
+      line.layout->page_section.GetContentRight() - farthest_from_margin)
     return std::nullopt;
 
   BackwardReader reader(line);

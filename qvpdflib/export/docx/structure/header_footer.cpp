@@ -128,9 +128,9 @@ void CollectZoneElements(zwDocxPageLayout& page, DocxZone zone,
     if (!is_within || element->IsMarginTag() || (paragraph && paragraph->tocEntry)) break;
     if (paragraph && paragraph->runs.size() == 1 && !paragraph->HasMarker() &&
         zwDocxIsPageLabel(paragraph->FirstRun().text)) {
-      element->SetGroupTag(DocxGroupTag::Absolute);
+      element->SetGroupTag(DocxGroupTag::Absolute, "it is the number of a page");
     } else {
-      element->SetGroupTag(TagOfZone(zone));
+      element->SetGroupTag(TagOfZone(zone), "it belongs to a running head or foot");
       content->Add(*element);
       writer.is_in_margin |= LiesInMargin(*element, zone);
     }
@@ -189,7 +189,8 @@ void zwDocxZones::DropZone(zwDocxPageLayout& page, DocxZone zone) const {
                                         : element->bounds.bottom >= height - kUsualMargin;
     element->SetGroupTag(!is_in_margin ? DocxGroupTag::Flow
                          : is_header   ? DocxGroupTag::HeaderBand
-                                       : DocxGroupTag::FooterBand);
+                                       : DocxGroupTag::FooterBand,
+                         "its running head or foot was given up");
   }
   zwDocxHFWriter& writer = ZoneOfPage(page, zone);
   const zwDocxOptions& options = page.options;
@@ -244,11 +245,11 @@ int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
 }
 
 void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
-  is_title_page_ = alternates_ && page.pageIndex < first_alternating_page_;
+  is_title_page_ = alternates_ && page.page_index < first_alternating_page_;
   // Pages are numbered from 1.
-  const ReferenceType type = is_title_page_                           ? FirstPage
-                             : alternates_ && page.pageIndex % 2 == 1 ? EvenPages
-                                                                      : OddPages;
+  const ReferenceType type = is_title_page_                            ? FirstPage
+                             : alternates_ && page.page_index % 2 == 1 ? EvenPages
+                                                                       : OddPages;
   for (const DocxZone zone : kBothZones) {
     zwDocxHFWriter& writer = ZoneOfPage(page, zone);
     // On a page without the running head, what stands nearest to its place is still the body's.

@@ -169,7 +169,7 @@ void zwDocxLinks::DetectWebAddressRuns(zwDocxPageLayout& page) {
 
 void zwDocxLinks::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   // A page without any run is found by what follows.
-  page_starts_.resize(static_cast<std::size_t>(page.pageIndex) + 1);
+  page_starts_.resize(static_cast<std::size_t>(page.page_index) + 1);
   page_starts_.back() = package_.Body().Position();
   zwDocxParagraph* first = nullptr;
   const auto rank = [](const zwDocxParagraph& p) {

@@ -208,7 +208,7 @@ void zwDocxLists::MarkItemsWithPictures(zwDocxPageLayout& page) {
              !page.CrossesSeparatorRange(run.bounds.right, box.left);
     };
     if (!text || page.runs.Any({0, box.CenterY(), box.left, box.CenterY()}, is_before)) continue;
-    text->followsPicture = shape->is_bullet = true;
+    text->follows_picture = shape->is_bullet = true;
   }
 }
 
@@ -232,7 +232,7 @@ zwDocxLists::Labels zwDocxLists::TakeLabelsAtTheRight(zwDocxPageLayout& page) {
       const int end = label->bounds.right;
       const zwDocxTextWriter* const leader =
           find_beside(*label, end, end + 2 * label->metrics.blank);
-      if (leader && leader->text.starts_with(u"...")) label->followsPicture = true;
+      if (leader && leader->text.starts_with(u"...")) label->follows_picture = true;
     }
     const int reach = 12 * label->metrics.blank;
     const int left = label->bounds.left;
@@ -245,7 +245,7 @@ zwDocxLists::Labels zwDocxLists::TakeLabelsAtTheRight(zwDocxPageLayout& page) {
     while (zwDocxTextWriter* const next =
                find_beside(*text, text->bounds.left - 4 * text->metrics.blank, text->bounds.left))
       text = next;
-    text->followsPicture = true;
+    text->follows_picture = true;
     labels.push_back(std::exchange(label->marker, nullptr));
     labels.back()->run = label;
   }
@@ -294,8 +294,9 @@ void zwDocxLists::DissolveParagraphLabel(zwDocxParagraph& paragraph) {
   if (!marker) return;
   if (marker->run) paragraph.runs.insert(paragraph.runs.begin(), marker->run);
   if (marker->shapes) {
-    marker->shapes->SetGroupTag(paragraph.IsMarginTag() ? paragraph.groupTag
-                                                        : DocxGroupTag::Absolute);
+    marker->shapes->SetGroupTag(
+        paragraph.IsMarginTag() ? paragraph.groupTag : DocxGroupTag::Absolute,
+        "it is no label of a list after all");
     paragraph.layout->groups.Add(marker->shapes);
     paragraph.layout->elements.Add(marker->shapes);
   }

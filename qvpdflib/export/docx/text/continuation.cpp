@@ -1,5 +1,5 @@
-// Whether a run goes on with a paragraph, on its last line or on a new one. The tests come in a
-// fixed order, and the first that has an answer decides.
+#include "export/docx/text/continuation.h"
+
 #include <cmath>
 #include <optional>
 
@@ -12,16 +12,28 @@
 
 namespace {
 
+// The run may go on with the last line or begin a new one. The tests come in a fixed order, and the
+// first that has an answer decides.
 class DocxContinuationContext {
  public:
-  using Answer = zwDocxTextWriter::Continuation;
-  using enum zwDocxTextWriter::Continuation;
+  using Answer = DocxContinuation::Answer;
+  using enum DocxContinuation::Answer;
 
-  DocxContinuationContext(zwDocxTextWriter& run, zwDocxParagraph& paragraph)
+  DocxContinuationContext(const zwDocxTextWriter& run, const zwDocxParagraph& paragraph)
       : run_(run), paragraph_(paragraph), page_(*run.layout) {}
 
-  Answer Decide() {
-    if (run_.followsPicture) return StartsParagraph;
+  DocxContinuation Decide() {
+    found_.answer = Ask();
+    return std::move(found_);
+  }
+
+ private:
+  using Shapes = DocxContinuation::Shapes;
+  using Verdict = std::optional<Answer>;
+  enum class Spacing { Narrower, Expected, Wider };
+
+  Answer Ask() {
+    if (run_.follows_picture) return StartsParagraph;
     if (const auto answer = CheckShapesAround()) return *answer;
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
@@ -30,23 +42,6 @@ class DocxContinuationContext {
     if (const auto answer = CheckLineSpacing()) return *answer;
     return IsFormatContinued() ? Joins : TryAnother;
   }
-
-  void MarkShapes() {
-    const auto mark = [&](const Shapes& shapes, DocxWrapType type) {
-      if (shapes.empty()) return;
-      if (run_.GetWrapType() == DocxWrapType::None) run_.SetWrapType(type);
-      for (zwDocxShapeWriter* shape : shapes) {
-        if (shape->GetWrapType() == DocxWrapType::None) shape->SetWrapType(type);
-      }
-    };
-    mark(recorded_, DocxWrapType::BetweenLines);
-    mark(between_, DocxWrapType::BetweenRuns);
-  }
-
- private:
-  using Shapes = std::vector<zwDocxShapeWriter*>;
-  using Verdict = std::optional<Answer>;
-  enum class Spacing { Narrower, Expected, Wider };
 
   static Answer JoinsIf(bool condition) { return condition ? Joins : TryAnother; }
   static DocxBox BoxAround(const Shapes& shapes) {
@@ -110,13 +105,13 @@ class DocxContinuationContext {
     if (gap_right_ < spacing_limit_ && gap_left_ < spacing_limit_) {
       if (SizeDifferenceToLast() > 20) return true;
       if (std::abs(baseline_delta_) < line_limit_ / 10) {
-        run_.baseline = last_.baseline;
+        found_.baseline = DocxContinuation::Baseline::OfLine;
         return true;
       }
     }
     if (gap_right_ <= 20 || gap_right_ >= 1440 || !last_.HasMarker() || paragraph_.runs.size() != 1)
       return false;
-    paragraph_.lines.back().baseline = last_.baseline = run_.baseline;
+    found_.baseline = DocxContinuation::Baseline::OfRun;
     return true;
   }
 
@@ -132,7 +127,7 @@ class DocxContinuationContext {
       return TryAnother;
     if (run_.text.starts_with(u'#') && (paragraph_.EndsSentence() || !WasWrapped()))
       return StartsParagraph;
-    if (const zwDocxElementWriter* const around = paragraph_.enclosingShape) {
+    if (const zwDocxElementWriter* const around = paragraph_.enclosing_shape) {
       if (paragraph_.FindEnclosingShape(pitch_) || !around->bounds.Contains(box_))
         return TryAnother;
     }
@@ -190,7 +185,7 @@ class DocxContinuationContext {
   }
 
   bool IsBelowBoxedText() const {
-    const zwDocxSectionWriter& section = page_.pageSection;
+    const zwDocxSectionWriter& section = page_.page_section;
     const int top = paragraph_.bounds.bottom + 1, bottom = box_.top - 1;
     if (top > bottom) return false;
     return page_.runs.Any(DocxBox::Band(std::max(top, bottom - line_limit_), bottom),
@@ -199,7 +194,7 @@ class DocxContinuationContext {
                                    other.bounds.left >= section.GetContentLeft() &&
                                    other.bounds.right <= section.GetContentRight() &&
                                    other.paragraph && other.paragraph != &paragraph_ &&
-                                   other.paragraph->enclosingShape;
+                                   other.paragraph->enclosing_shape;
                           });
   }
 
@@ -207,7 +202,7 @@ class DocxContinuationContext {
     zwDocxShapeWriter& shape = *recorded_.front();
     const DocxBox &figure = shape.bounds, &above = paragraph_.bounds;
     if (shape.IsRule()) {
-      shape.SetWrapType(DocxWrapType::SeparatingRule);
+      found_.separating_rule = &shape;
       return TryAnother;
     }
     const DocxBox all = BoxAround(recorded_);
@@ -230,9 +225,9 @@ class DocxContinuationContext {
   }
 
   Verdict CheckDistance() {
-    const int expected = line_count_ > 1                    ? pitch_
-                         : paragraph_.baselineDistance >= 1 ? paragraph_.baselineDistance
-                                                            : page_.GetMeanLinePitch();
+    const int expected = line_count_ > 1                     ? pitch_
+                         : paragraph_.baseline_distance >= 1 ? paragraph_.baseline_distance
+                                                             : page_.GetMeanLinePitch();
     if (!zwDocxIsNear(baseline_delta_, expected, pitch_ / 2))
       spacing_ = baseline_delta_ < expected ? Spacing::Narrower : Spacing::Wider;
     if (spacing_ == Spacing::Expected && zwDocxIsNear(baseline_delta_, pitch_, 5) &&
@@ -289,9 +284,9 @@ class DocxContinuationContext {
   bool IsLineFull() const {
     const int end = GetEndWithNextWord() + blank_ / 2;
     if (line_count_ > 1) return end > paragraph_.bounds.right;
-    return end > GetColumnRight() || (run_.proseEdge > run_.proseEnd && end > run_.proseEdge);
+    return end > GetColumnRight() || (run_.prose_edge > run_.prose_end && end > run_.prose_edge);
   }
-  int GetEndWithNextWord() const { return last_.bounds.right + blank_ + run_.wordEnd - box_.left; }
+  int GetEndWithNextWord() const { return last_.bounds.right + blank_ + run_.word_end - box_.left; }
 
   // The rows of a table have some.
   int CountTabs() const {
@@ -311,7 +306,7 @@ class DocxContinuationContext {
     const float size = std::max(run_.fontSize, paragraph_.fontSize);
     return line_left_delta_ <= 5 &&
            (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
-            (!is_row && std::fabs(pitch / size - page_.usualPitch) <= 0.12f));
+            (!is_row && std::fabs(pitch / size - page_.usual_pitch) <= 0.12f));
   }
 
   // Prose whose last line had room for the next word.
@@ -321,13 +316,13 @@ class DocxContinuationContext {
         last_.text.ends_with(u'-'))
       return false;
     const DocxBox& above = paragraph_.lines.back().bounds;
-    const int edge = std::max(paragraph_.bounds.right, run_.proseEdge);
+    const int edge = std::max(paragraph_.bounds.right, run_.prose_edge);
     const int end = GetEndWithNextWord() + 2 * blank_;
     if (end > edge || !IsColumnEdge(edge)) return false;
     // Lines that are centred or end at the right begin anywhere.
     if (std::abs(line_left_delta_) > 5 &&
-        (zwDocxIsNear(above.left + above.right, box_.left + run_.proseEnd, 2 * blank_) ||
-         (above.right < edge && zwDocxIsNear(above.right, run_.proseEnd, blank_))))
+        (zwDocxIsNear(above.left + above.right, box_.left + run_.prose_end, 2 * blank_) ||
+         (above.right < edge && zwDocxIsNear(above.right, run_.prose_end, blank_))))
       return false;
     const DocxBox room{last_.bounds.right + blank_, above.top, end, above.bottom};
     const auto is_in_the_way = [&](const zwDocxElementWriter& other) {
@@ -341,14 +336,14 @@ class DocxContinuationContext {
   bool IsColumnEdge(int edge) const {
     const int width = edge - paragraph_.bounds.left;
     if (width < 12 * 20 * run_.fontSize ||
-        std::max(paragraph_.bounds.right, run_.proseEnd) < edge - width / 8)
+        std::max(paragraph_.bounds.right, run_.prose_end) < edge - width / 8)
       return false;
     if (GetColumnRight() - edge < width / 10) return true;
     const auto reaches_it = [&](const zwDocxTextLine& line) {
       return zwDocxIsNear(line.bounds.right, edge, 20);
     };
     return std::ranges::count_if(paragraph_.lines, reaches_it) +
-               zwDocxIsNear(run_.proseEdge, edge, 20) >=
+               zwDocxIsNear(run_.prose_edge, edge, 20) >=
            2;
   }
 
@@ -370,7 +365,7 @@ class DocxContinuationContext {
   // A link or a word in italics that happens to begin the line.
   bool IsEmphasisInSentence() const {
     const bool goes_on = !run_.StartsSentence() && !paragraph_.EndsSentence();
-    const bool is_part_of_line = run_.proseEnd > box_.right + blank_ && CountTabs() == 0;
+    const bool is_part_of_line = run_.prose_end > box_.right + blank_ && CountTabs() == 0;
     // Names from program code are often set smaller than the prose around them.
     const bool has_size = HasSizeOf(paragraph_.fontSize) ||
                           ((goes_on || is_part_of_line) && std::abs(SizeDifferenceToLast()) <= 20);
@@ -380,7 +375,7 @@ class DocxContinuationContext {
 
   int GetColumnRight() const {
     const auto gutter = std::ranges::upper_bound(page_.separators, last_.bounds.right);
-    return gutter == page_.separators.end() ? page_.pageSection.GetContentRight()
+    return gutter == page_.separators.end() ? page_.page_section.GetContentRight()
                                             : *gutter - 4 * blank_;
   }
 
@@ -398,8 +393,8 @@ class DocxContinuationContext {
     if (spacing_ == Spacing::Wider && may_be_new && box_.left - paragraph_.bounds.left > 20 &&
         !page_.HasLinePitchNear(baseline_delta_))
       return false;
-    return line_count_ > 1 || paragraph_.baselineDistance <= 0 ||
-           baseline_delta_ <= paragraph_.baselineDistance + pitch_ / 3 || WasWrapped();
+    return line_count_ > 1 || paragraph_.baseline_distance <= 0 ||
+           baseline_delta_ <= paragraph_.baseline_distance + pitch_ / 3 || WasWrapped();
   }
 
   bool HasNothingBetween() const {
@@ -455,8 +450,7 @@ class DocxContinuationContext {
   }
 
   Answer JoinAtTabStop() {
-    run_.tabStopX = box_.left;
-    run_.tabGap = line_gap_;
+    found_.tab_gap = line_gap_;
     return Joins;
   }
 
@@ -487,17 +481,17 @@ class DocxContinuationContext {
            !run_.IsInBottomMargin() && !IsContentsEntry();
   }
 
-  zwDocxTextWriter& run_;
-  zwDocxParagraph& paragraph_;
+  const zwDocxTextWriter& run_;
+  const zwDocxParagraph& paragraph_;
   const zwDocxPageLayout& page_;
   const zwDocxTextWriter& first_ = paragraph_.FirstRun();
-  zwDocxTextWriter& last_ = paragraph_.LastRun();
+  const zwDocxTextWriter& last_ = paragraph_.LastRun();
   const DocxBox box_ = run_.bounds;
   const int line_count_ = paragraph_.GetLineCount();
   const int blank_ = paragraph_.averageSpaceWidth;
   const int pitch_ = paragraph_.linePitch;
-  const int spacing_limit_ = (page_.isRuled ? 1 : 3) * blank_;
-  const int line_limit_ = (page_.isRuled ? 1 : 2) * pitch_;
+  const int spacing_limit_ = (page_.is_ruled ? 1 : 3) * blank_;
+  const int line_limit_ = (page_.is_ruled ? 1 : 2) * pitch_;
   const int gap_right_ = std::max(box_.left - paragraph_.bounds.right, 0);
   const int gap_left_ = std::max(paragraph_.bounds.left - box_.right, 0);
   const int gap_below_ = std::max(box_.top - paragraph_.bounds.bottom, 0);
@@ -506,19 +500,36 @@ class DocxContinuationContext {
   const int end_gap_ = paragraph_.bounds.right - last_.bounds.right;
   const int baseline_delta_ = run_.baseline - last_.baseline;
   Spacing spacing_ = Spacing::Expected;
-  Shapes between_;   // on the run's line
-  Shapes recorded_;  // that the lines make room for
+  DocxContinuation found_;
+  Shapes& between_ = found_.between_runs;
+  Shapes& recorded_ = found_.between_lines;
 };
 
 }  // namespace
 
-zwDocxTextWriter::Continuation zwDocxTextWriter::ContinuesParagraph(zwDocxParagraph& candidate) {
-  candidate.Measure();
-  DocxContinuationContext context(*this, candidate);
-  const Continuation answer = context.Decide();
-  if (answer != Continuation::Joins) return answer;
-  context.MarkShapes();
+DocxContinuation zwDocxTextWriter::ContinuesParagraph(const zwDocxParagraph& candidate) const {
+  return DocxContinuationContext(*this, candidate).Decide();
+}
+
+void DocxContinuation::Apply(zwDocxTextWriter& run, zwDocxParagraph& paragraph) const {
+  if (separating_rule) separating_rule->SetWrapType(DocxWrapType::SeparatingRule);
+  if (answer != Answer::Joins) return;
+  if (baseline == Baseline::OfLine) run.baseline = paragraph.LastRun().baseline;
+  if (baseline == Baseline::OfRun)
+    paragraph.lines.back().baseline = paragraph.LastRun().baseline = run.baseline;
+  if (tab_gap != 0) {
+    run.tabStopX = run.bounds.left;
+    run.tabGap = tab_gap;
+  }
+  const auto mark = [&](const Shapes& shapes, DocxWrapType type) {
+    if (shapes.empty()) return;
+    if (run.GetWrapType() == DocxWrapType::None) run.SetWrapType(type);
+    for (zwDocxShapeWriter* const shape : shapes) {
+      if (shape->GetWrapType() == DocxWrapType::None) shape->SetWrapType(type);
+    }
+  };
+  mark(between_lines, DocxWrapType::BetweenLines);
+  mark(between_runs, DocxWrapType::BetweenRuns);
   // Within a line, what looks like a label is none.
-  if (IsSameBaseline(candidate.LastRun())) marker.reset();
-  return answer;
+  if (run.IsSameBaseline(paragraph.LastRun())) run.marker.reset();
 }

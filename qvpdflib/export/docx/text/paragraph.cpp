@@ -173,7 +173,7 @@ bool zwDocxParagraph::IsIsolated() const {
   if (layout->paragraphs.size() < 2) return false;
   return std::ranges::all_of(layout->paragraphs, [&](const zwDocxParagraph* other) {
     return other == this || (other->Width() <= layout->PageWidth() / 2 &&
-                             bounds.HorizontalGap(other->bounds) >= 2 * characterWidth &&
+                             bounds.HorizontalGap(other->bounds) >= 2 * character_width &&
                              bounds.VerticalGap(other->bounds) >= 2 * linePitch);
   });
 }

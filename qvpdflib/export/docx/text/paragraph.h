@@ -35,18 +35,18 @@ class zwDocxParagraph : public zwDocxElementWriter {
   float fontSize = 0;
   int textHeight = 0;
   int averageSpaceWidth = 1;
-  int characterWidth = 1;  // half the difference of "M" and a full stop
+  int character_width = 1;  // half the difference of "M" and a full stop
   int characterCount = 0;
   const zwDocxStylesWriter* paragraphStyle = nullptr;  // of most of its characters
   std::vector<int> indentStops;                        // from its left edge
   std::vector<int> tabStops;                           // from the page's, in order
-  zwDocxElementWriter* enclosingShape = nullptr;       // the smallest
+  zwDocxElementWriter* enclosing_shape = nullptr;      // the smallest
   int dropCapLines = 0;
 
   // ---- Set by the page's layout ----
   std::size_t indexInPage = 0;  // among its paragraphs, while they are built
-  int baselineDistance = 0;     // from the paragraph before it; 0 = unknown
-  bool sideBySide = false;
+  int baseline_distance = 0;    // from the paragraph before it; 0 = unknown
+  bool side_by_side = false;
   bool splitOff = false;
 
   zwDocxTextWriter& FirstRun() const { return *runs.front(); }

@@ -126,7 +126,7 @@ void zwDocxParagraph::Measure() {
   fontSize = static_cast<float>(sums_.font_size / static_cast<double>(runs.size()));
   textHeight = mean(sums_.text_height);
   averageSpaceWidth = mean(sums_.blank);
-  characterWidth = mean(sums_.half_difference);
+  character_width = mean(sums_.half_difference);
   characterCount = sums_.characters;
   paragraphStyle = sums_.styles.Winner();
   MeasureIndent();
@@ -134,7 +134,7 @@ void zwDocxParagraph::Measure() {
   verticalOffset = Height() - GetLineCount() * linePitch;
   alignment = DetectAlignment();
   if (alignment == DocxAlignment::Center) firstLineIndent = 0;
-  enclosingShape = FindEnclosingShape();
+  enclosing_shape = FindEnclosingShape();
 }
 
 void zwDocxParagraph::MeasureIndent() {
@@ -242,7 +242,7 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   // Tab stops count from the left.
   if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;
   CollectIndentStops();
-  zwDocxSectionWriter& page = layout->pageSection;
+  zwDocxSectionWriter& page = layout->page_section;
   if (page.IsLevelWithContent(bounds))
     page.rightmostParagraph = std::max(page.rightmostParagraph, bounds.right);
   if (lines.size() >= 2 && !IsMarkerEnabled()) {
@@ -281,6 +281,7 @@ bool zwDocxParagraph::EndsShort(std::size_t index) const {
 zwDocxParagraph& zwDocxParagraph::MakeParagraphOfLines(std::size_t first, std::size_t end) {
   zwDocxParagraph& part = layout->Make<zwDocxParagraph>();
   part.groupTag = groupTag;
+  part.place_reason = place_reason;
   part.drawOrder = lines[first].runs[0]->drawOrder;
   part.splitOff = true;
   if (first == 0) part.marker = std::exchange(marker, nullptr);
@@ -425,6 +426,7 @@ zwDocxParagraph* zwDocxParagraph::SplitColumns() {
   }
   zwDocxParagraph& right = layout->Make<zwDocxParagraph>();
   right.groupTag = groupTag;
+  right.place_reason = place_reason;
   right.drawOrder = right_part[0]->drawOrder;
   right.SetRuns(std::move(right_part));
   SetRuns(std::move(left_part));

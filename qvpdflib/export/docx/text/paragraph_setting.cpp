@@ -98,7 +98,7 @@ bool HasTabGap(const zwDocxTextLine& line) {
 
 // Lines that are centred or end at the right don't show where their margins were.
 int GetAvailableWidth(const zwDocxParagraph& paragraph) {
-  const zwDocxSectionWriter& page = paragraph.layout->pageSection;
+  const zwDocxSectionWriter& page = paragraph.layout->page_section;
   const int body = page.GetContentRight() - page.GetContentLeft();
   return std::max(paragraph.Width(), body / (paragraph.layout->HasSeparators() ? 3 : 2));
 }
@@ -263,11 +263,11 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  int slack = paragraph.LastRun().boldDrawn ? paragraph.characterWidth
-              : line_count == 1             ? 6 * blank
-                                            : 2 * blank;
+  int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
+              : line_count == 1                 ? 6 * blank
+                                                : 2 * blank;
   // Lines would fill the gutter.
-  if (paragraph.layout->isMultiColumn && line_count > 1) slack = std::min(slack, 40);
+  if (paragraph.layout->is_multi_column && line_count > 1) slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
   // Lines that keep to the right or to the middle get their room where they don't move by it.
   const int to_the_left = paragraph.alignment == DocxAlignment::Right    ? slack
@@ -287,7 +287,7 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
 
 int zwDocxParagraphSetting::FindFreeRightEdge() const {
   const zwDocxPageLayout& page = *paragraph.layout;
-  const zwDocxSectionWriter& section = page.pageSection;
+  const zwDocxSectionWriter& section = page.page_section;
   const DocxBox& box = paragraph.bounds;
   bool is_free = true;
   int nearest = DocxBox::unset;
@@ -303,7 +303,7 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
   }
   if (is_free) return std::max(section.rightmostParagraph, section.rightmostShapes);
   if (nearest != DocxBox::unset) return nearest - paragraph.averageSpaceWidth;
-  return paragraph.enclosingShape ? paragraph.enclosingShape->bounds.right - 20 : 0;
+  return paragraph.enclosing_shape ? paragraph.enclosing_shape->bounds.right - 20 : 0;
 }
 
 // Some readers paint frames white. They would hide the rules and boxes beside the text.
@@ -433,12 +433,13 @@ bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
     return false;
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox& box = paragraph.bounds;
-  int room = page.pageSection.GetContentRight() - page.pageSection.GetContentLeft();
+  int room = page.page_section.GetContentRight() - page.page_section.GetContentLeft();
   if (page.HasSeparators()) {
     const auto gutter = std::ranges::upper_bound(page.separators, box.left);
     const int start =
-        gutter == page.separators.begin() ? page.pageSection.GetContentLeft() : *std::prev(gutter);
-    room = (gutter == page.separators.end() ? page.pageSection.GetContentRight() : *gutter) - start;
+        gutter == page.separators.begin() ? page.page_section.GetContentLeft() : *std::prev(gutter);
+    room =
+        (gutter == page.separators.end() ? page.page_section.GetContentRight() : *gutter) - start;
   } else if (paragraph.alignment == DocxAlignment::Left) {
     room = FindFreeRightEdge() - box.left;
   }
@@ -514,9 +515,9 @@ void zwDocxParagraphSetting::CollectItems() {
         if (cells_.contains(run)) item.tabs = CountTabs(left, get_stop(*run));
       } else {
         zwDocxTextWriter& line_end = *items.back().run;
-        const char16_t last = line_end.isFromRight ? line_end.text.front() : line_end.text.back();
+        const char16_t last = line_end.is_from_right ? line_end.text.front() : line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
-        if (!line_end.isFromRight && paragraph.alignment == DocxAlignment::Justified &&
+        if (!line_end.is_from_right && paragraph.alignment == DocxAlignment::Justified &&
             qvEndsInSoftHyphen(line_end.text)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;
@@ -535,7 +536,7 @@ void zwDocxParagraphSetting::MendBrackets() {
   constexpr std::u16string_view brackets = u"()[]{}";
   int pairs[2] = {}, open[2] = {};
   for (const Item& item : items) {
-    if (!item.run->isFromRight) continue;
+    if (!item.run->is_from_right) continue;
     for (std::size_t i = item.run->text.size(); i-- > 0;) {
       const std::size_t kind = brackets.find(item.run->text[i]);
       if (kind == brackets.npos) continue;
@@ -552,7 +553,7 @@ void zwDocxParagraphSetting::MendBrackets() {
   all_pairs += pairs[0] - pairs[1];
   if (pairs[0] == pairs[1] ? all_pairs <= 0 : pairs[0] < pairs[1]) return;
   for (const Item& item : items) {
-    if (!item.run->isFromRight) continue;
+    if (!item.run->is_from_right) continue;
     for (char16_t& character : item.run->text) {
       const std::size_t kind = brackets.find(character);
       if (kind != brackets.npos) character = brackets[kind ^ 1];

@@ -44,9 +44,10 @@ void zwDocxRunOutput::Write(const zwDocxTextWriter& run) {
   }
   std::u16string_view text = run.text;
   if (run.removedHyphenWidth != 0) text.remove_suffix(1);
-  if (!run.isFromRight && std::ranges::none_of(text, qvIsRightToLeft)) return WriteText(run, text);
+  if (!run.is_from_right && std::ranges::none_of(text, qvIsRightToLeft))
+    return WriteText(run, text);
   // Turning a line twice gives the order in which it was typed.
-  WriteText(run, qvInVisualOrder(std::u16string(text), run.isFromRight));
+  WriteText(run, qvInVisualOrder(std::u16string(text), run.is_from_right));
 }
 
 void zwDocxRunOutput::WriteText(const zwDocxTextWriter& run, std::u16string_view text) {

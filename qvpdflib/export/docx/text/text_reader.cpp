@@ -47,7 +47,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
             const zwDocxHyperlinkWriter* hyperlink, qvPoint origin, float opacity) {
     const TextRenderMode mode = state.text_render_mode;
     if (!qvPaintsText(mode)) {
-      layout_.hasInvisibleText = true;
+      layout_.has_invisible_text = true;
       if (!layout_.options.KeepsInvisibleText()) return;
     }
     const qvMatrix& em = text.em_to_page;
@@ -169,8 +169,8 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     run.fontSize = std::round(size * 5) / 100;
     run.textColor = run.underlineColor = look_.color;
     run.outline = strokes && !fills;
-    run.boldDrawn = strokes && fills;
-    run.bold = run.boldDrawn || font.IsBold();
+    run.is_drawn_bold = strokes && fills;
+    run.bold = run.is_drawn_bold || font.IsBold();
     run.italic = font.IsItalic();
     run.strike = look_.is_struck_out;
     run.underline = look_.is_underlined ? 20 : 0;

@@ -42,7 +42,7 @@ DocxRunExtras zwDocxTextWriter::GetExtras() const {
           .scale = scale,
           .highlighted = highlight,
           .highlight_color = highlightColor,
-          .from_right = isFromRight};
+          .from_right = is_from_right};
 }
 
 // ---- Editing ---------------------------------------------------------------------------

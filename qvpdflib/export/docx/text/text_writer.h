@@ -12,6 +12,7 @@
 #include "export/docx/package/font_writer.h"
 #include "export/docx/package/styles.h"
 #include "export/docx/structure/contents.h"
+#include "export/docx/text/continuation.h"
 
 class zwDocxTextWriter : public zwDocxElementWriter {
  public:
@@ -42,8 +43,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   COLORREF underlineColor = 0;
   COLORREF highlightColor = 0;
   int characterSpacing = 0;
-  int scale = 100;         // of the widths of its glyphs, in percent
-  bool boldDrawn = false;  // by an outline around its letters
+  int scale = 100;             // of the widths of its glyphs, in percent
+  bool is_drawn_bold = false;  // by an outline around its letters
 
   // ---- Measures ----
   int baseline = 0;
@@ -53,8 +54,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   DocxReferenceWidths metrics;
   int script = 0;  // how far it was raised (above 0) or lowered, as a superscript or subscript
   int baselineBeforeShift = 0;
-  int position = 0;          // how far it is written above its line
-  bool isFromRight = false;  // its letters are typed from the right
+  int position = 0;            // how far it is written above its line
+  bool is_from_right = false;  // its letters are typed from the right
 
   // ---- In its paragraph ----
   zwDocxParagraph* paragraph = nullptr;
@@ -66,12 +67,12 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   zwDocxTextWriter* dropCapPartner = nullptr;
   // Where its first word ends, which may go on in other runs; where the words end that follow it on
   // its line without a wide gap; and the furthest such place on the lines that go on below it.
-  int wordEnd = 0;
-  int proseEnd = 0;
-  int proseEdge = 0;
+  int word_end = 0;
+  int prose_end = 0;
+  int prose_edge = 0;
   DocxTocPart tocPart = DocxTocPart::None;
-  bool closed = false;          // it takes in no more runs
-  bool followsPicture = false;  // which stands before it like the bullet of a list
+  bool closed = false;           // it takes in no more runs
+  bool follows_picture = false;  // which stands before it like the bullet of a list
 
   // ---- Editing ----
   void RegisterRunStyle();
@@ -109,7 +110,5 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool StartsSentence() const;
   bool EndsSentence() const;
 
-  enum class Continuation { Joins, TryAnother, StartsParagraph };
-  // Also marks the shapes that it finds between them, and turns a wide gap into a tab stop.
-  Continuation ContinuesParagraph(zwDocxParagraph& candidate);
+  DocxContinuation ContinuesParagraph(const zwDocxParagraph& candidate) const;
 };

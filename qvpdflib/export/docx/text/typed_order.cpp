@@ -79,7 +79,7 @@ std::vector<zwDocxTypedRun> OrderCell(Runs runs, bool is_from_right) {
       zwDocxTextWriter* const piece =
           is_last ? &run : run.layout->SplitRun(run, run.text.size() - (end - place - 1));
       if (!piece || first == text.size()) continue;
-      piece->isFromRight = !from_left[place];
+      piece->is_from_right = !from_left[place];
       const bool follows_blank = first > 0 && text[order[first - 1]] == u' ';
       pieces.push_back({first, {piece, false, follows_blank}});
       first = text.size();
