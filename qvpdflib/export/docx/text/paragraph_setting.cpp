@@ -453,7 +453,9 @@ bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
     const zwDocxTextLine &above = paragraph.lines[i - 1], &line = paragraph.lines[i];
     const int indent =
         paragraph.alignment == DocxAlignment::Left ? above.bounds.left - box.left : 0;
+    // Long items may end a line early for the sake of what can't be parted.
     if (zwDocxIsLower(line.runs[0]->text[0]) || above.wrap ||
+        (paragraph.HasMarker() && 3 * above.Width() > 2 * room) ||
         indent + above.Width() + line.GetFirstWordWidth() + 6 * paragraph.averageSpaceWidth > room)
       return false;
   }
