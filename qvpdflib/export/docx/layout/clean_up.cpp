@@ -107,6 +107,63 @@ bool IsIdleBackground(const zwDocxShapeWriter& box) {
          !box.layout->shapes.Any(box.bounds.Inflated(-20), is_covered);
 }
 
+// Cells that are close to each other arrive as one run, but a rule between them shows.
+void SplitAtCellRules(zwDocxTextWriter& run) {
+  if (run.rotation != 0 || run.text.find(u' ') == run.text.npos) return;
+  const int middle = run.bounds.CenterY();
+  const auto parts_cells = [&](const zwDocxShapeWriter& shape) {
+    return shape.IsVerticalRule(run.textHeight * 5 / 4);
+  };
+  std::vector<zwDocxShapeWriter*> rules =
+      run.layout->shapes.Collect({run.bounds.left, middle, run.bounds.right, middle}, parts_cells);
+  std::ranges::sort(rules, {}, [](const auto* rule) { return rule->bounds.left; });
+  for (const zwDocxShapeWriter* rule : rules) {
+    const int x = rule->bounds.CenterX();
+    int end = run.bounds.left;
+    for (std::size_t i = 0; i < run.text.size() && end < x; ++i) {
+      const int start = std::exchange(end, end + run.advances[i]);
+      if (end < x || run.text[i] != u' ' || 2 * (end - start) < 3 * run.metrics.blank) continue;
+      run.layout->SplitRun(run, i);
+      break;
+    }
+  }
+}
+
+// Text that stands upside down is written level, so its lines take the places that they have for a
+// reader who turns the page around, and so does what was drawn among them.
+void TurnUpright(zwDocxPageLayout& page) {
+  const auto is_upside_down = [](const zwDocxTextWriter* run) {
+    return std::abs(run->rotation) == 180;
+  };
+  DocxBox all;
+  for (const zwDocxTextWriter* run : page.runs) {
+    if (is_upside_down(run)) all = all.United(run->bounds);
+  }
+  if (all.IsEmpty() || page.runs.Any(all, [&](const auto& run) { return !is_upside_down(&run); }))
+    return;
+  const auto get_shift = [&](const DocxBox& box) {
+    return qvPoint{all.left + all.right - box.left - box.right,
+                   all.top + all.bottom - box.top - box.bottom};
+  };
+  for (zwDocxTextWriter* run : page.runs) {
+    if (!is_upside_down(run)) continue;
+    const qvPoint shift = get_shift(run->bounds);
+    run->Offset(shift.x, shift.y);
+    run->baseline += shift.y;
+    run->rotation = 0;
+  }
+  for (zwDocxShapeWriter* shape : page.shapes) {
+    if (!all.Inflated(page.default_margin / 4).Contains(shape->bounds)) continue;
+    const qvPoint shift = get_shift(shape->bounds);
+    shape->bounds = shape->bounds.Moved(shift.x, shift.y);
+    for (DocxPathPoint& point : shape->points) {
+      point.x = static_cast<std::int16_t>(1000 - point.x);
+      point.y = static_cast<std::int16_t>(1000 - point.y);
+    }
+  }
+  page.shapes.Refresh();
+}
+
 }  // namespace
 
 void zwDocxPageLayout::CleanUpRunsAndShapes() {
@@ -124,6 +181,8 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     const std::vector<zwDocxTextWriter*> drawn(runs.begin(), runs.end());
     for (zwDocxTextWriter* run : drawn)
       DetectLateScript(*run);
+    for (zwDocxTextWriter* run : drawn)
+      SplitAtCellRules(*run);
     for (zwDocxTextWriter* run : runs)
       DetectDropCapital(*run);
     zwDocxGenerateTextDecorations(*this);
@@ -132,6 +191,7 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     shapes.RemoveDetached();
   }
   if (options.GenerateHyperlinks) package.Links().ApplyLinkAreas(*this);
+  TurnUpright(*this);
   runs.Refresh();
 }
 

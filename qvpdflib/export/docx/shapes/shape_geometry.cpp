@@ -42,7 +42,8 @@ bool zwDocxShapeWriter::HasBoxPoints() const {
   const auto is_line = [](const DocxPathPoint& p) { return p.code == DocxPathPoint::Code::Line; };
   return points.size() >= 3 && points.size() <= 5 &&
          std::all_of(points.begin() + 1, points.end(), is_line) &&
-         (points.size() != 4 || points.back().closes || shape_kind == DocxShapeKind::Rectangle) &&
+         (points.size() != 4 || points.back().closes || shape_kind == DocxShapeKind::Rectangle ||
+          (fill_color != qvNoColor && line_color == qvNoColor)) &&
          (points.size() != 3 || !points.back().closes);
 }
 
@@ -64,6 +65,45 @@ bool zwDocxShapeWriter::IsSmallRectangle(int most_width, int most_height) const 
 bool zwDocxShapeWriter::IsPlainBox() const {
   return (shape_kind == DocxShapeKind::Rectangle || shape_kind == DocxShapeKind::Line) && !brush &&
          !ShowsOnPaper(fill_color) && !ShowsOnPaper(line_color);
+}
+
+std::vector<std::pair<qvPoint, qvPoint>> zwDocxShapeWriter::GetEdges() const {
+  std::vector<std::pair<qvPoint, qvPoint>> edges;
+  qvPoint start, last;
+  for (const DocxPathPoint& point : points) {
+    const qvPoint place{bounds.left + MulDiv(Width(), point.x, 1000),
+                        bounds.top + MulDiv(Height(), point.y, 1000)};
+    if (point.code != DocxPathPoint::Code::Move) {
+      edges.emplace_back(last, place);
+    } else {
+      if (!edges.empty()) edges.emplace_back(last, start);
+      start = place;
+    }
+    last = place;
+  }
+  edges.emplace_back(last, start);
+  return edges;
+}
+
+bool zwDocxShapeWriter::FillsAt(qvPoint place) const {
+  if (fill_color == qvNoColor && !brush) return false;
+  bool is_inside = false;
+  for (const auto& [a, b] : GetEdges()) {
+    if ((a.y > place.y) != (b.y > place.y) &&
+        place.x < a.x + MulDiv(b.x - a.x, place.y - a.y, b.y - a.y))
+      is_inside = !is_inside;
+  }
+  return is_inside;
+}
+
+bool zwDocxShapeWriter::HasLineIn(const DocxBox& box) const {
+  const int reach = line_color == qvNoColor ? 0 : zwDocxRoundToTwips(pen.GetWidth() / 2);
+  return std::ranges::any_of(GetEdges(), [&](const auto& edge) {
+    const auto& [a, b] = edge;
+    return DocxBox{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)}
+        .Inflated(reach)
+        .Overlaps(box);
+  });
 }
 
 void zwDocxShapeWriter::ConvertRuleToLine() {

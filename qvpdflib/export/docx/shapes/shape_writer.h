@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "dc/drawing/fill.h"
@@ -68,6 +69,10 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   bool IsSmallRectangle(int most_width, int most_height) const;
   // It paints nothing that white paper doesn't show.
   bool IsPlainBox() const;
+  // Whether its fill covers the place; whether one of its lines may run through the box. Without
+  // one the fill covers all of the box or nothing. For paths.
+  bool FillsAt(qvPoint place) const;
+  bool HasLineIn(const DocxBox& box) const;
   // A rule becomes a line as thick as its box, in the colour that painted it.
   void ConvertRuleToLine();
   // Of its fill, or else of its pen.
@@ -88,6 +93,8 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
 
  private:
   bool HasBoxPoints() const;
+  // On the page, as straight lines from point to point.
+  std::vector<std::pair<qvPoint, qvPoint>> GetEdges() const;
 };
 
 // Is there a shape of some size, and is each of those such a rule?

@@ -8,6 +8,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/vml.h"
 #include "export/docx/structure/list_label.h"
+#include "export/docx/text/typed_order.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -27,6 +28,24 @@ bool IsSureBullet(std::u16string_view label) {
          label.find_first_of(u"\u2022\u2023\u2043\u25CF\u25E6\uF0A7\uF0B7") == 0;
 }
 
+// The next piece of the run's line that lies between these places, both on one side of it.
+zwDocxTextWriter* FindBeside(const zwDocxTextWriter& run, int from, int to) {
+  return run.layout->runs.FindFirst(
+      {from, run.bounds.top, to, run.bounds.bottom}, [&](const zwDocxTextWriter& other) {
+        return &other != &run && !other.detached && other.rotation == 0 &&
+               other.IsSameBaseline(run) &&
+               (other.bounds.CenterX() < run.bounds.CenterX()) == (from < run.bounds.left);
+      });
+}
+
+// The item begins with whatever comes first from the left.
+void BeginItemOfLine(zwDocxTextWriter* text) {
+  while (zwDocxTextWriter* const next =
+             FindBeside(*text, text->bounds.left - 4 * text->metrics.blank, text->bounds.left))
+    text = next;
+  text->follows_picture = true;
+}
+
 qvRect RectOfBox(const DocxBox& box) {
   return {box.left, box.top, box.right, box.bottom};
 }
@@ -36,10 +55,11 @@ bool ContinuesLine(const zwDocxTextWriter& run, const zwDocxTextWriter* previous
          run.bounds.left - previous->bounds.right < 2 * run.metrics.blank;
 }
 
-// By their sizes and the room between them.
+// By their sizes and the room between them, on either side of the text.
 bool CanBeBulletOf(const zwDocxElementWriter& picture, const zwDocxElementWriter& text, int blank,
                    int line_height) {
-  const int gap = text.bounds.left - picture.bounds.right;
+  const int gap =
+      std::max(text.bounds.left - picture.bounds.right, picture.bounds.left - text.bounds.right);
   return gap > blank && gap < 5 * blank && picture.Width() < 4 * blank &&
          picture.Height() < line_height;
 }
@@ -57,7 +77,7 @@ bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter
   if (!page.HasSeparators() &&
       page.paragraphs.Any(DocxBox::Band(first.bounds.top, first.bounds.bottom), shares_line))
     return false;
-  return paragraph.runs.size() > 1 || first.text.size() >= 4 ||
+  return paragraph.runs.size() > 1 || first.text.size() >= 4 || bullet.shapes[0]->is_bullet ||
          &paragraph == page.paragraphs.back();
 }
 
@@ -207,21 +227,26 @@ void zwDocxLists::MarkItemsWithPictures(zwDocxPageLayout& page) {
       return run.IsSameBaseline(*text) && run.bounds.right <= box.left + 20 &&
              !page.CrossesSeparatorRange(run.bounds.right, box.left);
     };
-    if (!text || page.runs.Any({0, box.CenterY(), box.left, box.CenterY()}, is_before)) continue;
-    text->follows_picture = shape->is_bullet = true;
+    if (text) {
+      if (page.runs.Any({0, box.CenterY(), box.left, box.CenterY()}, is_before)) continue;
+      text->follows_picture = shape->is_bullet = true;
+      continue;
+    }
+    const DocxBox before{box.left - widest, box.CenterY(), box.left, box.CenterY()};
+    zwDocxTextWriter* const from_right =
+        page.runs.FindFirst(before, [&](const zwDocxTextWriter& run) {
+          return run.rotation == 0 && qvIsReadFromRight(run.text) &&
+                 CanBeBulletOf(*shape, run, run.metrics.blank, run.textHeight) &&
+                 !FindBeside(run, box.right, box.right + widest);
+        });
+    if (!from_right) continue;
+    BeginItemOfLine(from_right);
+    shape->is_bullet = true;
   }
 }
 
 zwDocxLists::Labels zwDocxLists::TakeLabelsAtTheRight(zwDocxPageLayout& page) {
   Labels labels;
-  const auto find_beside = [&](const zwDocxTextWriter& run, int from, int to) {
-    return page.runs.FindFirst(
-        {from, run.bounds.top, to, run.bounds.bottom}, [&](const auto& other) {
-          return &other != &run && !other.detached && other.rotation == 0 &&
-                 other.IsSameBaseline(run) &&
-                 (other.bounds.CenterX() < run.bounds.CenterX()) == (from < run.bounds.left);
-        });
-  };
   const bool has_text_from_right = std::ranges::any_of(
       page.runs, [](const auto* run) { return std::ranges::any_of(run->text, qvIsRightToLeft); });
   if (!has_text_from_right) return labels;
@@ -231,21 +256,17 @@ zwDocxLists::Labels zwDocxLists::TakeLabelsAtTheRight(zwDocxPageLayout& page) {
     if (std::ranges::all_of(label->text, qvIsAsciiDigit)) {
       const int end = label->bounds.right;
       const zwDocxTextWriter* const leader =
-          find_beside(*label, end, end + 2 * label->metrics.blank);
+          FindBeside(*label, end, end + 2 * label->metrics.blank);
       if (leader && leader->text.starts_with(u"...")) label->follows_picture = true;
     }
     const int reach = 12 * label->metrics.blank;
     const int left = label->bounds.left;
-    zwDocxTextWriter* text = find_beside(*label, left - reach, left);
+    zwDocxTextWriter* const text = FindBeside(*label, left - reach, left);
     if (!text || !qvIsReadFromRight(text->text)) continue;
     ReadLabelFromRight(*label);
     const int right = label->bounds.right;
-    if (!label->marker || find_beside(*label, right, right + reach)) continue;
-    // The item begins with whatever comes first from the left.
-    while (zwDocxTextWriter* const next =
-               find_beside(*text, text->bounds.left - 4 * text->metrics.blank, text->bounds.left))
-      text = next;
-    text->follows_picture = true;
+    if (!label->marker || FindBeside(*label, right, right + reach)) continue;
+    BeginItemOfLine(text);
     labels.push_back(std::exchange(label->marker, nullptr));
     labels.back()->run = label;
   }
@@ -270,10 +291,17 @@ void zwDocxLists::GiveToParagraphs(const Labels& labels) const {
 
 bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
   constexpr int widest_gap = 2000;
-  const DocxBox beside{group.bounds.right, group.bounds.top, group.bounds.right + widest_gap,
-                       group.bounds.bottom};
-  zwDocxParagraph* const item = group.layout->paragraphs.FindFirst(
-      beside, [&](const zwDocxParagraph& paragraph) { return CanBeItemOf(paragraph, group); });
+  const auto find_item = [&](int from, int to, bool is_from_right) {
+    return group.layout->paragraphs.FindFirst(
+        {from, group.bounds.top, to, group.bounds.bottom}, [&](const zwDocxParagraph& paragraph) {
+          return CanBeItemOf(paragraph, group) &&
+                 zwDocxIsTypedFromRight(paragraph) == is_from_right;
+        });
+  };
+  const int left = group.bounds.left, right = group.bounds.right;
+  zwDocxParagraph* item = find_item(right, right + widest_gap, false);
+  const bool is_from_right = !item;
+  if (!item) item = find_item(left - widest_gap, left, true);
   auto picture = item ? MakeBulletPicture(group, item->FirstRun()) : nullptr;
   if (!picture) return false;
   item->marker = std::make_shared<zwDocxBulletWriter>();
@@ -283,8 +311,15 @@ bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
   item->marker->box = RectOfBox(group.bounds);
   // Without room to spare, readers tab on to some later stop.
   const int room = item->marker->picture->image_width * 3 / 2 + 60;
-  item->marker->box.left = std::min(group.bounds.left, item->bounds.left - room);
-  item->marker->indent = item->bounds.left - item->marker->box.left;
+  qvRect& box = item->marker->box;
+  const DocxBox& line = item->lines[0].bounds;
+  if (is_from_right) {
+    box.right = std::max(right, line.right + room);
+    item->marker->indent = box.right - line.right;
+  } else {
+    box.left = std::min(left, item->bounds.left - room);
+    item->marker->indent = item->bounds.left - box.left;
+  }
   item->RebuildLayout();
   return true;
 }

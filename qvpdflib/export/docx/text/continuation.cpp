@@ -418,7 +418,7 @@ class DocxContinuationContext {
   // ---- On the same line ----
 
   Answer CheckSameLine() {
-    if (gap_left_ > spacing_limit_) return TryAnother;
+    if (gap_left_ > spacing_limit_ || IsInNextCell()) return TryAnother;
     if (line_gap_ < 2 * last_.metrics.blank) return Joins;
     if (last_.HasMarker() && !paragraph_.marker && paragraph_.runs.size() == 1 &&
         IsFreeAfterLabel())
@@ -437,6 +437,18 @@ class DocxContinuationContext {
     if (line_gap_ > wide_gap && is_free) return JoinAtTabStop();
     if (IsMarginLabel()) return Joins;
     return JoinsIf(is_free && gap_right_ < wide_gap);
+  }
+
+  // Close behind a rule, where only a blank would part it from the last run; numbers get a tab
+  // stop. What stands between words is no higher than they are.
+  bool IsInNextCell() const {
+    const int middle = box_.CenterY();
+    const auto parts_cells = [&](const zwDocxShapeWriter& shape) {
+      return shape.IsVerticalRule(run_.textHeight * 5 / 4) && shape.bounds.CenterX() < box_.left &&
+             shape.bounds.CenterX() > last_.bounds.right;
+    };
+    return line_gap_ > 0 && line_gap_ < 3 * last_.metrics.blank && !last_.IsCellBefore(run_) &&
+           page_.shapes.Any({last_.bounds.right, middle, box_.left, middle}, parts_cells);
   }
 
   bool HasFittingSize() const {

@@ -75,6 +75,14 @@ struct Gap {
   int left = 0;
   int right = 0;
   int rows = 0;  // in which it stands between two values
+  // Of the text after it; nowhere near each other where a line has none, or none before it.
+  int first_start = 0;
+  int last_start = DocxBox::unset;
+
+  // The text after it begins at one place, and further away than two blanks or a stretched one.
+  bool IsBeforeColumn(int blank) const {
+    return zwDocxIsNear(first_start, last_start, 10) && 2 * (right - left) > 5 * blank;
+  }
 };
 
 std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
@@ -87,7 +95,11 @@ std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
     for (std::size_t start = 0; start < text.size();) {
       const std::size_t length = std::min(text.find(u' ', start), text.size()) - start;
       const bool is_value = zwDocxIsTableValue(text.substr(start, length));
-      if (length > 0 && x - end >= blank) gaps.push_back({end, x, follows_value && is_value});
+      if (length > 0 && x - end >= blank) {
+        Gap& gap = gaps.emplace_back(end, x, follows_value && is_value);
+        // Dots that lead the eye stand below each other, too.
+        if (end > 0 && text[start] != u'.') gap.first_start = gap.last_start = x;
+      }
       for (const std::size_t next = start + length; start < next; ++start)
         x += run->advances[start];
       if (length > 0) std::tie(end, follows_value) = std::pair(x, is_value);
@@ -106,7 +118,10 @@ std::vector<Gap> FindGutters(const std::vector<zwDocxTextLine>& lines, int least
     for (const Gap& gap : CollectGaps(lines[i], least_width)) {
       for (const Gap& gutter : gutters) {
         const int left = std::max(gap.left, gutter.left), right = std::min(gap.right, gutter.right);
-        if (right - left >= least_width) shared.push_back({left, right, gutter.rows + gap.rows});
+        if (right - left >= least_width)
+          shared.push_back({left, right, gutter.rows + gap.rows,
+                            std::min(gap.first_start, gutter.first_start),
+                            std::max(gap.last_start, gutter.last_start)});
       }
     }
     gutters = std::move(shared);
@@ -364,12 +379,25 @@ bool zwDocxParagraph::IsJustifiedLine(const zwDocxTextLine& line) const {
          zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth) && line.IsStretched();
 }
 
-// Columns of numbers may stand so close that one string goes through them. Answers where they part.
+// Columns may stand so close that one string goes through them. Answers where they part.
 std::vector<int> zwDocxParagraph::SplitCells() {
   std::vector<int> gutters;
-  if (lines.size() < 3 || rotation != 0) return gutters;
+  if (lines.size() == 2 || rotation != 0) return gutters;
+  // A single line tells its columns by the rows above and below it.
+  const auto starts_column = [&](int x) {
+    constexpr int tolerance = 5;
+    const int reach = 3 * textHeight;
+    return layout->runs.Any(
+        {x - tolerance, bounds.top - reach, x + tolerance, bounds.bottom + reach},
+        [&](const zwDocxTextWriter& other) {
+          return other.paragraph != this && other.rotation == 0 &&
+                 zwDocxIsNear(other.bounds.left, x, tolerance);
+        });
+  };
   for (const Gap& gutter : FindGutters(lines, averageSpaceWidth / 2)) {
-    if (4 * gutter.rows >= 3 * GetLineCount())
+    const bool is_column = gutter.IsBeforeColumn(averageSpaceWidth) &&
+                           (lines.size() > 1 || starts_column(gutter.first_start));
+    if (is_column || (lines.size() > 1 && 4 * gutter.rows >= 3 * GetLineCount()))
       gutters.push_back(gutter.left + (gutter.right - gutter.left) / 2);
   }
   for (const int gutter : gutters) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <functional>
+#include <tuple>
 #include <utility>
 
 #include "core/text/line_end.h"
@@ -57,10 +58,12 @@ struct TextGround {
 const zwDocxShapeWriter* FindShapeBelow(const zwDocxParagraph& paragraph) {
   const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
   const zwDocxShapeWriter* ground = nullptr;
+  std::pair<bool, int> best;
   for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {
-    if (shape->fill_color != qvNoColor && !shape->IsPicture() && !shape->IsRule() &&
-        (!ground || shape->drawOrder > ground->drawOrder))
-      ground = shape;
+    if (shape->fill_color == qvNoColor || shape->IsPicture() || shape->IsRule()) continue;
+    // A frame that is drawn as a path has the text in its empty middle.
+    const std::pair<bool, int> rank{shape->FillsAt({x, y}), shape->drawOrder};
+    if (!ground || rank > best) std::tie(ground, best) = std::pair(shape, rank);
   }
   return ground;
 }
@@ -74,12 +77,16 @@ TextGround FindGround(const zwDocxParagraph& paragraph, int left, int right) {
   const DocxBox frame{left, top, right, top + paragraph.GetLineCount() * paragraph.linePitch};
   DocxBox all;
   for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect(frame)) {
+    const bool has_line = shape->IsPicture() || shape->HasLineIn(frame);
+    const bool fills = shape->FillsAt({frame.CenterX(), frame.CenterY()});
+    const bool is_cell = shape->IsSmallRectangle(0, 0) && shape->bounds.top <= frame.top &&
+                         shape->bounds.bottom >= frame.bottom;
     const bool is_same = shape->fill_color == ground->fill_color && !shape->brush &&
-                         shape->fill_style == FillStyle::Solid && shape->IsSmallRectangle(0, 0) &&
-                         shape->bounds.top <= frame.top && shape->bounds.bottom >= frame.bottom;
+                         shape->fill_style == FillStyle::Solid && (is_cell || (fills && !has_line));
     if (is_same) {
       all = all.United(shape->bounds);
-    } else if (shape->drawOrder > ground->drawOrder && shape->bounds.Overlaps(frame)) {
+    } else if (shape->drawOrder > ground->drawOrder && shape->bounds.Overlaps(frame) &&
+               (has_line || fills)) {
       return {};  // the frame would hide it
     }
   }
@@ -428,7 +435,7 @@ int zwDocxParagraphSetting::CountTabs(int from, TabStop to) const {
 // Addresses, titles and verse: after each line there was room for more, and none goes on with the
 // sentence of the one before.
 bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
-  if (line_count < 2 || paragraph.rotation != 0 || paragraph.HasMarker() || paragraph.tocEntry ||
+  if (line_count < 2 || paragraph.rotation != 0 || paragraph.tocEntry ||
       paragraph.alignment == DocxAlignment::Justified)
     return false;
   const zwDocxPageLayout& page = *paragraph.layout;
@@ -447,7 +454,9 @@ bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
     const zwDocxTextLine &above = paragraph.lines[i - 1], &line = paragraph.lines[i];
     const int indent =
         paragraph.alignment == DocxAlignment::Left ? above.bounds.left - box.left : 0;
+    // Long items may end a line early for the sake of what can't be parted.
     if (zwDocxIsLower(line.runs[0]->text[0]) || above.wrap ||
+        (paragraph.HasMarker() && 3 * above.Width() > 2 * room) ||
         indent + above.Width() + line.GetFirstWordWidth() + 6 * paragraph.averageSpaceWidth > room)
       return false;
   }

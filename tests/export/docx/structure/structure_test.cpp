@@ -255,6 +255,12 @@ TEST(DocxLists, LabelsStandAtTheRightOfLinesThatAreReadFromThere) {
               ElementsAre("\u05D0\u05D1\u05D2\u05D3", "\u05D0\u05D1\u05D2\u05D3"));
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
   EXPECT_THAT(file.Attributes("w:lvlText", "w:val", "word/numbering.xml"), ElementsAre("%1."));
+  // Drawn ones, too.
+  std::string drawn;
+  for (const int y : {114, 128})
+    drawn += "441 " + std::to_string(794 - y) + " 4 4 re f /Span <</ActualText " +
+             "<FEFF05D005D105D2>>> BDC " + ShowText(400, y, "xxxxxx") + "EMC ";
+  EXPECT_THAT(DocxFile({{drawn}}).Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
 }
 
 TEST(DocxContents, EntriesLeadToTheirHeadings) {

@@ -271,8 +271,42 @@ TEST(DocxParagraphs, FramesShowTheGroundOfTheirText) {
         .Attributes("w:shd", "w:fill");
   };
   EXPECT_THAT(fills(""), ElementsAre("CCE6CC"));
-  // It would hide what else is there.
+  // It would hide what else is there, but not an outline.
   EXPECT_THAT(fills("1 0 0 rg 150 680 12 12 re f 0 g "), IsEmpty());
+  EXPECT_THAT(fills("73 673 198 28 re S "), ElementsAre("CCE6CC"));
+  // A box with cut corners, and a border that is filled between two of them.
+  const std::string corners =
+      "80 660 m 272 660 l 280 668 l 280 704 l 272 712 l 80 712 l 72 704 l "
+      "72 668 l h ";
+  EXPECT_THAT(fills("1 1 .8 rg " + corners + "f 0 .5 0 rg " + corners + "76 664 200 44 re f* 0 g "),
+              ElementsAre("FFFFCC", "FFFFCC"));
+}
+
+TEST(DocxParagraphs, CellsOfSmallTablesKeepTheirPlaces) {
+  const auto row = [](double y, const std::string& name, const std::string& amount,
+                      const std::string& time) {
+    return ShowText(72, y, name) + ShowText(136, y, amount) + ShowText(180, y, time);
+  };
+  const std::string rows = row(200, "Wheat", "300 ml", "35 min") +
+                           row(216, "Brown rice", "500 ml", "40 min") +
+                           row(232, "Millet", "450 ml", "20 min");
+  EXPECT_THAT(
+      DocxFile({{ShowProse(100) + rows}}).Paragraphs(),
+      Contains("Wheat\t300 ml\t35 min\nBrown rice\t500 ml\t40 min\nMillet\t450 ml\t20 min"));
+  // Rules part them where there is no room for a gap.
+  const std::string ruled = "101 586 m 101 602 l S 136 586 m 136 602 l S ";
+  EXPECT_THAT(DocxFile({{ShowProse(100) + ruled + ShowText(72, 202, "Rice") +
+                         ShowText(104, 202, "30 ml") + ShowText(139, 202, "left")}})
+                  .Paragraphs(),
+              AllOf(Contains("Rice"), Contains("30 ml"), Contains("left")));
+}
+
+TEST(DocxParagraphs, TextThatStandsUpsideDownIsReadFromItsFirstLine) {
+  const std::string text =
+      "BT /F 11 Tf -1 0 0 -1 500 300 Tm (The answers are one river, two) Tj "
+      "0 -14 Td (candles and the shadow of a man.) Tj ET";
+  EXPECT_THAT(DocxFile({{ShowProse(100) + text}}).Paragraphs(),
+              Contains("The answers are one river, two candles and the shadow of a man."));
 }
 
 TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
@@ -281,6 +315,10 @@ TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
                               ShowText(72, 228, "Springfield");
   EXPECT_THAT(DocxFile({{address}}).Paragraphs(),
               Contains("Anna Example and partners\nLong Street 12\nSpringfield"));
+  const std::string item = ShowText(72, 200, "1.") + ShowText(90, 200, "Last meeting of the year") +
+                           ShowText(90, 214, "Approved");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + item}}).Paragraphs(),
+              Contains("Last meeting of the year\nApproved"));
   EXPECT_THAT(DocxFile({{address}}, {{"Special:UseLineBreaks", "f"}}).Paragraphs(),
               Contains("Anna Example and partners Long Street 12 Springfield"));
   const std::string words =
