@@ -132,7 +132,7 @@ struct qvFontFace::State {
   std::int64_t memory_left_for_face = endless_memory;
   std::filesystem::path file;  // where the program is, unless it came as bytes
   int index = 0;
-  bool bold = false;  // strokes are thickened
+  int bold = 0;  // strokes are thickened by this part of the em
   std::weak_ptr<const qvFontFace> emboldened;
   Data program;
   std::unordered_map<std::uint32_t, qvPathRef> outlines;
@@ -180,8 +180,8 @@ struct qvFontFace::State {
     if (error != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
       return std::make_shared<const qvPath>();
     FT_Outline& outline = face->glyph->outline;
-    if (bold) {
-      const FT_Pos strength = face->units_per_EM / 24 * (by_instructions ? 64 : 1);
+    if (bold != 0) {
+      const FT_Pos strength = face->units_per_EM / bold * (by_instructions ? 64 : 1);
       FT_Outline_Embolden(&outline, strength);
       FT_Outline_Translate(&outline, -strength / 2, -strength / 2);
     }
@@ -233,21 +233,21 @@ std::shared_ptr<const qvFontFace> qvFontFace::FromFile(const std::filesystem::pa
   return face;
 }
 
-std::shared_ptr<const qvFontFace> qvFontFace::Emboldened() const {
+std::shared_ptr<const qvFontFace> qvFontFace::Emboldened(int part_of_em) const {
   const std::lock_guard lock(state_->mutex);
-  if (auto face = state_->emboldened.lock()) return face;
+  if (auto face = state_->emboldened.lock(); face && face->state_->bold == part_of_em) return face;
   auto state = std::make_unique<State>();
   state->file = state_->file;
   state->program = state_->program;
   state->index = state_->index;
-  state->bold = true;
+  state->bold = part_of_em;
   const auto face = Make(std::move(state));
   state_->emboldened = face;
   return face;
 }
 
 bool qvFontFace::IsEmboldened() const {
-  return state_->bold;
+  return state_->bold != 0;
 }
 
 // ---- The face as a whole -------------------------------------------------------

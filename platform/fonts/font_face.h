@@ -32,8 +32,9 @@ class qvFontFace {
                                                     int index = 0);
   ~qvFontFace();
 
-  // The same face with thicker strokes, for families that have no bold style. Widths stay.
-  std::shared_ptr<const qvFontFace> Emboldened() const;
+  // The same face with thicker strokes, for families that have no bold style: by the em, divided
+  // by this number. Widths stay.
+  std::shared_ptr<const qvFontFace> Emboldened(int part_of_em = 24) const;
   bool IsEmboldened() const;
 
   enum class Format { TrueType, CFF, Type1, Other };

@@ -32,6 +32,8 @@ void AppendSearchUnit(std::u16string& text, char16_t unit) {
     if (!text.ends_with(u' ')) text += u' ';
   } else if (const auto letters = qvSpellLigature({&unit, 1}); letters.size() > 1) {
     text += letters;
+  } else if (const auto typed = qvSpellArabic({&unit, 1}); typed[0] != unit) {
+    text.append(typed.rbegin(), typed.rend());
   } else if (const char16_t accented = text.empty() ? 0 : ComposeAccented(text.back(), unit)) {
     text.back() = accented;
   } else {

@@ -91,7 +91,8 @@ EmbeddedFont* PackageResources::LoadFont(const MetroString& uri, ST_StyleSimulat
                                       .slant = SimulatesItalic(style) && !face->IsItalic(),
                                       .thickened = SimulatesBold(style) && !face->IsBold(),
                                       .subset_tag = subset_tag_};
-    if (options.thickened) face = face->Emboldened();
+    constexpr int thickened_by = 50;  // a hundredth of the em on each side, as all readers do it
+    if (options.thickened) face = face->Emboldened(thickened_by);
     if (face) known->second = std::make_unique<EmbeddedFont>(std::move(face), options);
   }
   if (!known->second) complain_("A font is missing or can't be read: " + uri);

@@ -49,6 +49,7 @@ TEST(ReachText, FindsWhatAPageSays) {
            {"(bold) Tj 0.3 0 Td (bold) Tj", "bold", "1: 0-4"},
            {"(a ) Tj /Span<</ActualText(one secret)>>BDC (xx) Tj (x) Tj EMC", "secret", "1: 2-5"},
            {"/Span<</ActualText(one secret)>>BDC (one secret) Tj EMC", "secret", "1: 4-10"},
+           {"/Span<</ActualText<FEFFFEB3FEFC>>>BDC (xxx) Tj EMC", "\u0633\u0644\u0627", "1: 0-3"},
            {"/Span<</ActualText(whole)>>BDC (wh-) Tj 0 -12 Td (ol) Tj EMC", "whole",
             "1: 0-3 0-2"}}) {
     IqvDocument document = SamplePage{SampleText(0, 50, c.shown)}.Open();

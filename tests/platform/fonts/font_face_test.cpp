@@ -47,6 +47,8 @@ TEST_P(FontFaces, AnswersForEveryKindOfProgram) {
   EXPECT_TRUE(face->Outline(1'000'000)->IsEmpty());
 
   // Thicker on both sides.
+  EXPECT_GT(face->Emboldened(50)->Outline(a)->Bounds().left,
+            face->Emboldened()->Outline(a)->Bounds().left);
   const qvRectF bold = face->Emboldened()->Outline(a)->Bounds();
   EXPECT_NEAR(outline->Bounds().left - bold.left, 0.025 * em, 0.01 * em);
   EXPECT_NEAR(bold.right - outline->Bounds().right, 0.025 * em, 0.01 * em);

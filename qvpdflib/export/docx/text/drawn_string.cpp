@@ -28,8 +28,8 @@ bool LiesOver(float middle, float start, float width) {
 void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float width) {
   // A glyph tells its letters as they are typed; a run holds them from the left.
   std::u16string turned;
-  if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
-    text = turned = WithWordsTurned(text);
+  if (std::ranges::any_of(text, qvIsRightToLeft))
+    text = turned = WithWordsTurned(qvSpellArabic(text));
   text = qvSpellLigature(text);
   if (text.size() == 1 && zwDocxIsMark(text[0]) && !IsEmpty()) {
     characters_.push_back({text[0], characters_.back().End(), 0});

@@ -10,14 +10,6 @@
 
 namespace {
 
-// From the first letter that is read from the right to the last.
-std::u16string TurnLettersOfGlyph(std::u16string_view glyph) {
-  std::u16string turned(glyph);
-  std::reverse(std::ranges::find_if(turned, qvIsRightToLeft),
-               std::find_if(turned.rbegin(), turned.rend(), qvIsRightToLeft).base());
-  return turned;
-}
-
 // A soft hyphen that was drawn is one that shows.
 char16_t ShownCharacter(char16_t unit) {
   if (unit < u' ' || (unit >= 0x7F && unit <= 0xA0) || unit >= 0xFFFE) return u' ';
@@ -96,10 +88,9 @@ bool qvDrawnLineBuilder::JoinAccent(std::u16string_view text, const Spot& spot,
 void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
                                 const qvDrawnStyle& style) {
   if (styles_.empty() || styles_.back() != style) styles_.push_back(style);
-  // A glyph tells its letters as they are typed; until the line ends they stand from the left.
   std::u16string turned;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
-    text = turned = TurnLettersOfGlyph(text);
+    text = turned = qvTurnLettersOfGlyph(text);
   text = qvSpellLigature(text);
   const float share = (spot.end - spot.start) / static_cast<float>(text.size());
   float start = spot.start;
@@ -157,7 +148,8 @@ qvDrawnLine qvDrawnLineBuilder::Finish() {
     run.rise = std::fabs(run.rise - rise) > 0.08f * run.style.size ? run.rise - rise : 0;
     run.has_right_to_left = std::ranges::any_of(run.text, qvIsRightToLeft);
     run.is_from_right = qvIsReadFromRight(run.text);
-    if (run.has_right_to_left) run.text = qvInReadingOrder(std::move(run.text));
+    if (run.has_right_to_left)
+      run.text = qvInReadingOrder(qvWithSeenBrackets(std::move(run.text), typed_bracket_pairs_));
   }
   characters_.clear();
   styles_.clear();

@@ -47,4 +47,5 @@ class qvDrawnLineBuilder {
   Spot last_glyph_ = {};
   float right_ = 0;  // how far any glyph reaches
   bool has_blank_ = false;
+  int typed_bracket_pairs_ = 0;  // see qvWithSeenBrackets; of all lines so far
 };

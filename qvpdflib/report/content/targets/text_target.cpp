@@ -26,11 +26,28 @@ bool EndsRightToLeft(char16_t c) {
   return qvIsLatinOrArabicDigit(c) || is_letter || IsSpace(c);
 }
 
+// Blanks, quotation marks and brackets, as they stand before a word too.
+bool StandsBesideWords(char16_t c) {
+  return !qvIsRightToLeft(c) && (c < 0x0300 || (c >= 0x2000 && c < 0x2E80));
+}
+
+std::u16string WithSeenBrackets(const std::u16string& text) {
+  std::u16string seen;
+  int typed_pairs = 0;
+  for (std::size_t start = 0; start < text.size();) {
+    const std::size_t end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
+    seen += qvWithSeenBrackets(text.substr(start, end - start), typed_pairs);
+    start = end;
+  }
+  return seen;
+}
+
 // Pages set such words from the left like all others. They are turned, and embedded so that they
 // don't take their neighbours along where the text is shown. A blank within the text of one glyph
 // ends none of them.
-std::u16string InReadingOrder(const std::u16string& text,
-                              std::span<const std::size_t> inner_blanks) {
+std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> inner_blanks) {
+  if (std::ranges::none_of(text, qvIsRightToLeft)) return text;
+  text = WithSeenBrackets(text);
   constexpr char16_t right_to_left_embedding = 0x202B;
   constexpr char16_t end_of_embedding = 0x202C;
   std::u16string ordered;
@@ -42,8 +59,11 @@ std::u16string InReadingOrder(const std::u16string& text,
              !std::ranges::binary_search(inner_blanks, static_cast<std::size_t>(&c - text.data()));
     });
     if (first == at) break;
+    while (StandsBesideWords(at[-1]))
+      --at;
     ordered += right_to_left_embedding;
-    ordered.append(std::make_reverse_iterator(at), std::make_reverse_iterator(first));
+    ordered += qvSpellArabic(
+        std::u16string(std::make_reverse_iterator(at), std::make_reverse_iterator(first)));
     ordered += end_of_embedding;
   }
   return ordered;
@@ -87,8 +107,14 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   }
   if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place);
   if (last_) Separate(place);
-  for (std::size_t i = 0; !actual_text_ && i < text.size(); ++i) {
-    if (text[i] == u' ') inner_blanks_.push_back(text_.size() + i);
+  std::u16string turned;
+  std::u16string_view shown = text;
+  if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft)) {
+    typed_.emplace_back(text_.size(), text.size());
+    shown = turned = qvTurnLettersOfGlyph(text);
+  }
+  for (std::size_t i = 0; !actual_text_ && i < shown.size(); ++i) {
+    if (shown[i] == u' ') inner_blanks_.push_back(text_.size() + i);
   }
   text_ += text;
   last_ = place;
@@ -154,6 +180,8 @@ void qvTextTarget::Separate(const Place& place) {
 std::string qvTextTarget::Finish() {
   EndActualText();
   if (!text_.empty()) text_ += u'\n';
+  for (const auto& [start, length] : std::exchange(typed_, {}))
+    text_.replace(start, length, qvTurnLettersOfGlyph(text_.substr(start, length)));
   last_.reset();
   return WideToUTF8(InReadingOrder(std::exchange(text_, {}), std::exchange(inner_blanks_, {})));
 }

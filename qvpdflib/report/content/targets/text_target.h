@@ -39,6 +39,8 @@ class qvTextTarget : public qvDC {
 
   std::u16string text_;
   std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's
+  // Where the text has what one glyph says, in the order of typing, and how much.
+  std::vector<std::pair<std::size_t, std::size_t>> typed_;
   std::optional<Place> last_;
   std::optional<qvPointF> blank_;  // where one began since then
 

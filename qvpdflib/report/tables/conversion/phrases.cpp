@@ -119,8 +119,10 @@ std::optional<std::int32_t> FindApparentSize(const qvTextPiece& piece) {
 // Glyphs tell their letters from the left, and cells hold them as they are read. The formats go
 // with their letters.
 FString InReadingOrder(const FString& line) {
-  const std::u16string characters = line.GetPlainText().ToWide();
+  std::u16string characters = line.GetPlainText().ToWide();
   if (!line.IsUnicode() || std::ranges::none_of(characters, qvIsRightToLeft)) return line;
+  int typed_bracket_pairs = 0;
+  characters = qvWithSeenBrackets(std::move(characters), typed_bracket_pairs);
   const std::u16string ordered = qvInReadingOrder(characters);
   const std::vector<std::size_t> order = qvFindReadingOrder(characters);
   FString read(qvString::FromWide(ordered), line.GetFormatAt(0));

@@ -165,6 +165,23 @@ Way WayOfShown(std::u16string_view line) {
   return qvIsReadFromRight(line) ? Way::Right : Way::Left;
 }
 
+// From the left: how many pairs begin with a closing one, less those that begin with an opening
+// one.
+int CountTypedPairs(std::u16string_view line) {
+  int pairs = 0;
+  int single[2] = {};
+  for (const char16_t character : line) {
+    const std::size_t sign = brackets.find(character);
+    if (sign == brackets.npos || brackets[sign] == u'<' || brackets[sign] == u'>') continue;
+    const std::size_t closes = sign % 2;
+    ++single[closes];
+    if (single[1 - closes] == 0) continue;
+    --single[1 - closes];
+    pairs += closes ? -1 : 1;
+  }
+  return pairs;
+}
+
 }  // namespace
 
 bool qvIsRightToLeft(char16_t c) {
@@ -213,6 +230,26 @@ std::u16string qvSpellArabic(std::u16string_view joined) {
       text += form;
   }
   return text;
+}
+
+std::u16string qvTurnLettersOfGlyph(std::u16string_view glyph) {
+  std::u16string turned(glyph);
+  const auto last = std::find_if(turned.rbegin(), turned.rend(), qvIsRightToLeft).base();
+  std::reverse(std::ranges::find_if(turned, qvIsRightToLeft),
+               std::find_if_not(last, turned.end(), IsVowelSign));
+  return turned;
+}
+
+std::u16string qvWithSeenBrackets(std::u16string line, int& typed_pairs) {
+  if (!qvIsReadFromRight(line)) return line;
+  const int pairs = CountTypedPairs(line);
+  typed_pairs += pairs;
+  if ((pairs != 0 ? pairs : typed_pairs) <= 0) return line;
+  for (char16_t& character : line) {
+    const std::size_t sign = brackets.find(character);
+    if (sign != brackets.npos) character = brackets[sign ^ 1];
+  }
+  return line;
 }
 
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right) {

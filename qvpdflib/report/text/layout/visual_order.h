@@ -19,6 +19,9 @@ constexpr bool qvIsLatinOrArabicDigit(char16_t c) {
 std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
 // The other way: letters as they are typed.
 std::u16string qvSpellArabic(std::u16string_view joined);
+// What a single glyph says is in the order of typing. Here its letters stand from the left, like
+// those of the line around it.
+std::u16string qvTurnLettersOfGlyph(std::u16string_view glyph);
 // The characters of one line from the left. Unless the caller knows that it is read from the right,
 // its first letter says so.
 std::u16string qvInVisualOrder(std::u16string line, bool is_from_right = false);
@@ -28,5 +31,9 @@ std::vector<std::size_t> qvFindVisualOrder(std::u16string_view line, bool is_fro
 // the other direction, so most of its letters say where it begins.
 std::u16string qvInReadingOrder(std::u16string line);
 std::vector<std::size_t> qvFindReadingOrder(std::u16string_view line);
+// Some files name the brackets that were typed, others those that are seen. In lines that are read
+// from the right these differ, and the right ones make pairs; a bracket without a partner goes with
+// the lines before, which the count keeps. Here all are those that are seen.
+std::u16string qvWithSeenBrackets(std::u16string line, int& typed_pairs);
 // Whether most of its letters are read from the right.
 bool qvIsReadFromRight(std::u16string_view text);

@@ -163,6 +163,8 @@ TEST(PageContent, SaysWhatItShows) {
       {"(in) Tj 200 0 Td (out) Tj", "in\n"},
       {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
       {"/Span << /ActualText (both) >> BDC (a) Tj (b) Tj EMC", "both\n"},
+      {"[(\\()] TJ /Span << /ActualText <FEFFFEB3FEFC> >> BDC (x) Tj EMC [(\\))] TJ",
+       "(\u202B\u0633\u0644\u0627\u202C)\n"},
   };
   for (const auto& [content, text] : cases) {
     TestPage document("BT /Text 10 Tf 10 80 Td " + std::string(content) + " ET");
@@ -185,7 +187,7 @@ TEST(PageContent, SaysNothingForGlyphsThatTheirFontGivesNoText) {
   if (file.empty()) GTEST_SKIP() << "no corpus here";
   const auto document = qvMakeRef<qvReportDoc>(PageClasses());
   ASSERT_EQ(document->OpenFile(file), PDFOpenResult::Opened);
-  const std::string word = "\u202B \u064A\u0628\u064A\u0628\u064E\u062D\u202C";
+  const std::string word = "\u202B\u062D\u064E\u0628\u064A\u0628\u064A\u202C ";
   EXPECT_EQ(document->GetPageText(0), word + "habibi " + word + "\n");
 }
 

@@ -32,6 +32,17 @@ TEST(VisualOrder, ShownLinesAreReadFromWhereMostOfTheirLettersBegin) {
     EXPECT_EQ(qvInReadingOrder(hebrew(shown)), hebrew(read));
 }
 
+TEST(VisualOrder, BracketsMakePairsWhicheverTheFileNames) {
+  int typed_pairs = 0;
+  const std::pair<const char16_t*, const char16_t*> lines[] = {
+      {u"C) BA", u"C) BA"},       {u"12 (CBA) (A", u"12 (CBA) (A"},
+      {u"12 )CBA(", u"12 (CBA)"}, {u")C( )BA(", u"(C) (BA)"},
+      {u"C( BA", u"C) BA"},       {u"see )1( A", u"see )1( A"},
+      {u"(A) CB", u"(A) CB"}};
+  for (const auto& [named, seen] : lines)
+    EXPECT_EQ(qvWithSeenBrackets(hebrew(named), typed_pairs), hebrew(seen));
+}
+
 TEST(VisualOrder, ArabicLettersJoinTheirNeighbours) {
   EXPECT_EQ(qvJoinArabic(u"\u0633\u0644\u0627\u0645 \u0628\u064E\u064A\u062A"),
             u"\uFEB3\uFEFC\uFEE1 \uFE91\u064E\uFEF4\uFE96");
