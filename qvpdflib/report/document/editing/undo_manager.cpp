@@ -430,7 +430,8 @@ qvUndoManager::RecordedChange::~RecordedChange() {
     return;
   }
   manager_->is_in_change_ = false;
-  if (is_told_ && manager_->undo_.size() > levels_) manager_->as_file_.changes += changes;
+  if (leaves_file_ || (is_told_ && manager_->undo_.size() > levels_))
+    manager_->as_file_.changes += changes;
 }
 
 void qvUndoManager::RecordedChange::NeedLevel() {
@@ -461,7 +462,9 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
   container_.SetAutoRefresh(false);
   {
     const Pause while_replaying(this);
+    const bool was_in_change = std::exchange(is_in_change_, true);
     item->Replay();
+    is_in_change_ = was_in_change;
   }
   container_.SetAutoRefresh(refreshes);
   as_file_.changes += CountToldChanges() - changes;
