@@ -418,7 +418,10 @@ qvUndoManager::RecordedChange::RecordedChange(qvUndoManager* manager) : manager_
   levels_ = manager_->undo_.size();
   changes_ = manager_->CountToldChanges();
   const qvReportDoc* const document = manager_->container_.GetReportDoc();
-  if (is_outermost_ && document && !document->HasChanges())
+  // A script may run when its change has a level already, but has changed nothing yet.
+  const AsFile& known = manager_->as_file_;
+  const bool is_noted = known.is_known && known.changes == manager_->CountChanges();
+  if (is_outermost_ && document && !document->HasChanges() && !is_noted)
     manager_->as_file_ = {true, levels_, manager_->CountChanges()};
 }
 
