@@ -281,4 +281,13 @@ TEST(Places, GoWithAPageThatIsDrawnElsewhere) {
               testing::Contains("XYZ 12 " + std::to_string(int(by) + 14) + " 2"));
 }
 
+TEST(Places, ActionsOfAPageStandInThePageWhereOtherReadersLookForThem) {
+  IqvDocument document = MakeWithPlaces();
+  document.SetCurrentPageNumber(2);
+  ASSERT_TRUE(document.ScalePageContents(2, 50, IqvScalePageOption::qvScalePageNone));
+  EXPECT_EQ(SavedFile(document).Ask("qpdf --json {} | jq -c '.qpdf[1][].value | objects | "
+                                    "select(.\"/AA\") | .\"/AA\" | type'"),
+            "\"object\"\n");
+}
+
 }  // namespace

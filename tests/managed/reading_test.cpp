@@ -4,6 +4,7 @@
 
 #include "tests/managed/host.h"
 #include "tests/managed/reopen.h"
+#include "tests/managed/sample_page.h"
 #include "tests/support/make_pdf.h"
 
 namespace {
@@ -266,6 +267,17 @@ TEST(Annotations, TakeAllTheirAppearancesIntoAnotherDocument) {
           .at(0)));
   EXPECT_THAT(SavedFile(target).Ask("qpdf --qdf {} -"),
               testing::AllOf(HasSubstr("%usual"), HasSubstr("%hovered"), HasSubstr("%pressed")));
+}
+
+TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {
+  const std::string field = "<</Type/Annot/Subtype/Widget/FT/Tx/DA(/F 10 Tf)/Rect[0 0 90 20]";
+  IqvDocument document =
+      SamplePage{
+          .page_keys = "/Annots[10 0 R 11 0 R]",
+          .objects = {field + "/T(a)/Parent 12 0 R>>", field + "/T(b)/V(value)/AP<</N 12 0 R>>>>",
+                      SampleForm(SampleText(5, 5, "(picture) Tj"), "/Resources 5 0 R")}}
+          .Open();
+  EXPECT_EQ(document.GetPageText(1), "picture\n");
 }
 
 }  // namespace

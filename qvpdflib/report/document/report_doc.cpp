@@ -90,7 +90,11 @@ HRESULT qvReportDoc::SetReportState(ReportState state) {
   SelectAllObjects(false);
   SelectAllCells(false);
   state_ = state;
-  ++changes_;
+  {
+    qvUndoManager::RecordedChange of_the_look(GetUndoManager());
+    of_the_look.LeaveFile();
+    ++changes_;
+  }
   if (template_document_) template_document_->SetReportState(state);
   if (state == ReportState::qvReportStateRun) {
     for (const qvRef<qvReportPage>& page : GetKnownPages()) {

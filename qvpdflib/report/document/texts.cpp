@@ -118,6 +118,7 @@ HRESULT qvReportDoc::SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition po
       {u"Color", color},
       {u"StartWithPage", first_page},
       {u"FormatW", format}};
+  const qvUndoManager::RecordedChange as_a_whole(GetUndoManager());
   const qvUndoManager::Step one_step(GetUndoManager());
   DeleteSavedPageNumbers();
   RecordUndo(*numbers);

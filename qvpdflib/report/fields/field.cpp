@@ -1,6 +1,7 @@
 #include "report/fields/field.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "pdf/document/navigation/actions.h"
@@ -252,6 +253,7 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo u
                             qvString::FromUTF8(qvDescribe(problem)), 0);
     return E_FAIL;
   }
+  const qvUndoManager::RecordedChange as_a_whole(GetUndoManager());
   const qvUndoManager::Step with_totals(GetUndoManager());
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;
@@ -360,7 +362,10 @@ bool qvFieldEx::Dispatch(qvFieldEvent& event) {
   event.target = this;
   qvFieldEvent answer = event;
   running_ |= bit;
+  std::optional<qvUndoManager::HostTurn> own_changes;
+  if (qvUndoManager* const undo = GetUndoManager()) own_changes.emplace(*undo);
   const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, &answer);
+  own_changes.reset();
   running_ &= static_cast<std::uint8_t>(~bit);
   if (ran) ReadBack(event, answer);
   return ran;

@@ -181,12 +181,14 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   std::optional<qvUndoManager::Step> together(std::in_place,
                                               recording ? recording->GetUndoManager() : nullptr);
   const qvFollowers followers(*this, row);
-  std::optional<qvUndoManager::RecordedChange> as_a_whole;
-  if (recording && flags_.undo_enabled) as_a_whole.emplace(recording->GetUndoManager());
+  // The cells of a table have a document of their own, and record themselves.
+  std::optional<qvUndoManager::RecordedChange> as_a_whole(
+      std::in_place, recording ? recording->topDocument().GetUndoManager() : nullptr);
   if (flags_.undo_enabled) RecordUndo();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
-  if (as_a_whole) as_a_whole->NeedLevel();  // the document's own attributes have none
+  // Others record themselves, or not at all.
+  if (flags_.undo_enabled && recording && recording->GetUndoManager()) as_a_whole->NeedLevel();
   flags_.was_set = true;
   qvReportDoc* const document = GetDocument();
   if (document && !row.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {

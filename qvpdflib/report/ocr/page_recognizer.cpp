@@ -145,9 +145,9 @@ qvPageRecognizer& qvReportDoc::GetRecognizer() {
 
 HRESULT qvReportDoc::OCRSelectedPage(std::size_t page, bool visible_text) {
   return qvRunExport(*this, [&] {
-    const qvPageRecognizer::Texts texts = GetRecognizer().Recognize(page, {}, visible_text);
     qvUndoManager* const undo = GetUndoManager();
     const qvUndoManager::RecordedChange as_a_whole(undo);
+    const qvPageRecognizer::Texts texts = GetRecognizer().Recognize(page, {}, visible_text);
     qvUndoManager::Objects added;
     for (const qvRef<qvPDFObject>& text : texts) {
       AddObject(text, page);

@@ -29,7 +29,7 @@ qvObjectEvent EventOfObjects(qvPageEvent event) {
 qvSharedReference& qvReportPage::GetPageAction(qvPageEvent event) {
   qvStoredAction& action = event == qvPageEvent::Open ? open_action_ : close_action_;
   return action.Read(GetDocument(), [&] {
-    qvPDFAdditionalActions* const actions = pdf_ ? qvFindPageActions(*pdf_.get()) : nullptr;
+    const auto actions = pdf_ ? qvFindPageActions(*pdf_.get()) : nullptr;
     return qvRef<qvPDFAction>(actions ? actions->GetAction(KeyOf(event)) : nullptr);
   });
 }
@@ -38,9 +38,9 @@ void qvReportPage::WritePageActions() {
   for (const qvPageEvent event : {qvPageEvent::Open, qvPageEvent::Close}) {
     qvStoredAction& stored = event == qvPageEvent::Open ? open_action_ : close_action_;
     stored.Write(*this, [&](qvRef<qvPDFAction> action) {
-      const auto actions = qvCopyAdditionalActions(qvFindPageActions(*pdf_.get()));
+      const auto actions = qvCopyAdditionalActions(qvFindPageActions(*pdf_.get()).get());
       actions->SetAction(KeyOf(event), std::move(action));
-      pdf_->Set("AA", qvVariant::Object(actions));
+      qvSetPageActions(*pdf_.get(), *actions);
     });
   }
 }

@@ -3,6 +3,7 @@
 // changes leave no mark on the document.
 #pragma once
 
+#include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 
 class qvUnaskedChanges {
@@ -10,7 +11,10 @@ class qvUnaskedChanges {
   explicit qvUnaskedChanges(qvReportDoc& document)
       : document_(&document),
         had_changes_(document.HasChanges()),
-        was_modified_(document.IsModified()) {}
+        was_modified_(document.IsModified()),
+        for_undo_(document.GetUndoManager()) {
+    for_undo_.LeaveFile();
+  }
   ~qvUnaskedChanges() {
     document_->qvPDFObject::SetModified(was_modified_);
     document_->SetHasChanges(had_changes_);
@@ -22,4 +26,5 @@ class qvUnaskedChanges {
   qvRef<qvReportDoc> document_;
   bool had_changes_;
   bool was_modified_;
+  qvUndoManager::RecordedChange for_undo_;
 };

@@ -78,6 +78,7 @@ HRESULT qvDoCellCommand(qvReportDoc& document, qvCellCommand command) {
   const auto bounds = grid ? grid->GetSelectedCellsBounds() : std::nullopt;
   if (!bounds) return E_FAIL;
   const qvRef<qvReportDoc> alive(grid->GetRows().front()->GetDocument());
+  const qvUndoManager::RecordedChange as_a_whole(grid->GetUndoManager());
   if (!RunCellCommand(*grid, command, *bounds)) return E_FAIL;
   document.RefreshContainerEx(qvReportDoc::Reason::qvRefreshReasonUnknown);
   return S_OK;
@@ -94,6 +95,7 @@ HRESULT qvSetAttributeOfSelectedCells(qvReportDoc& document, std::u16string_view
   HRESULT result = S_OK;
   {
     qvUndoManager* const undo = grid->GetUndoManager();
+    const qvUndoManager::RecordedChange as_a_whole(undo);
     const qvUndoManager::Step one_level(undo);
     const qvUndoManager::Pause unrecorded(undoable == qvReportDoc::Undoable::No ? undo : nullptr);
     for (const qvRef<qvReportCell>& cell : cells) {

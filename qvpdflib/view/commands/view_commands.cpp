@@ -78,6 +78,7 @@ template <class Change>
 bool ChangeFonts(View& view, Change change) {
   const qvUndoManager::Objects objects = FindSelectedWithFont(view);
   qvUndoManager* const undo = view.GetDocument().GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   if (undo) undo->RecordChange(objects);
   const qvUndoManager::Pause one_level(undo);
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(objects.begin(), objects.end())) {

@@ -37,6 +37,7 @@ void ToggleButton(qvButtonFieldWidget& widget) {
   const bool is_on = field->IsOn(widget.GetKeys());
   if (field->GetKind() == qvButtonField::Kind::PushButton) return;
   if (field->GetKind() == qvButtonField::Kind::RadioButton && is_on) return;
+  const qvUndoManager::RecordedChange as_a_whole(field->GetDocument()->GetUndoManager());
   RecordFieldChange(*field);
   field->SetValue(is_on ? qvString::FromUTF8(qvButtonField::off) : widget.GetOnState(), &widget);
 }
@@ -66,6 +67,7 @@ void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
   std::vector<int> now = field->Has(PDFFieldFlag::MultiSelect) ? before : std::vector<int>();
   if (std::erase(now, chosen) == 0) now.insert(std::ranges::upper_bound(now, chosen), chosen);
   if (now == before) return;
+  const qvUndoManager::RecordedChange as_a_whole(field->GetDocument()->GetUndoManager());
   RecordFieldChange(*field);
   now.empty() ? field->SetValue({}, &widget) : field->SetSelectedIndices(now);
 }

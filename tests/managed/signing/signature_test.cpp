@@ -263,6 +263,32 @@ TEST_F(Signing, NoEditIsLostToTheSignedBytes) {
   };
   EXPECT_EQ(result_after([&] { undo_all(nullptr); }), 1);
   EXPECT_EQ(result_after([&] { undo_all("Other"); }), 4);
+  const std::function<void()> edits[] = {
+      [&] { document.ObjectByName("pieces").Attribute("Value").SetValue("8"); },
+      [&] {
+        document.SetPageNumbering(IqvPageNumbersPosition::qvPageNumbersPositionTopLeft,
+                                  "Helvetica,9", 500, 500, 0, 1, "#page");
+      },
+      [&] {
+        document.GetPage(1).CreateObject(qvObjectTypeTable, "table");
+        document.ObjectByName("table.Cells[1,1]").Attribute("Text").SetValue("new");
+      },
+      // Another state is no edit.
+      [&] {
+        document.RotatePage(1, IqvRotatePageOption::qvRotatePageLeft);
+        document.SetReportState(IqvReportState::qvReportStateDesign);
+        document.SetReportState(IqvReportState::qvReportStateRun);
+      }};
+  for (const std::function<void()>& edit : edits) {
+    const auto edit_and_undo = [&] {
+      edit();
+      EXPECT_GT(document.UndoLevels(), 0);
+      while (document.UndoLevels() > 0)
+        EXPECT_TRUE(document.Undo());
+    };
+    EXPECT_EQ(result_after(edit), 4) << &edit - edits;
+    EXPECT_EQ(result_after(edit_and_undo), 1) << &edit - edits;
+  }
   const auto redo = [&] {
     change_and_undo(nullptr);
     EXPECT_TRUE(document.Redo());

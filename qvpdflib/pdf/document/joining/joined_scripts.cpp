@@ -108,7 +108,7 @@ class FunctionRenaming {
       for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
         if (qvPDFAnnot* const annotation = page->GetAnnot(i)) Follow(*annotation);
       }
-      Follow(qvFindPageActions(*page));
+      Follow(qvFindPageActions(*page).get());
     }
   }
 

@@ -16,7 +16,7 @@ void qvForEachPlaceLink(qvPDFPageList& pages, const qvPlaceLinkVisitor& visit) {
   // Pages that can't be read leave the list on the way.
   for (std::size_t i = 0; pages.Get(i); ++i) {
     qvPDFPage& page = *pages.Get(i);
-    qvForEachPlaceLink(qvFindPageActions(page), visit);
+    qvForEachPlaceLink(qvFindPageActions(page).get(), visit);
     for (std::size_t index = 0; index < page.GetAnnotCount(); ++index) {
       qvPDFAnnot* const annotation = MayLeadSomewhere(page, index) ? page.GetAnnot(index) : nullptr;
       if (!annotation) continue;
@@ -53,12 +53,22 @@ void qvForEachPlaceLink(qvPDFAction* first, const qvPlaceLinkVisitor& visit) {
   }
 }
 
-qvPDFAdditionalActions* qvFindPageActions(qvPDFPage& page) {
+qvRef<qvPDFAdditionalActions> qvFindPageActions(qvPDFPage& page) {
   qvPDFLink<qvPDFAdditionalActions> link;
   link.SetOrigin(page.GetSource(), "AdditionalActions");
-  link.SetValue(page.Get("AA"));
-  qvPDFAdditionalActions* const actions = link.Get();
-  // Those that stood in place are from now on the object that they became.
-  if (actions) page.Set("AA", link.GetValue());
+  const qvVariant& stored = page.Get("AA");
+  const bool are_in_page = stored.GetDictionary() != nullptr;
+  link.SetValue(stored);
+  qvRef<qvPDFAdditionalActions> actions(link.Get());
+  if (actions && are_in_page) qvSetPageActions(page, *actions);
   return actions;
+}
+
+void qvSetPageActions(qvPDFPage& page, qvPDFAdditionalActions& actions) {
+  // Whoever asks for them again gets the same actions.
+  for (const std::string& event : actions.GetEvents()) {
+    if (qvPDFAction* const action = actions.GetAction(event))
+      actions.SetAction(event, qvRef<qvPDFAction>(action));
+  }
+  page.Set("AA", actions.GetContent());
 }

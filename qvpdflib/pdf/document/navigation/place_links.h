@@ -21,4 +21,6 @@ void qvForEachPlaceLink(qvPDFAction* first, const qvPlaceLinkVisitor& visit);
 void qvForEachPlaceLink(qvPDFAdditionalActions* actions, const qvPlaceLinkVisitor& visit);
 
 // What the page does when it opens and closes; null when that is nothing.
-qvPDFAdditionalActions* qvFindPageActions(qvPDFPage& page);
+qvRef<qvPDFAdditionalActions> qvFindPageActions(qvPDFPage& page);
+// They stand in the page itself: some readers know no others.
+void qvSetPageActions(qvPDFPage& page, qvPDFAdditionalActions& actions);

@@ -349,6 +349,8 @@ qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_vi
   } else if (!xref_.hasOffsetEntry(number) || !ReadContent(number, content)) {
     return {};
   }
+  // Wrong parents lead to the pictures of other fields, which would then be none any more.
+  if (content.body && type_name == "AcroFormField") return {};
   qvRef<qvPDFCoreObject> object =
       owner_->GetClassTable().CreateFor(type_name, content.value, number);
   being_loaded_.push_back(number);

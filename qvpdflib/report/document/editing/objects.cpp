@@ -15,6 +15,7 @@
 #include "report/objects/default_attributes.h"
 #include "report/optimizer/reading_order.h"
 #include "report/pages/report_page.h"
+#include "report/signing/unasked_changes.h"
 
 namespace {
 
@@ -58,6 +59,8 @@ qvRef<qvObject> qvReportDoc::CreateObject(ObjectTypeConstants type, qvObject* li
   qvRef<qvObject> object = qvCreateByType(type, this);
   if (type == qvObjectTypeExternal) object = qvMakeRef<qvExternalObject>(this);
   if (!object || !like) return object;
+  // It lies nowhere yet, whatever it notes about itself.
+  const qvUnaskedChanges unasked(topDocument());
   if (!object->CopyFrom(*like)) return nullptr;
   if (auto* const drawable = dynamic_cast<qvPDFObject*>(object.get())) drawable->SetPage(no_page);
   return object;

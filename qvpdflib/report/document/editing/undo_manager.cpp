@@ -418,7 +418,10 @@ qvUndoManager::RecordedChange::RecordedChange(qvUndoManager* manager) : manager_
   levels_ = manager_->undo_.size();
   changes_ = manager_->CountToldChanges();
   const qvReportDoc* const document = manager_->container_.GetReportDoc();
-  if (is_outermost_ && document && !document->HasChanges())
+  // A script may run when its change has a level already, but has changed nothing yet.
+  const AsFile& known = manager_->as_file_;
+  const bool is_noted = known.is_known && known.changes == manager_->CountChanges();
+  if (is_outermost_ && document && !document->HasChanges() && !is_noted)
     manager_->as_file_ = {true, levels_, manager_->CountChanges()};
 }
 
@@ -430,7 +433,8 @@ qvUndoManager::RecordedChange::~RecordedChange() {
     return;
   }
   manager_->is_in_change_ = false;
-  if (is_told_ && manager_->undo_.size() > levels_) manager_->as_file_.changes += changes;
+  if (leaves_file_ || (is_told_ && manager_->undo_.size() > levels_))
+    manager_->as_file_.changes += changes;
 }
 
 void qvUndoManager::RecordedChange::NeedLevel() {
@@ -461,7 +465,9 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
   container_.SetAutoRefresh(false);
   {
     const Pause while_replaying(this);
+    const bool was_in_change = std::exchange(is_in_change_, true);
     item->Replay();
+    is_in_change_ = was_in_change;
   }
   container_.SetAutoRefresh(refreshes);
   as_file_.changes += CountToldChanges() - changes;

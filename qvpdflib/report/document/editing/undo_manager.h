@@ -129,16 +129,20 @@ class qvUndoManager {
     void NeedLevel();
     // The newest level tells this, too.
     void JoinNewestLevel() { levels_ -= std::min<std::size_t>(levels_, 1); }
+    // What is done is nothing that a file would say, and has no level.
+    void LeaveFile() { leaves_file_ = true; }
 
    private:
     qvUndoManager* manager_;
     bool is_outermost_ = false;
     bool is_told_ = true;
+    bool leaves_file_ = false;
     std::size_t levels_ = 0;
     std::uint32_t changes_ = 0;
   };
 
-  // While the host is asked. What it does meanwhile is no part of the change that is going on.
+  // While the host is asked, or a script runs. What they do meanwhile is no part of the change that
+  // is going on.
   class HostTurn {
    public:
     explicit HostTurn(qvUndoManager& manager);

@@ -66,6 +66,8 @@ HRESULT qvReportDoc::ConvertToTable(std::size_t index, TableScope scope) {
   const qvRef<qvReportPage> page(GetPage(index));
   if (!page) return E_INVALIDARG;
   DisactivateAllObjects();
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
   qvTableMaterial material(*this);
   std::vector<bool> takes_part;
   page->GetObjects();
@@ -100,7 +102,7 @@ HRESULT qvReportDoc::ConvertToTable(std::size_t index, TableScope scope) {
   rewrite.Add(table);
   MakeUniqueObjectName(*table);
   rewrite.Replay();
-  if (qvUndoManager* const undo = GetUndoManager()) undo->Record<qvPageRewrite>(std::move(rewrite));
+  if (undo) undo->Record<qvPageRewrite>(std::move(rewrite));
   RefreshContainerEx(Reason::qvRefreshObjectCreated);
   return S_OK;
 }
