@@ -360,7 +360,10 @@ bool qvFieldEx::Dispatch(qvFieldEvent& event) {
   event.target = this;
   qvFieldEvent answer = event;
   running_ |= bit;
-  const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, &answer);
+  const auto run_script = [&](qvReportDoc& document, const qvString& script) {
+    return document.ExecuteFieldScript(script, answer);
+  };
+  const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, run_script);
   running_ &= static_cast<std::uint8_t>(~bit);
   if (ran) ReadBack(event, answer);
   return ran;
