@@ -220,7 +220,7 @@ IqvActionCategoriesConstants IqvDocument::AllowedActionCategories() const {
 
 void IqvDocument::SetAllowedActionCategories(IqvActionCategoriesConstants categories) {
   WithDocument(*this, [&](qvReportDoc& document, Session& session) {
-    if (SUCCEEDED(document.SetAttribute(u"AllowedActionCategories", categories)))
+    if (SUCCEEDED(document.SetAttribute(qvSettingKey(u"AllowedActionCategories"), categories)))
       session.RefreshParent();
   });
 }

@@ -383,7 +383,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
                         std::string_view format);
 
   IqvPageFormat GetPageFormat() const { return IqvPageFormat(*this); }
-  // Of the current page, or of the first one that is made.
+  // The size of the current page, or of the first one that is made.
   int PageWidth() const;
   int PageLength() const;
   bool SetPageWidth(int width);
@@ -527,7 +527,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Makes links of all words that begin in one of these ways: "http://;https://;www.".
   bool AutoHyperlinks(std::string_view prefixes);
   bool AutoHyperlinksEx(std::string_view prefixes, bool clear_existing);
-  // Those that lead to addresses; links within the document stay.
+  // Deletes the links that lead to addresses; those within the document stay.
   bool DeleteAllHyperlinks();
   // Answers the id that goes into the attribute "LayerID" of objects.
   std::string AddLayer(std::string_view name);

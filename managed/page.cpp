@@ -2,6 +2,7 @@
 
 #include "managed/exceptions.h"
 #include "managed/inside/link.h"
+#include "report/document/names/object_paths.h"
 #include "report/pages/report_page.h"
 
 namespace Varkel::Folvane {
@@ -110,8 +111,9 @@ IqvDuplexPrinting IqvPageFormat::Duplex() const {
 
 void IqvPageFormat::SetDuplex(IqvDuplexPrinting duplex) const {
   if (!owner_) return;
-  WithDocument(owner_,
-               [&](qvReportDoc& document) { document.SetAttribute(u"DuplexPrinting", duplex); });
+  WithDocument(owner_, [&](qvReportDoc& document) {
+    document.SetAttribute(qvSettingKey(u"DuplexPrinting"), duplex);
+  });
 }
 
 // ---- Pages -----------------------------------------------------------------------------
@@ -138,9 +140,9 @@ std::vector<IqvObject> IqvPage::Objects() const {
 
 IqvObject IqvPage::ObjectByName(std::string_view name) const {
   const IqvDocument& document = NeedDocument(*this);
-  // Asked this way, the document reads no other page to find it.
-  IqvObject found =
-      document.ObjectByName("Pages[" + std::to_string(PageNumber()) + "]." + std::string(name));
+  IqvObject found = WithDocument(*this, [&](qvReportDoc& inside, Session& session) {
+    return Link::Handle(session, qvFindOnPage(inside, IndexOf(PageNumber()), UTF8ToWide(name)));
+  });
   if (!found) found = document.ObjectByName(name);
   if (!found || found.Type() == qvObjectTypePage ||
       (found.PageNumber() != PageNumber() && !IsField(found.Type()))) {

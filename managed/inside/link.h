@@ -99,7 +99,7 @@ auto WithRight(const IqvObject& handle, qvRight right, Work work) {
 // Throws "Access denied", where a member has no answer to say so.
 void NeedRight(qvReportDoc& document, qvRight right);
 
-// Of the page with that number; beyond all pages for numbers below 1.
+// The index of the page with that number; beyond all pages for numbers below 1.
 constexpr std::size_t IndexOf(int page_number) {
   return page_number < 1 ? qvPDFDocument::no_page : static_cast<std::size_t>(page_number - 1);
 }

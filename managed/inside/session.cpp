@@ -78,7 +78,7 @@ void Session::RefreshParent(qvRefreshEventReasons reason) {
 }
 
 void Session::StoreSetting(const qvSettingKey& key, AttributeValue value) {
-  const ::Attribute& row = *document_->FindAttribute(key.id);
+  const ::Attribute& row = *document_->FindAttribute(key);
   row.Access.set(*document_, row, std::move(value));
 }
 

@@ -54,10 +54,10 @@ class qvDC : public IqvGlyphTarget {
   virtual void SetCurrentObject(std::string_view /*link*/) {}
 
   // ---- Quality ----
-  // -1 and 1: smooth edges; 0: none.
+  // Of edges. -1 and 1: smooth; 0: as pixels have them.
   virtual int GetSmoothingMode() const { return 0; }
   virtual void SetSmoothingMode(int /*mode*/) {}
-  // Of enlarged pictures. 0: as the picture asks; 1: never smooth; others: always smooth.
+  // How pictures are enlarged. 0: as the picture asks; 1: never smooth; others: always smooth.
   virtual int GetInterpolationMode() const { return 0; }
   virtual void SetInterpolationMode(int /*mode*/) {}
 

@@ -64,7 +64,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   qvPDFLink<qvPDFCoreObject> CharProcs;
 
   FontKind GetKind() const;
-  // Of the font itself or of its descendant.
+  // What kind the font itself or its descendant is.
   bool IsFontKind4() const { return GetDescendant().GetKind() == FontKind::CIDFontType0; }
   bool IsFontKind5() const { return GetDescendant().GetKind() == FontKind::CIDFontType2; }
   // The descendant of a Type 0 font; other fonts themselves.
@@ -92,7 +92,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   bool TakesText() const { return GetCodes().TakesText(); }
   // Wide strings hold one code in each unit.
   std::vector<Code> ReadCodes(const qvString& codes) const override;
-  // Of a string in a page's content. Appends to a list that the caller keeps for many runs.
+  // Codes of a string in a page's content. Appends to a list that the caller keeps for many runs.
   void ReadCodes(std::string_view bytes, std::vector<Code>& codes) const;
   // How many bytes the first code of such a string takes.
   std::size_t GetCodeLength(std::string_view bytes) const;
@@ -112,9 +112,9 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The bytes by which page contents show the codes. A font that is written with the glyphs in use
   // only learns here which these are.
   std::string GetBytes(std::span<const Code> codes) const;
-  // Of one code, in em along the line.
+  // The width of one code, in em along the line.
   float GetAdvance(std::uint32_t code) const { return GetCodes().GetGlyph(code).advance; }
-  // In the face that draws the font; 0 when there is none.
+  // The code's glyph in the face that draws the font; 0 when there is none.
   std::uint32_t GetGlyphIndex(std::uint32_t code) const;
 
   // ---- Drawing ----
@@ -161,7 +161,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // False, and nothing changes, when the text would not stay what it is.
   virtual bool SetEmbedding(FontEmbedding embedding, const ShownCodes& shown);
 
-  // The same font in another object? Names of resources and subset tags don't count.
+  // Is the other object the same font? Names of resources and subset tags don't count.
   bool IsSameResource(const qvPDFResource& other) const override;
   // Does the font, or its descendant, have the name, with or without the tag of a subset?
   bool MatchesName(std::string_view name) const;

@@ -103,7 +103,7 @@ class qvVariant {
   qvDictionary* GetDictionary();
   const qvDictionary* GetDictionary() const;
   qvPDFObjBase* GetObject() const;
-  // Of a reference; 0 for the rest.
+  // The object's number in a reference; 0 for the rest.
   std::uint32_t GetNumber() const { return IsReference() ? data_.length : 0; }
   std::uint16_t GetGeneration() const {
     return IsReference() ? static_cast<std::uint16_t>(data_.integer) : 0;

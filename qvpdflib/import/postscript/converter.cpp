@@ -171,7 +171,8 @@ qvImportResult qvPSToFolvane::Convert() {
   document_.Pdf().SetPageCount(0);
   for (Page& page : pages_)
     AddPage(page);
-  if (!metadata_.empty()) document_.SetAttribute(u"MetadataStream", qvString::FromUTF8(metadata_));
+  if (!metadata_.empty())
+    document_.SetAttribute(qvSettingKey(u"MetadataStream"), qvString::FromUTF8(metadata_));
   return {failure_.empty() ? PDFOpenResult::Opened : PDFOpenResult::Damaged, failure_};
 }
 

@@ -66,7 +66,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   const qvDictionary& GetTrailer() const { return trailer_; }
 
   // ---- Saving (save.cpp) ----
-  // Of the save that is going on, or the next one. Opening a document sets them back.
+  // Settings of the save that is going on, or of the next one. Opening a document sets them back.
   qvPDFSaveSettings& GetSaveSettings() { return save_settings_; }
   // Writes a file so that the one that was there stays until the new one is complete, also when
   // it is the document's own. Pipes and devices are written directly.
@@ -217,7 +217,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // it from the top of what is shown, and so not always the height of that.
   std::int32_t GetCurrentPageWidth();
   std::int32_t GetCurrentPageHeight();
-  // Of any page, by the same rule as that height; the angle in tenths of a degree.
+  // The size of any page, by the same rule as that height; the angle in tenths of a degree.
   struct PageDimensions {
     std::int32_t width = 0;
     std::int32_t height = 0;

@@ -109,7 +109,7 @@ class qvReportDoc : public qvPDFObject {
   qvReportDoc& topDocument();
   // Sets the document right around this one; null ends the link.
   void setTopDocument(qvReportDoc* parent) { SetDocument(parent); }
-  // Of the document, or of those around it. Null without any.
+  // The view of the document, or of those around it. Null without any.
   qvReportView* ResolveView() const;
   void SetView(qvReportView* view) { view_ = view; }
   qvContainerRef& GetContainer() { return container_; }
@@ -160,9 +160,9 @@ class qvReportDoc : public qvPDFObject {
   // In the form that the document's attributes ask for.
   qvPDFSaveResult SaveFile(const std::filesystem::path& path);
   qvPDFSaveResult SaveToStream(std::shared_ptr<qvIOBasic> stream);
-  // Page by page; several jobs can go on side by side (saving/save_job.h).
+  // A save that goes page by page; several can go on side by side (saving/save_job.h).
   std::unique_ptr<qvSaveJob> StartSave(std::shared_ptr<qvIOBasic> stream);
-  // For the next saves, as EncryptInit of the PDF part says. False as well for who opened an
+  // Encrypts the next saves, as EncryptInit of the PDF part says. False as well for who opened an
   // encrypted document without its owner's password.
   bool Encrypt(std::string_view owner_password, std::string_view user_password,
                std::uint32_t permissions, int key_length);
@@ -177,7 +177,8 @@ class qvReportDoc : public qvPDFObject {
   // empty place shows nothing. "Log" says why it failed.
   HRESULT DigitalSignature(const qvSignatureRequest& request, int page_number, const qvRect& place);
   qvDocumentSignatures& GetSignatures();
-  // Since it was opened or signed. Unlike the modified mark, no save and no host takes that back.
+  // Was it changed since it was opened or signed? Unlike the modified mark, no save and no host
+  // takes that back.
   bool HasChanges() const { return has_changes_; }
   void SetHasChanges(bool has_changes) { has_changes_ = has_changes; }
   void SetModified(bool modified) override {
@@ -187,9 +188,9 @@ class qvReportDoc : public qvPDFObject {
   }
 
   // ---- Exports (export/) ----
-  // Those into other formats stand with these: above this folder, in qvpdflib/export and
+  // Those into documents of other formats are defined beside their devices, in qvpdflib/export and
   // qvpdflib/xps.
-  // Why the last one failed; empty when it didn't.
+  // Why the last export failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
   HRESULT ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request);
@@ -246,13 +247,13 @@ class qvReportDoc : public qvPDFObject {
   };
   Template& GetTemplate() { return template_; }
   qvReportDoc* GetTemplateDocument() const { return template_document_.get(); }
-  // The one beneath that page; null when there is none.
+  // The template's page beneath that page; null when there is none.
   qvReportPage* GetTemplatePage(std::size_t index);
 
   // ---- What went wrong (errors/) ----
   AttributeValue::Objects GetErrors() const { return errors_.GetAll(); }
   qvDocumentErrors& GetErrorList() { return errors_; }
-  // Joins the attribute "Errors", and sets bits of the warning level.
+  // The error joins the attribute "Errors", and sets bits of the warning level.
   void AddError(std::int32_t object_id, const qvString& object_name, const qvString& attribute_name,
                 std::int32_t code, const qvString& information, std::int64_t position);
   // While it lives, errors are those of that page.
@@ -281,7 +282,7 @@ class qvReportDoc : public qvPDFObject {
   // Whether others hear of a change: the host, and the actions of the pages.
   enum class Tell { Nobody, All };
   void SetCurrentPage(std::size_t index, Tell tell = Tell::All);
-  // At that index, or at the end; in the format of the current page. Answers where it stands.
+  // Adds a page at that index or the end, in the format of the current page. Answers where it is.
   std::size_t AddPage(std::size_t index);
   // The copy stands behind the page.
   HRESULT DuplicatePage(std::size_t index);
@@ -310,7 +311,7 @@ class qvReportDoc : public qvPDFObject {
     qvWeak<qvReportDoc> document_;
   };
   bool ArePagesLocked() const { return page_locks_ != 0; }
-  // In twips, of the current page and of a first one.
+  // In twips, of the current page, or of the first one that will be made.
   std::int32_t GetPageWidth();
   std::int32_t GetPageLength();
   HRESULT SetPageWidth(std::int32_t width);
@@ -321,7 +322,7 @@ class qvReportDoc : public qvPDFObject {
   void AddObject(qvRef<qvPDFObject> object, std::size_t page);
   // Gives the object to the caller; null when it doesn't lie on a page.
   qvRef<qvPDFObject> DeleteObject(const qvPDFObject& object, Undoable undoable = Undoable::No);
-  // By their places in the page's list before the call.
+  // Deletes the objects with those places in the page's list, as it was before the call.
   void DeleteObjectsAt(std::size_t page, std::span<const std::size_t> places);
   // Makes an object of that type, on no page yet; like the template where one is given.
   qvRef<qvObject> CreateObject(ObjectTypeConstants type, qvObject* like = nullptr);
@@ -329,7 +330,7 @@ class qvReportDoc : public qvPDFObject {
   // host doesn't want it there.
   HRESULT CreateObject(const qvObjectRequest& request, qvRef<qvObject>& object);
   void ApplyDefaultAttributes(qvObject& object);
-  // Of all pages; with Interpret also those whose content nobody has read yet.
+  // The objects of all pages; with Interpret also those of content that nobody has read yet.
   enum class Collect { Known, Interpret };
   std::vector<qvPDFObject*> CollectAllObjects(Collect collect);
   enum class SortOrder { Columns = 0, Rows = 1 };
@@ -343,16 +344,16 @@ class qvReportDoc : public qvPDFObject {
   // ---- What the user points at (editing/selection.cpp) ----
   // The topmost object that can be taken there, the template's first; `handle` says by what.
   qvPDFObject* ObjectFromPoint(std::size_t page, qvPoint point, int* handle = nullptr);
-  // The place of the topmost one in the page's list, locked or not; no_object when there is none.
+  // The topmost object's place in the page's list, locked or not; no_object when there is none.
   static constexpr std::size_t no_object = static_cast<std::size_t>(-1);
   std::size_t GetObjectXY(std::size_t page, qvPoint point);
   std::vector<qvPDFObject*> GetObjectsInRect(const qvRect& rect,
                                              Varkel::Folvane::IqvGetRectObjectsConstants flags,
                                              std::size_t page);
-  // The one that was selected last comes last.
+  // The object that was selected last comes last.
   std::vector<qvPDFObject*> GetSelectedObjects();
   void SelectObject(qvPDFObject& object, bool keep_others);
-  // Selects those of the current page, or deselects those of all pages.
+  // Selects the objects of the current page, or deselects those of all pages.
   void SelectAllObjects(bool select);
   void SelectAllOnPage(std::size_t page, bool select);
   // Objects without such an attribute are passed over; E_FAIL when none has it.
@@ -364,7 +365,7 @@ class qvReportDoc : public qvPDFObject {
   void SendSelectionToBack();
   qvPDFObject* GetActiveObject();
   void DisactivateAllObjects(const qvPDFObject* but = nullptr);
-  // Whose frame the view marks as the first of several selected ones.
+  // The object whose frame the view marks as the first of several selected ones.
   qvPDFObject* GetPrimarySelectedObject() const { return selection_.GetPrimary(); }
   int GetSelectedObjectCount() const { return selection_.GetCount(); }
   qvSelectionState& GetSelectionState() { return selection_; }
@@ -375,11 +376,11 @@ class qvReportDoc : public qvPDFObject {
   // The rows, with all that is done to them, of the document inside of a table and of a table
   // document's current page. Null for others.
   qvTableGrid* GetGrid() { return tables_.GetGrid(); }
-  // The one inside of the table that is being edited, or else this one.
+  // The document inside of the table that is being edited, or else this one.
   qvReportDoc& GetActiveDocument();
-  // Of whichever table has any; null when none has.
+  // The rows of the table that has selected cells; null when none has.
   qvTableGrid* FindSelectedCells() { return tables_.FindSelectedCells(); }
-  // Selects its own, or deselects those of all tables.
+  // Selects the cells of a table document, or deselects those of all tables.
   void SelectAllCells(bool select) { tables_.SelectAllCells(select); }
   qvDocumentTables& GetTables() { return tables_; }
   // The texts and rules of the page, or the selected ones, become a table, in one step of undo
@@ -396,8 +397,8 @@ class qvReportDoc : public qvPDFObject {
                                   const qvString& format, int data_type);
 
   // ---- Joining texts (optimizer/) ----
-  // Into lines, and from level 2 on into paragraphs, in one step of undo; no_page stands for all
-  // pages. Nothing happens up to the level that the whole document has reached before.
+  // Joins texts into lines, and from level 2 on into paragraphs, in one step of undo; no_page
+  // stands for all pages. Nothing happens up to the level that the whole document has reached.
   HRESULT OptimizeDocument(int level, std::int32_t page = no_page, const qvRect* area = nullptr);
   qvDocumentOptimizer& GetOptimizer();
 
@@ -410,7 +411,7 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (editing/contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
-  // Into one picture in full colour (pages/rasterize.cpp).
+  // The content becomes one picture in full colour (pages/rasterize.cpp).
   HRESULT FlattenPageContents(std::size_t index, int resolution);
   // The members of groups take their places; no_page stands for all pages. A group stays where the
   // page would look different without it.
@@ -422,11 +423,11 @@ class qvReportDoc : public qvPDFObject {
   // Takes "colour.1" as well, a field's second widget.
   qvPDFObject* FindFieldOrWidget(const qvString& name);
   qvForm& GetForm();
-  // Of the fields that have values, in the order of their tree.
+  // The fields that have values, in the order of their tree.
   std::vector<qvRef<qvObject>> GetFormFields();
   std::size_t GetFieldCount();
   HRESULT GetNthFieldName(qvString& name, std::size_t index);
-  // With its widgets and the fields below it. Fields that no page shows don't come back by an undo.
+  // Widgets and fields below it go too. Fields that no page shows don't come back by an undo.
   bool DeleteField(qvFieldEx& field, Undoable undoable);
   // The widget after the active object gets the focus; null when none can have it.
   qvPDFObject* NextTabObject(bool backwards);
@@ -434,7 +435,7 @@ class qvReportDoc : public qvPDFObject {
   void CalculateFields();
   std::vector<qvString> GetCalculationOrder();
   void SetCalculationOrder(std::span<const qvString> names);
-  // The last place for a field that has none.
+  // The field's place in that order; the last one for a field that has none.
   int GetCalculationIndex(const qvString& name);
   void SetCalculationIndex(const qvString& name, int index);
 
@@ -477,8 +478,8 @@ class qvReportDoc : public qvPDFObject {
   const qvRef<qvPDFProperties>& GetVisibilityGroup(const qvVisibility& visibility);
 
   // ---- Bookmarks (navigation/navigation.cpp) ----
-  // One that is in no list yet. Without a target it leads to what was selected last, or to the
-  // current page; without a title it has the target's text.
+  // A bookmark that is in no list yet. Without a target it leads to what was selected last, or to
+  // the current page; without a title it has the target's text.
   qvRef<qvPDFBookmark> MakeBookmark(const qvString& title, const qvString& target);
   // A name as FindObject takes it. A page stays the target when it moves.
   qvString GetBookmarkTarget(qvPDFBookmark& bookmark);
@@ -490,8 +491,9 @@ class qvReportDoc : public qvPDFObject {
   // The first one with that title; null when there is none.
   qvPDFBookmark* FindBookmark(const qvString& title);
   HRESULT ReachBookmark(qvPDFBookmark& bookmark);
-  // Adds one for each heading from that page on, which counts from 1. The fonts are keys between
-  // semicolons, one for each level; without any, the sizes above that of the body are the levels.
+  // Adds a bookmark for each heading from that page on, which counts from 1. The fonts are keys
+  // between semicolons, one for each level; without any, the sizes above that of the body are the
+  // levels.
   HRESULT AutoBookmarks(int levels, const qvString& fonts, int first_page);
 
   // ---- Links (navigation/hyperlinks.cpp) ----
@@ -507,7 +509,7 @@ class qvReportDoc : public qvPDFObject {
   void DrawPageObjects(qvDC& dc, std::size_t page);
   void DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts);
   void DrawAllObjects(qvDC& dc);  // the current page
-  // As the state of the document wants it.
+  // Whether the device shows the object in the present state of the document.
   bool IsShown(const qvDC& dc, const qvPDFObject& object);
   void DrawObject(qvDC& dc, qvPDFObject& object);
   // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
@@ -515,9 +517,9 @@ class qvReportDoc : public qvPDFObject {
   HRESULT DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom = -1);
   // At the document's zoom times the scale; the pixel that is scrolled to lies in the corner.
   HRESULT DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll);
-  // As a PNG file.
+  // The page as a PNG file.
   HRESULT GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom);
-  // These three answer null when there is no such page, or the picture would be too large.
+  // The next three answer null when there is no such page, or the picture would be too large.
   std::unique_ptr<qvCanvas> RenderPageToImage(std::size_t page, const qvRendering& rendering);
   std::unique_ptr<qvCanvas> RenderObjects(std::span<qvPDFObject* const> objects,
                                           const qvRendering& rendering);
@@ -547,9 +549,9 @@ class qvReportDoc : public qvPDFObject {
   // One of the collected fonts, by its name with or without the tag of a subset; null when there is
   // none.
   qvRef<qvReportFont> GetFontByName(const qvString& name);
-  // See qvPDFDocument; also for the fonts of its own texts.
+  // As qvPDFDocument::EmbedFont, also for the fonts that texts of objects have used.
   bool EmbedFont(const qvString& name, FontEmbedding embedding);
-  // As the attributes of qvPageNumbers say.
+  // Shows numbers on the pages; the values are those of the attributes of qvPageNumbers.
   HRESULT SetPageNumbering(Varkel::Folvane::IqvPageNumbersPosition position,
                            const qvString& font_key, std::int32_t horizontal_margin,
                            std::int32_t vertical_margin, COLORREF color, std::int32_t first_page,
@@ -589,11 +591,11 @@ class qvReportDoc : public qvPDFObject {
            GetReportState() == ReportState::qvReportStateAnnotate;
   }
 
-  // Before a change, while undo is on.
+  // Called before a change, while undo is on.
   void RecordUndo(qvPDFObject& object);
   // The host's undo manager; null without one, with "UndoRedoEnabled" off, and inside of objects.
   qvUndoManager* GetUndoManager();
-  // After a change: the document is modified, pictures of the object's page are old.
+  // Called after a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
@@ -659,6 +661,9 @@ class qvReportDoc : public qvPDFObject {
   qvRef<qvReportDoc> OpenBeside(std::shared_ptr<qvIOBasic> stream, qvDesignReading design);
   bool AppendOpened(const qvRef<qvReportDoc>& other);
   void Joined(const std::string& log);
+  // What is opened or received goes into this document, or in the template's mode into that: null
+  // where there is none yet, or else made.
+  qvReportDoc* FindLoadTarget();
   qvReportDoc& GetLoadTarget();
   void FollowTemplate();
   void DeleteSavedPageNumbers();

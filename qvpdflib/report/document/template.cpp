@@ -1,12 +1,14 @@
 // The second document, whose pages lie beneath those of this one.
 #include "report/document/report_doc.h"
 
+qvReportDoc* qvReportDoc::FindLoadTarget() {
+  return template_.mode ? template_document_.get() : this;
+}
+
 qvReportDoc& qvReportDoc::GetLoadTarget() {
-  if (!template_.mode) return *this;
-  if (!template_document_) {
-    template_document_ = qvMakeRef<qvReportDoc>(*this, DocumentUsage::Top);
-    template_document_->state_ = state_;
-  }
+  if (qvReportDoc* const target = FindLoadTarget()) return *target;
+  template_document_ = qvMakeRef<qvReportDoc>(*this, DocumentUsage::Top);
+  template_document_->state_ = state_;
   return *template_document_;
 }
 

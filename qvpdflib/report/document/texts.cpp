@@ -22,9 +22,7 @@ bool HasName(const qvPDFFont& font, std::u16string_view name) {
 // ---- Fonts ----
 
 qvString qvReportDoc::GetDefaultFontKey() {
-  AttributeValue key;
-  topDocument().GetAttribute(u"DefaultFont", key);
-  return key.ToString();
+  return GetSetting(u"DefaultFont").ToString();
 }
 
 qvRef<qvPDFFont> qvReportDoc::CreateAppearanceFont(const qvString& font_key, int angle,

@@ -362,9 +362,12 @@ bool qvFieldEx::Dispatch(qvFieldEvent& event) {
   event.target = this;
   qvFieldEvent answer = event;
   running_ |= bit;
+  const auto run_script = [&](qvReportDoc& document, const qvString& script) {
+    return document.ExecuteFieldScript(script, answer);
+  };
   std::optional<qvUndoManager::HostTurn> own_changes;
   if (qvUndoManager* const undo = GetUndoManager()) own_changes.emplace(*undo);
-  const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, &answer);
+  const bool ran = action->Run(this, event.GetName(), qvAction::Refresh::No, run_script);
   own_changes.reset();
   running_ &= static_cast<std::uint8_t>(~bit);
   if (ran) ReadBack(event, answer);

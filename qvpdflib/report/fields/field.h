@@ -24,7 +24,7 @@ class qvUndoManager;
 qvString qvJoinLines(const std::vector<qvString>& lines);
 std::vector<qvString> qvSplitLines(const qvString& text);
 
-// Of the rows whose change can be refused.
+// Ids of the rows whose change can be refused.
 namespace FieldAttributeId {
 constexpr std::uint16_t Value = 300, FieldName = 309, EnteredValue = 310;
 }
@@ -35,7 +35,7 @@ class qvFieldEx : public qvPDFObject {
   using Trigger = qvFieldEvent::Kind;
 
   explicit qvFieldEx(qvReportDoc* document = nullptr);
-  // Of the class that the dictionary asks for; without a name yet.
+  // A field of the class that the dictionary asks for; without a name yet.
   static qvRef<qvFieldEx> Make(qvReportDoc* document, Keys& keys);
 
   Keys& GetKeys() const { return *keys_; }
@@ -83,8 +83,8 @@ class qvFieldEx : public qvPDFObject {
   enum class Undo { ByCaller, Record };
   HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr,
                    Undo undo = Undo::ByCaller);
-  // As a user who types the text over the old one, and leaves the field. E_ACCESSDENIED for a field
-  // that users can't change.
+  // Does what a user does who types the text over the old one, and leaves the field. E_ACCESSDENIED
+  // for a field that users can't change.
   HRESULT EnterValue(const qvString& text, qvFieldWidget* widget = nullptr);
   // Other fields of its name, which take each value that it gets.
   std::vector<qvRef<qvFieldEx>> GetNamesakes() const;
@@ -165,7 +165,7 @@ class qvFieldEx : public qvPDFObject {
   static bool IsValueRow(const Attribute& row);
   void RunFormat();
   void NameWidgets();
-  // Both out of the form. The widget becomes the only one; or it goes to another field.
+  // Fields out of the form: the widget becomes the only one, or goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
   void RememberOriginal(qvFieldEx& source);

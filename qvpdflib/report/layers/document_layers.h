@@ -36,7 +36,7 @@ class qvDocumentLayers {
   // ---- Ids ----
   // In any case; null when there is none.
   qvLayer* FindLayer(const qvString& id) const;
-  // Of layers and of conditions.
+  // The group or condition with that id.
   qvRef<qvPDFProperties> FindProperties(const qvString& id) const;
   // Empty for properties that decide nothing.
   qvString GetId(qvPDFProperties& properties);

@@ -6,8 +6,8 @@
 #include "report/model/attributes/attribute_value.h"
 #include "report/model/object.h"
 
-// As a user would draw it: rounded frames and ovals are frames with that shape. Null for numbers
-// that stand for no class, or for one that only its owner can make.
+// An object as a user would draw it: rounded frames and ovals are frames with that shape. Null for
+// numbers that stand for no class, or for one that only its owner can make.
 qvRef<qvObject> qvCreateByType(ObjectTypeConstants type, qvReportDoc* document);
 
 // With which the names of such objects begin: "qvLine".

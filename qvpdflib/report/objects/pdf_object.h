@@ -91,10 +91,10 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
   // The covered rectangle with all that the annotation of the object paints.
   virtual qvRectF GetAppearanceRect() const;
-  // Of all lines of its text, which may go on below the rectangle.
+  // Where all lines of its text stand, which may go on below the rectangle.
   qvRectF GetTextArea() const;
   static constexpr std::int32_t no_page = -1;
-  // From 0.
+  // The number of its page, from 0.
   std::int32_t GetPage() const {
     return qvPageNumbering::AreAllRight() ? page_ : GetNumberedPage();
   }
@@ -173,7 +173,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void Draw(qvDC& dc);
   // A frame around it: its border, or, forced, one in any case.
   virtual void DrawBorder(qvDC& dc, bool force = false);
-  // In the states in which objects are edited.
+  // A frame for the states in which objects are edited.
   virtual void DrawFocusFrame(qvDC& dc, COLORREF color, bool force = false);
   virtual void DrawOutline(qvDC& dc);  // while the mouse drags it
   virtual void DrawHandles(qvDC& dc);
@@ -215,13 +215,13 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual void Transform(const qvMatrix& matrix);
   // Transforms an annotation whose page itself stays as it is.
   virtual void TransformWithContents(const qvMatrix& matrix);
-  // Of a copy, before it goes onto a page: it no longer stands for what the original came from.
+  // Called on a copy before it goes onto a page: it no longer stands for the original's source.
   virtual void MakeIndependent();
   // The object came onto a page of the document or left it, alone or with that page. What is read
   // from a file was there before.
   virtual void OnPlaced() {}
   virtual void OnRemoved() {}
-  // On one of its pages; fields are in its form instead.
+  // Does it lie on one of the document's pages? Fields are in the form instead.
   virtual bool IsInDocument() const { return GetDocument() && page_ != no_page; }
 
   // Whether a save draws it again, or leaves it as the content has it: what shows the result of a
@@ -262,18 +262,18 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual const qvString* GetText() const;
   bool HasValidText() const;
   bool IsEditable();
-  // In one format, that of the attributes.
+  // The whole text gets one format, that of the attributes.
   void SetRichTextFromText(const qvString& plain);
-  // As hosts write it (text/tagged_text.h).
+  // The text with tags, as hosts write it (text/tagged_text.h).
   qvString GetTaggedText() const;
   void SetTaggedText(const qvString& tagged);
-  // Where its formats begin and end; at least its colour.
+  // Where the formats of its text begin and end; at least the colour.
   virtual std::vector<FormatTag> GetTextSegments() const;
 
   virtual qvTextFont GetTextFont() const;
   virtual qvTextLayout GetTextLayout() const;
   qvRef<qvPDFFont> GetFont() const;  // at its size; null when there is none to be had
-  // By the two above: its lines, and where each character stands (text/layout/format_text.h).
+  // Its text in that font and layout, line by line (text/layout/format_text.h).
   qvFormatText FormatText() const;
   // The characters that lie in a part of the page.
   qvString GetObjectDelimitedText(const qvRectF& rect) const;
@@ -286,7 +286,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   // False when the object has a link that its text doesn't carry.
   bool CheckHyperLinkText() const;
-  // Of the character there, where characters have links; else the object's own.
+  // The link of the character there, where characters have links; else the object's own.
   qvString GetHyperLinkAt(qvPointF point) const;
   void TakeHyperLinkAt(qvPointF point);
 
@@ -301,7 +301,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool TakesEvents() const { return flags_.annotation && (GetAnnotationFlags() & 0xFF) != 0; }
   bool HandlesMouseEvents() const { return flags_.mouse_events; }
   void SetHandlesMouseEvents(bool handles) { flags_.mouse_events = handles; }
-  // From the view, which has asked the host. False for what has no event.
+  // Called by the view, which has asked the host. False for what has no event.
   enum class MouseAction { Down = 0, Move = 1, Up = 2, Enter = 8, Leave = 9 };
   virtual bool OnMouseAction(MouseAction action);
 
@@ -324,7 +324,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   bool CopyFrom(qvObject& source) override;
 
  protected:
-  // As it stands here, right or not.
+  // Compares the number of its page as it stands here, out of date or not.
   bool HasNumber(std::int32_t page) const { return page_ == page; }
   ~qvPDFObject() override;
 
@@ -348,8 +348,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void OnTextEdited();
   // The object's clip, as far as it counts for the drawing.
   virtual qvClipRef GetDrawnClip() const { return clip_; }
-  // As readers will show the annotation that it came from; false when there is none, or when the
-  // object has to draw itself.
+  // Draws the annotation that it came from, as readers will show it; false when there is none, or
+  // when the object has to draw itself.
   bool DrawForms(qvDC& dc);
   // Called with the new rectangle before it is taken.
   virtual void ConstrainRect(qvRectF& rect) const;
@@ -363,7 +363,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual std::string_view GetAnnotationSubtype() const { return {}; }
   // Sets the keys that say what the object is; those that were changed are written.
   virtual void DescribeAnnotation(qvAnnotationDescription& description) const;
-  // Writes these, the actions and, where the old one is out of date, a picture. False without that.
+  // Writes these keys, actions and, where the old one is out of date, a picture. False without it.
   virtual bool WriteAnnotation(qvPDFAnnot& annotation);
   // For classes that keep their annotation up to date themselves.
   void WriteActions(qvPDFAnnot& annotation);

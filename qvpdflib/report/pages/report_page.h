@@ -88,14 +88,14 @@ class qvReportPage : public qvPDFObject {
   void AddObject(qvRef<qvPDFObject> object, std::size_t place = on_top);
   // Gives the object to the caller; null when it doesn't lie here.
   qvRef<qvPDFObject> RemoveObject(const qvPDFObject& object) { return objects_.Remove(object); }
-  // Of those that were made so far; null for the topmost.
+  // The next object above that one, of those that were made so far; null for the topmost.
   qvPDFObject* FindObjectAbove(const qvPDFObject& object) { return objects_.FindAbove(object); }
 
   // Nothing is left on it, and nothing that was done on it can be undone any more.
   void Clear();
 
   // ---- Copies (page_copy.cpp) ----
-  // Both are null or false when the content can't be written.
+  // Both fail, with null or false, when the content can't be written.
   // The page as a save would write it now, for no list of pages and without its annotations.
   qvRef<qvPDFPage> MakeSnapshot();
   // Makes a new, empty page of the document like that one, with objects of its own.
@@ -108,10 +108,17 @@ class qvReportPage : public qvPDFObject {
   HRESULT SetSize(std::int32_t width, std::int32_t length);
   static bool IsPossibleSize(std::int32_t width, std::int32_t length);
 
-  // ---- Content (page_writer.cpp) ----
+  // ---- Content (content/writing/page_writer.cpp) ----
+  // What happened to the objects that are no annotations goes into the content that the next save
+  // writes. With the number that is printed on the page: that belongs to the page's place in the
+  // document, so it goes into files, but not into other pages.
+  enum class Number { Without, With };
+  bool WriteContent(Number number = Number::Without);
   // The objects that are no annotations become the page's own content for good, and leave the
   // page; new ones are read from that when somebody asks.
   bool CommitContent();
+  // The page gets that content for good in place of its own and of these objects.
+  void ReplaceContent(Bytes content, qvResourceMap resources);
   // One picture of so many dots an inch takes the place of all but the annotations, for good:
   // nothing on this page can be undone any more (rasterize.cpp).
   HRESULT Rasterize(int resolution, Varkel::Folvane::IqvRasterizeColorOption colors,
@@ -147,7 +154,6 @@ class qvReportPage : public qvPDFObject {
   friend class qvReportDoc;
   friend class qvEditSteps;
   friend class qvPageDesign;
-  friend class qvPageRedaction;
   void Interpret();
   // The page and its objects have that number from here on; no_page outside of the document.
   void SetNumber(std::int32_t index);
@@ -157,26 +163,21 @@ class qvReportPage : public qvPDFObject {
   // Objects that were let go lose their names in the document.
   void TakeNamesBack(const Objects& content);
 
-  // ---- Content (page_writer.cpp) ----
-  // What happened to the objects that are no annotations goes into the page's content.
-  // With the number that is printed on the page: that belongs to its place in the document, so it
-  // goes into files, but not into other pages.
-  enum class Number { Without, With };
-  bool WriteContent(Number number = Number::Without);
+  // ---- Content (content/writing/page_writer.cpp) ----
   void UpdateStructure();
   // All objects but the annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
-  // With its resources, and its marks in the structure of the document.
+  // Takes the content away with its resources, and its marks in the structure of the document.
   void RemoveContent();
   Objects ReadContent(std::int32_t index);
   qvEditableContent& Content();
   std::unique_ptr<qvEditableContent> content_;
-  // Of the objects that the last WriteContent drew, counted back from the end of the content.
+  // Where the last WriteContent drew its objects, counted back from the end of the content.
   std::unordered_map<const qvPDFObject*, SourceRange> drawn_;
   Objects designed_;  // those that came back from their records
 
   // ---- Annotations (page_annotations.cpp) ----
-  // Makes an object of each, once.
+  // Makes an object of each annotation, once.
   void ReadAnnotations();
   bool KnowsAnnotations() const;
   void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
@@ -186,7 +187,7 @@ class qvReportPage : public qvPDFObject {
   qvObjectList objects_;
   bool interpreted_ = false;
   std::uint32_t changes_when_read_ = 0;  // of the document
-  // Of objects that were let go: how many there were, and the names that somebody may know, with
+  // The objects that were let go: how many there were, and the names that somebody may know, with
   // the places of those that had them.
   std::size_t released_count_ = 0;
   std::vector<std::pair<std::size_t, qvString>> released_names_;

@@ -14,6 +14,8 @@
 #include "report/redaction/content_redactor.h"
 #include "report/redaction/structure_redaction.h"
 
+namespace {
+
 class qvPageRedaction {
  public:
   qvPageRedaction(qvReportPage& page, const qvRedactionArea& area)
@@ -69,13 +71,7 @@ class qvPageRedaction {
   }
 
   void TakeContent() {
-    page_.UpdateStructure();
-    page_.ForgetContentObjects();
-    std::erase_if(page_.designed_, [](const auto& object) { return !object->IsAnnotation(); });
-    page_.drawn_.clear();
-    pdf_->DropPreparedContent();
-    pdf_->SetContent(std::move(content_));
-    pdf_->GetResourceMap() = std::move(resources_);
+    page_.ReplaceContent(std::move(content_), std::move(resources_));
     // A small picture of the page, and the page once more as its maker's program keeps it.
     pdf_->Remove("Thumb");
     pdf_->Remove("PieceInfo");
@@ -99,6 +95,8 @@ class qvPageRedaction {
   qvRedactionLosses losses_;
   bool has_removed_ = false;
 };
+
+}  // namespace
 
 HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
                                          Varkel::Folvane::IqvRedactOptions options,

@@ -206,9 +206,8 @@ void qvReportCell::DrawContent(qvDC& dc) {
   if (GetOwner() != this) return;
   DrawBackground(dc);
   // The editor of an active cell draws the text.
-  if (const FString text =
-          IsActive() && !dc.IsForFile() && dc.GetKind() != DCKind::Pdf ? FString() : GetShownText();
-      !text.IsEmpty()) {
+  const bool is_in_editor = IsActive() && dc.purpose == DrawingPurpose::View;
+  if (const FString text = is_in_editor ? FString() : GetShownText(); !text.IsEmpty()) {
     qvTextLayout layout = GetTextLayout();
     // Who makes a flowing document of it wants the lines that have no room too.
     layout.limited_to_box = dc.GetKind() != DCKind::Export;

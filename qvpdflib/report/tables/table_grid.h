@@ -102,7 +102,7 @@ class qvTableGrid {
   // ---- Selecting (grid_selection.cpp) ----
   void SelectAllCells(bool select);
   void SelectCell(qvReportCell& cell, bool keep_others);
-  // Those that the rectangle of the page touches, and no others.
+  // Selects the cells that the rectangle of the page touches, and no others.
   std::vector<qvReportCell*> SelectCellsInRect(const qvRect& rect);
   bool HasSelectedCells() const;
   // Row by row, without the covered ones; and the range around them.

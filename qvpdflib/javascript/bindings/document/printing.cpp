@@ -24,7 +24,7 @@ class JobAttributes {
   JobAttributes& operator=(const JobAttributes&) = delete;
 
   void Set(const qvSettingKey& key, AttributeValue value) {
-    const Attribute* const row = document_.FindAttribute(key.id);
+    const Attribute* const row = document_.FindAttribute(key);
     before_.emplace_back(row, document_.GetSetting(key));
     row->Access.set(document_, *row, std::move(value));
   }

@@ -84,8 +84,8 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // Takes what the other one says as a field, but for its name and its actions. Keys that say the
   // same already stay as they are, and so does a signature.
   void CopyFieldKeys(const qvPDFAcroFormField& other);
-  // Of one that is field and widget: a new object takes what belongs to the field, and has this one
-  // as its kid. The caller puts it in this one's place.
+  // For one that is field and widget: a new object takes what belongs to the field, and has this
+  // one as its kid. The caller puts it in this one's place.
   qvRef<qvPDFAcroFormField> SplitOffField();
   // A widget like this one, without anything of its field and on no page.
   qvRef<qvPDFAcroFormField> CloneWidget();

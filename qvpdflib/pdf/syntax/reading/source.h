@@ -85,7 +85,7 @@ class qvPDFSource : public qvWeakTarget {
   // For values, which many may share and each of them read.
   void ReportOnce(std::uint32_t number, std::string_view type_name, std::string_view key_name,
                   int code, std::string_view message);
-  // Of a reference that Resolve has just found empty: there is no such object, not even a null.
+  // Is there no object at all, not even a null, behind a reference that Resolve has found empty?
   bool LeadsNowhere(const qvVariant& value) const;
 
  private:

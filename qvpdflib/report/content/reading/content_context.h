@@ -84,7 +84,7 @@ class qvContentContext {
   void SetPurpose(DrawingPurpose purpose) { purpose_ = purpose; }
 
  private:
-  // Of one stream; those of a page are joined.
+  // One stream of a content; those of a page are joined.
   struct Piece {
     std::size_t end;
     bool is_damaged;
@@ -102,7 +102,7 @@ class qvContentContext {
   std::uint64_t own_bytes_ = 0;
   bool is_exhausted_ = false;
   std::vector<std::pair<qvContentProblem, std::string>> reported_;
-  // Of contents in which something made no sense; null is the page's own.
+  // The streams of contents in which something made no sense; null is the page's own content.
   std::unordered_map<const qvPDFCoreObject*, std::vector<Piece>> pieces_;
   qvRef<qvPDFFont> spare_font_;
   struct Decoded {

@@ -19,7 +19,7 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
 bool qvDrawGlyphContent(const qvContentContextRef& context, qvDC& dc, qvPDFCoreObject& stream,
                         qvPDFCoreObject* resources, const qvMatrix& matrix);
 
-// Of the colour space of a group, which may be null. Those with more components show like the
+// Asked of the colour space of a group, which may be null. Those with more components show like the
 // screen's own.
 inline bool qvIsGray(const qvPDFColorSpace* space) {
   return space && space->GetNumComponents() == 1;

@@ -106,6 +106,16 @@ bool qvReportPage::CommitContent() {
   return true;
 }
 
+void qvReportPage::ReplaceContent(Bytes content, qvResourceMap resources) {
+  UpdateStructure();
+  ForgetContentObjects();
+  std::erase_if(designed_, [](const auto& object) { return !object->IsAnnotation(); });
+  drawn_.clear();
+  pdf_->DropPreparedContent();
+  pdf_->SetContent(std::move(content));
+  pdf_->GetResourceMap() = std::move(resources);
+}
+
 const qvContentMark* qvReportPage::GetMarkedContent(const qvPDFObject& object) const {
   return content_ ? content_->GetMark(object) : nullptr;
 }

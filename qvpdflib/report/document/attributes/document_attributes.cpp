@@ -436,12 +436,12 @@ static_assert(std::ranges::all_of(qvSettingIds, [](const qvSettingId& setting) {
 
 bool qvIsPartOfDocument(const Attribute& row) {
   // clang-format off
-  constexpr std::u16string_view names[] = {
+  constexpr qvSettingKey parts[] = {
       u"Title", u"Subject", u"Author", u"Keywords", u"Creator", u"Producer", u"CreationDate",
       u"ModDate", u"MetadataStream", u"DocumentLanguage", u"PageLayout", u"PageMode",
       u"ViewerPreferences", u"PageNumbers"};
   // clang-format on
-  return row.IsReference() || std::ranges::count(names, row.Name) != 0;
+  return row.IsReference() || std::ranges::count(parts, row.Id, &qvSettingKey::id) != 0;
 }
 
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
@@ -451,7 +451,7 @@ const AttributeTable& qvReportDoc::GetAttributeTable() const {
 
 AttributeValue qvReportDoc::GetSetting(const qvSettingKey& key) {
   AttributeValue value;
-  topDocument().GetAttribute(key.id, value);
+  topDocument().GetAttribute(key, value);
   return value;
 }
 
@@ -475,7 +475,7 @@ HRESULT qvReportDoc::OnGetAttribute(const Attribute& attribute) {
 HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {
   if (attribute.IsDynamic()) return S_OK;
   // Many of them bear on how pages look. The view paints later, and follows its zoom by itself.
-  if (attribute.Name != u"ZoomFactor") InvalidatePageCache(*this);
+  if (attribute.Id != qvSettingKey(u"ZoomFactor").id) InvalidatePageCache(*this);
   if (qvIsPartOfDocument(attribute)) ObjectChanged(*this);
   return S_OK;
 }
@@ -483,7 +483,8 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
 // What a host asks for counts as asked for, also where that is the usual.
 bool qvReportDoc::KeepsValue(const Attribute& row, const AttributeValue& value) {
   // Two empty passwords end an encryption.
-  const bool is_password = row.Name == u"OwnerPassword" || row.Name == u"UserPassword";
+  const bool is_password =
+      row.Id == qvSettingKey(u"OwnerPassword").id || row.Id == qvSettingKey(u"UserPassword").id;
   return (qvIsPartOfDocument(row) || (is_password && !Pdf().IsEncrypted())) &&
          qvPDFObject::KeepsValue(row, value);
 }

@@ -1,6 +1,7 @@
-// The attributes of the document that the engine itself asks for, by names that the compiler
-// checks: document.GetSetting(u"ZoomFactor"). A name that isn't in this list doesn't compile. The
-// rows themselves stand in document_attributes.cpp, which compares the numbers.
+// The attributes of the document that the engine itself reads or sets, by names that the compiler
+// checks: document.GetSetting(u"ZoomFactor"), document.SetAttribute(qvSettingKey(u"Title"), text).
+// A name that isn't in this list doesn't compile. The rows themselves stand in
+// document_attributes.cpp, which refuses an id here that isn't the row's.
 #pragma once
 
 #include <cstdint>
@@ -16,6 +17,7 @@ struct qvSettingId {
 inline constexpr qvSettingId qvSettingIds[] = {
     {u"ActivateObjects", 53},
     {u"AllowScriptPrinting", 2042},
+    {u"AllowedActionCategories", 2003},
     {u"AppendMergeOptions", 311},
     {u"Author", 29},
     {u"AutoAdjustFontSize", 91},
@@ -24,24 +26,34 @@ inline constexpr qvSettingId qvSettingIds[] = {
     {u"BlackAndWhiteImageInterpolation", 921},
     {u"CellWidth", 8},
     {u"CertificationContext", 410},
+    {u"CheckBoxSize", 65},
+    {u"CheckboxDrawsX", 2021},
     {u"ClipToBoundaries", 63},
     {u"CreationDate", 2022},
     {u"Creator", 31},
+    {u"DataSource", 20},
+    {u"DataTableOrView", 21},
     {u"DefaultFont", 23},
     {u"DefaultFormat", 19},
     {u"DefaultImageCompression", 218},
+    {u"DefaultTitleFont", 24},
     {u"DeleteBookmarksOfDeletedPages", 202},
     {u"DestinationFile", 33},
+    {u"DocumentLanguage", 407},
     {u"DrawAsImage", 215},
     {u"DrawObjectSizingGrips", 400},
     {u"DuplexPrinting", 25},
     {u"EditBackColor", 4},
     {u"ExtraXMPMetadata", 93},
     {u"FileSaveOption", 22},
+    {u"FooterHeight", 2},
     {u"ForceImageReencoding", 2014},
     {u"ForceNewNameWhenConflicting", 312},
+    {u"ForeColor", 10},
     {u"FormToBinMap", 49},
+    {u"HeaderHeight", 1},
     {u"HideAnnotations", 62},
+    {u"HorzAlign", 15},
     {u"HttpPassword", 2013},
     {u"HttpUsername", 2012},
     {u"IgnoreAnnotationsPrintFlag", 331},
@@ -76,6 +88,9 @@ inline constexpr qvSettingId qvSettingIds[] = {
     {u"PDFALevel", 328},
     {u"PageBackDropLevel", 409},
     {u"PageContentCompression", 307},
+    {u"PageLayout", 324},
+    {u"PageMode", 325},
+    {u"PageNumbers", 47},
     {u"PageSequence", 94},
     {u"PagesInCache", 166},
     {u"PdfVersion", 84},
@@ -105,6 +120,7 @@ inline constexpr qvSettingId qvSettingIds[] = {
     {u"StitchPagesInContinuousPageMode", 206},
     {u"Subject", 27},
     {u"TextAntiAliasing", 204},
+    {u"TextColor", 12},
     {u"Title", 26},
     {u"ToolTips", 7},
     {u"TraySelection", 48},
@@ -113,6 +129,9 @@ inline constexpr qvSettingId qvSettingIds[] = {
     {u"UseImageBrushForXPSImageBrushFills", 2017},
     {u"UseSystemFonts", 66},
     {u"UserPassword", 59},
+    {u"VertAlign", 16},
+    {u"ViewerPreferences", 408},
+    {u"XAML", 65523},
     {u"XPagesPerSheet", 68},
     {u"YPagesPerSheet", 69},
     {u"ZoomFactor", 34},
@@ -124,6 +143,7 @@ struct qvSettingKey {
   consteval qvSettingKey(std::u16string_view name) : id(Find(name)) {}
   consteval qvSettingKey(const char16_t* name) : id(Find(name)) {}
   constexpr qvSettingKey(const Attribute& row) : id(row.Id) {}
+  constexpr operator AttributeKey() const { return id; }
 
   std::uint16_t id;
 

@@ -14,9 +14,9 @@
 namespace {
 
 // Attributes that say something about one file, and don't hold for the next.
-constexpr std::u16string_view attributes_of_file[] = {
-    u"OwnerPassword", u"UserPassword", u"PdfVersion", u"Metadata",
-    u"Log",           u"PageSequence", u"XAML"};
+constexpr qvSettingKey attributes_of_file[] = {u"OwnerPassword", u"UserPassword", u"PdfVersion",
+                                               u"Metadata",      u"Log",          u"PageSequence",
+                                               u"XAML"};
 
 }  // namespace
 
@@ -43,10 +43,10 @@ void qvReportDoc::ForgetContent() {
   ForgetStrands();
   names_.Forget();
   if (optimizer_) optimizer_->Forget();
-  settings_.erase(FindAttribute(u"OptimizationLevel")->Id);
+  settings_.erase(qvSettingKey(u"OptimizationLevel").id);
   shared_objects_.RemoveAll();
-  for (const std::u16string_view name : attributes_of_file)
-    settings_.erase(FindAttribute(name)->Id);
+  for (const qvSettingKey& attribute : attributes_of_file)
+    settings_.erase(attribute.id);
   file_.reset();
   errors_.Exchange({});
   OnContentForgotten();

@@ -13,19 +13,19 @@
 namespace {
 
 // A file decides nothing else: not what it is allowed to do, nor where anything is written.
-constexpr std::u16string_view design_settings[] = {
+constexpr qvSettingKey design_settings[] = {
     u"HeaderHeight",    u"FooterHeight", u"DefaultFont",   u"DefaultTitleFont", u"ForeColor",
     u"BackColor",       u"TextColor",    u"HorzAlign",     u"VertAlign",        u"DataSource",
     u"DataTableOrView", u"ZoomFactor",   u"ScaleToWindow", u"ScaleToPrinter",   u"AutoTabOrder",
     u"CheckBoxSize",    u"PageNumbers"};
 
 void CopySettings(qvReportDoc& from, qvReportDoc& to) {
-  for (const std::u16string_view name : design_settings) {
+  for (const qvSettingKey& setting : design_settings) {
     AttributeValue value;
-    from.GetAttribute(name, value);
+    from.GetAttribute(setting, value);
     if (const auto* const object = value.As<qvRef<qvObject>>(); object && *object)
       value = to.CreateObject((*object)->GetType(), object->get());
-    to.SetAttribute(name, std::move(value));
+    to.SetAttribute(setting, std::move(value));
   }
   to.CopyAddedAttributes(from);
 }

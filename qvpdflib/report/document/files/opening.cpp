@@ -129,7 +129,7 @@ bool qvReportDoc::DataReceived(ByteView data) {
 
 // The first page that arrives takes the place of a blank one.
 bool qvReportDoc::PageReceived() {
-  qvReportDoc* const target = template_.mode ? template_document_.get() : this;
+  qvReportDoc* const target = FindLoadTarget();
   if (!target || target->File().is_cancelled) return false;
   const std::size_t count = target->GetPageCount();
   const bool needs_room = target->File().pages_received >= count;
@@ -151,8 +151,8 @@ bool qvReportDoc::IsLoading() const {
 }
 
 void qvReportDoc::CancelLoading() {
-  qvDocumentFile& file =
-      (template_.mode && template_document_ ? *template_document_ : *this).File();
+  qvReportDoc* const target = FindLoadTarget();
+  qvDocumentFile& file = (target ? *target : *this).File();
   file.is_cancelled = true;
   file.is_loading = false;
 }

@@ -63,7 +63,8 @@ namespace {
 
 // The last step of the path names a cell or a row; what stands before it names the table, unless
 // that is the document's own.
-qvObject* FindInTable(qvReportDoc& document, std::u16string_view path) {
+template <class Find>
+qvObject* FindInTable(qvReportDoc& document, std::u16string_view path, Find find) {
   const std::size_t point = path.rfind(u'.');
   std::u16string_view step = path.substr(point + 1);
   const auto position = qvReadCellStep(step);
@@ -71,8 +72,7 @@ qvObject* FindInTable(qvReportDoc& document, std::u16string_view path) {
   if (!position && !row) return nullptr;
   const qvTableGrid* grid = document.GetActiveDocument().GetGrid();
   if (point != path.npos) {
-    auto* const table =
-        dynamic_cast<qvTable*>(document.FindObject(qvString::FromWide(path.substr(0, point))));
+    auto* const table = dynamic_cast<qvTable*>(find(path.substr(0, point)));
     grid = table ? &table->GetGrid() : nullptr;
   }
   if (!grid) return nullptr;
@@ -125,6 +125,12 @@ qvObject* FindOnPage(qvReportDoc& document, std::size_t index, std::u16string_vi
 
 }  // namespace
 
+qvObject* qvFindOnPage(qvReportDoc& document, std::size_t index, std::u16string_view path) {
+  const auto find = [&](std::u16string_view name) { return FindOnPage(document, index, name); };
+  qvObject* const part = FindInTable(document, path, find);
+  return part ? part : find(path);
+}
+
 qvObject* qvReportDoc::FindObject(const qvString& name) {
   const std::u16string whole = name.ToWide();
   if (whole.empty()) return nullptr;
@@ -133,7 +139,10 @@ qvObject* qvReportDoc::FindObject(const qvString& name) {
   // Each step goes one call deeper.
   constexpr std::ptrdiff_t most_steps = 16;
   if (std::ranges::count(path, u'.') < most_steps) {
-    if (qvObject* const part = FindInTable(*this, path)) return part;
+    const auto find = [&](std::u16string_view table) {
+      return FindObject(qvString::FromWide(table));
+    };
+    if (qvObject* const part = FindInTable(*this, path, find)) return part;
   }
   if (const auto page = qvTakePathIndex(path, u"Pages")) return FindOnPage(*this, *page, path);
   if (const auto index = qvTakePathIndex(path, u"Attachments")) {

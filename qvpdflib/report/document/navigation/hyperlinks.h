@@ -21,18 +21,18 @@ void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
 // For objects that came back with their attributes: the annotations that stood for them go.
 void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
 
-// That of the object, or else of the annotation that lies on it, as in a file that was opened.
+// The link of the object, or else of the annotation that lies on it, as in a file that was opened.
 qvString qvFindHyperLink(const qvPDFObject& object);
 // The annotation goes, or leaves the object when it lies on others too.
 void qvEndLinkOn(qvPDFObject& object);
 // Before the objects are deleted, in the same step of undo: it goes with the last that it lies on.
 void qvDeleteLinksOn(std::span<qvPDFObject* const> objects);
-// It follows an object that has left that place.
+// The link follows an object that has left that place.
 void qvTakeLinkAlong(qvPDFObject& object, const qvRectF& former_place);
 
 // The index of the page to which  "Pages[3]"  or  "#Pages[3]"  leads.
 std::optional<std::size_t> qvFindLinkedPage(const qvString& link);
-// That of the object, and those of its characters.
+// Changes the link of the object, and those of its characters.
 void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change);
 // Once pages have come, gone or moved: where each of them stands now.
 void qvFollowPages(qvReportDoc& document, const std::function<std::size_t(std::size_t)>& new_index);

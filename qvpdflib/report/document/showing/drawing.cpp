@@ -41,7 +41,7 @@ bool HidesAnnotations(qvReportDoc& document) {
 // Each document says for itself: the cell of a pattern has no edges.
 bool ClipsToPages(qvReportDoc& document) {
   AttributeValue clips;
-  document.GetAttribute(u"ClipToBoundaries", clips);
+  document.GetAttribute(qvSettingKey(u"ClipToBoundaries"), clips);
   return clips.ToInteger() != 0;
 }
 
@@ -162,7 +162,7 @@ class PageDrawing {
 
   // A screen shows a page again and again; others need the objects of a package only once.
   void DrawContent(qvReportDoc& document, qvReportPage& page) {
-    if (dc_.HasPixels() && !dc_.ShowsPaper()) page.ConvertExternalSource();
+    if (dc_.HasPixels() && dc_.purpose == DrawingPurpose::View) page.ConvertExternalSource();
     if (page.WaitsForConversion()) {
       for (const qvRef<qvPDFObject>& object : qvEditSteps(document).ConvertOnce(page))
         document.DrawObject(dc_, *object);

@@ -41,7 +41,7 @@ class qvReportView {
   // ---- What the document asks of the window ----
   virtual IqvTextEditor* GetTextEditor() { return nullptr; }
   void EndEdit();
-  // As a double click does. False when object or host refuse.
+  // Does what a double click does. False when object or host refuse.
   virtual bool ActivateObject(qvPDFObject& /*object*/) { return false; }
   // Nothing for commands that aren't the view's.
   virtual std::optional<HRESULT> DoCommand(Command /*command*/) { return std::nullopt; }
@@ -97,11 +97,11 @@ class qvReportView {
   qvPoint GetScrollPosition() const { return scroll_; }
   // The largest position that the layout needs.
   qvPoint ComputeScrollExtent() const;
-  // As a user does: the page that shows most becomes the current one. Beyond the end of a single
-  // page, the next one may come. Answers how far it went.
+  // Scrolls as a user does: the page that shows most becomes the current one. Beyond the end of a
+  // single page, the next one may come. Answers how far it went.
   enum class AtEnd { Stop, TurnPage };
   qvPoint Scroll(qvPoint by, AtEnd at_end = AtEnd::Stop);
-  // Of the current page: no further than needed, or until it stands at the top.
+  // How far the current page is scrolled: no further than needed, or until it stands at the top.
   enum class Reach { Nearest, Top };
   void ScrollIntoView(const qvRect& rect, Reach reach = Reach::Nearest);
   void ScrollViewToReachPage(std::size_t page);

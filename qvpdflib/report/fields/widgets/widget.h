@@ -88,7 +88,7 @@ class qvTextFieldWidget : public qvFieldWidget {
   // Before the editor puts the event's change in place of its selection. The field's script may
   // alter both, or refuse (false); the change is cut to what the field still holds.
   bool FireKeystroke(qvFieldEvent& event);
-  // Of its value; the field's scripts see the whole of it before it is taken.
+  // The text of its value; the field's scripts see the whole of it before it is taken.
   bool GetEditableText(qvEditableText& text) override;
   bool SetEditableText(const FString& text) override;
 
@@ -112,7 +112,7 @@ class qvChoiceFieldWidget : public qvFieldWidget {
   explicit qvChoiceFieldWidget(qvReportDoc* document = nullptr);
   qvChoiceFieldWidget(qvFieldEx& field, Keys& keys);
 
-  // Of a combo box that also takes texts which are none of its items.
+  // For a combo box that also takes texts which are none of its items.
   bool GetEditableText(qvEditableText& text) override;
   bool SetEditableText(const FString& text) override;
 

@@ -123,9 +123,7 @@ int qvWidgetPainter::GetCellCount() const {
 char16_t qvWidgetPainter::GetSign() const {
   if (const char16_t letter = look_.GetCaption(PDFAppearance::Normal).GetAt(0)) return letter;
   if (field_.Has(PDFFieldFlag::Radio)) return u'l';
-  AttributeValue crosses;
-  field_.GetDocument()->GetAttribute(u"CheckboxDrawsX", crosses);
-  return crosses.ToInteger() ? u'8' : u'4';
+  return field_.GetDocument()->GetSetting(u"CheckboxDrawsX").ToInteger() ? u'8' : u'4';
 }
 
 bool qvWidgetPainter::IsRound() const {

@@ -138,7 +138,8 @@ bool qvAction::CanRun(const qvPDFAction& action) const {
   return Has(document->GetAllowedActions(), category);
 }
 
-bool qvAction::Run(qvObject* target, const char* event, Refresh refresh, qvFieldEvent* of_field) {
+bool qvAction::Run(qvObject* target, const char* event, Refresh refresh,
+                   const ScriptRunner& run_script) {
   if (running_ >= most_nested_runs || !CanRun()) return false;
   // What runs may let go of any of these.
   const qvRef<qvAction> alive(this);
@@ -157,8 +158,8 @@ bool qvAction::Run(qvObject* target, const char* event, Refresh refresh, qvField
     } else if (!script) {
       done &= document->PerformAction(*action, target);
     } else if (const qvString text = script->GetScript(); !text.IsEmpty()) {
-      done &= of_field ? document->ExecuteFieldScript(text, *of_field)
-                       : document->ExecuteScript(text, target, event);
+      done &=
+          run_script ? run_script(*document, text) : document->ExecuteScript(text, target, event);
     }
   }
   --running_;

@@ -3,18 +3,18 @@
 // file's action itself, so all else that it says is kept. The document carries it out.
 #pragma once
 
+#include <functional>
+
 #include "core/vocabulary.h"
 #include "pdf/document/navigation/actions.h"
 #include "report/model/attributes/attribute_value.h"
-
-struct qvFieldEvent;
 
 class qvAction : public qvObject {
  public:
   using Categories = Varkel::Folvane::IqvActionCategoriesConstants;
 
-  // Both are known to the document's shared objects. Hosts make go-to, show/hide, script and form
-  // actions; other types give null, and so does no action.
+  // New actions are known to the document's shared objects. Hosts make go-to, show/hide, script and
+  // form actions; other types give null, and so does no action.
   static qvRef<qvAction> CreateByType(ObjectTypeConstants type, qvReportDoc* document);
   static qvRef<qvAction> CreateFromPDFAction(qvPDFAction* action, qvReportDoc* document);
   qvAction(qvReportDoc* document, qvRef<qvPDFAction> action);
@@ -23,13 +23,15 @@ class qvAction : public qvObject {
 
   // Not while the document is designed, and only what the document allows.
   bool CanRun() const { return CanRun(*action_); }
-  // It and those that follow it, for an object and an event, whose names scripts get. False when
-  // any of them was refused or failed.
+  // Does this action and those that follow it, for an object and an event, whose names scripts get.
+  // False when any of them was refused or failed. A caller that tells scripts more runs them
+  // itself.
   enum class Refresh { No, Yes };
+  using ScriptRunner = std::function<bool(qvReportDoc& document, const qvString& script)>;
   bool Run(qvObject* target, const char* event, Refresh refresh = Refresh::No,
-           qvFieldEvent* of_field = nullptr);
+           const ScriptRunner& run_script = {});
 
-  // Those that are done after it. One that leads back here is left out.
+  // The actions that are done after this one. One that leads back here is left out.
   AttributeValue::Objects GetNext() const;
   void SetNext(const AttributeValue::Objects& actions);
 

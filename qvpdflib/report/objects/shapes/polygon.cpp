@@ -24,7 +24,7 @@ struct qvPolygon::RowMakers {
                   polygon.lists_.Set(List, value.Take<AttributeValue::Floats>());
                 })};
   }
-  // The same in whole numbers, which old records have alone.
+  // Places in whole numbers, which are all that old records have.
   template <auto List>
   static constexpr Attribute WholePlaces(std::uint16_t id, std::u16string_view name,
                                          std::u16string_view help) {
@@ -49,6 +49,10 @@ struct qvPolygon::RowMakers {
 };
 
 struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
+  // What was drawn by hand has no regular figure.
+  static HRESULT IsRegular(qvObject& polygon, AttributeValue&) {
+    return static_cast<qvPolygon&>(polygon).kind_ == Kind::Freehand ? S_FALSE : S_OK;
+  }
   static constexpr std::u16string_view x_help =
       u"Places of the vertices across the rectangle, from 0 at its left to 10000 at its right";
   static constexpr std::u16string_view y_help =
@@ -58,7 +62,8 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
       .Category = 'A',
       .Name = u"Points",
       .HelpString = u"Number of vertices; setting it makes a regular polygon",
-      .Access = qvAccessMember<&qvPolygon::points_>()};
+      .Access = qvAccessMember<&qvPolygon::points_>(),
+      .Check = IsRegular};
   static constexpr Attribute SizingPoint{.Id = 28,
                                          .Name = u"SizingPoint",
                                          .Default = -1,
@@ -69,7 +74,8 @@ struct qvPolygon::Rows : qvShapeRows, qvPolygon::RowMakers {
                                       .Category = 'A',
                                       .Name = u"Rotation",
                                       .HelpString = u"Polygon rotation (degrees/10)",
-                                      .Access = qvAccessMember<&qvPolygon::rotation_>()};
+                                      .Access = qvAccessMember<&qvPolygon::rotation_>(),
+                                      .Check = IsRegular};
   static constexpr Attribute TextAngle{
       .Id = 20,
       .Category = 'E',
@@ -156,8 +162,6 @@ bool qvPolygon::Load(qvRecordReader& reader) {
 }
 
 HRESULT qvPolygon::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
-  const bool rebuilds = attribute.Id == Rows::Points.Id || attribute.Id == Rows::Rotation.Id;
-  if (rebuilds && kind_ == Kind::Freehand) return S_FALSE;
   if (IsAboutPoints(attribute)) LeavePath();
   return qvShape::OnBeforeSetAttribute(attribute, value);
 }

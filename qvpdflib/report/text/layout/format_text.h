@@ -77,9 +77,9 @@ class qvFormatText {
   float GetTextHeight() const { return line_height_ * static_cast<float>(lines_.size()); }
   // How many lines the box has room for; one at least.
   std::size_t GetMaxLines() const;
-  // Of the whole text in one line.
+  // The width of the whole text in one line.
   float GetTextWidth() const { return GetWidth(0, text_.size()); }
-  // Of one character, with its spacing.
+  // The width of one character, with its spacing.
   float GetCharWidth(std::size_t index) const {
     return static_cast<float>(places_[index + 1] - places_[index]);
   }
@@ -143,7 +143,7 @@ class qvFormatText {
   void AlignLine(std::size_t index, float top);
   void PlaceLines();
   void PlaceOnPage();
-  // As breaks are found: the width of each part is cut to whole twips.
+  // The width by which breaks are found: that of each part is cut to whole twips.
   float GetWidth(std::size_t start, std::size_t end) const;
   // Exactly, with the stretch of the line.
   float GetAdvance(const Line& line, std::size_t from, std::size_t to) const;

@@ -196,7 +196,7 @@ void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, 
 }
 
 void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {
-  if (!dc.HasPixels() || dc.ShowsPaper()) return;
+  if (!dc.HasPixels() || dc.purpose != DrawingPurpose::View) return;
   constexpr COLORREF translucent = 0x55000000;
   for (const qvRectF& area : GetAreas(selection))
     qvFillArea(dc, area, to_page_, translucent | (qvEngineState().selection_color & 0xFFFFFF));
