@@ -127,6 +127,22 @@ TEST(AnnotationLooks, ATextBeyondAnyBoxIsCutAndToldOf) {
   }
 }
 
+TEST(AnnotationLooks, AFileSaysWhichFieldShowsItsValueCutOff) {
+  IqvDocument document =
+      SamplePage{
+          .content = {},
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[10 0 R]/DR<<>>>>",
+          .objects = {"<</Type/Annot/Subtype/Widget/Rect[0 0 200 100]/FT/Tx/T(name)/DA(/F 1 Tf)>>"}}
+          .Open();
+  ASSERT_TRUE(document.ObjectByName("name").Attribute("Value").SetValue(std::string(300'000, 'x')));
+  std::ostringstream file;
+  ASSERT_TRUE(document.Save(file));
+  const auto errors = document.Attribute("Errors").Value().ToObjects();
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors[0].Attribute("ObjectName").Value().ToString(), "name");
+}
+
 TEST(AnnotationLooks, AnObjectKnowsTheLinkThatLiesOnIt) {
   IqvDocument document = MakePages(1);
   AddText(document.GetPage(1), "linked", {2000, 4000, 6000, 4500})
