@@ -107,7 +107,8 @@ Opened OpenXps(const std::filesystem::path& file, Road road) {
   const auto package = xps::CreatePackageForImport(*document);
   qvOverrideSetting("Default", "useMSXpsOMPackage", "");
   return {document,
-          qvOpenExternalDocument(*document, package, *qvBasicStream::Owning(ReadFileBytes(file)))};
+          qvOpenExternalDocument(*document, package, *qvBasicStream::Owning(ReadFileBytes(file)))
+              .result};
 }
 
 PagePicture ShowPage(qvReportDoc& document, std::size_t index) {

@@ -6,6 +6,7 @@
 #include "core/streams/stream.h"
 #include "pdf/document/pages/page.h"
 #include "report/document/report_doc.h"
+#include "report/export/docx_request.h"
 #include "tests/support/pdf_classes.h"
 
 namespace {
