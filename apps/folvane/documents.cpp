@@ -61,8 +61,6 @@ IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstant
   document.SetAllowedActionCategories(actions);
   ApplyProcessSettings(document, arguments);
   OpenInto(document, arguments);
-  if (document.ScriptsRanOutOfTime())
-    Tell(arguments.Files()[0], std::string("warning: ") + scripts_cut_off);
   return document;
 }
 
@@ -93,12 +91,11 @@ void TellLog(const IqvDocument& document, const std::string& file, const std::st
 
 void SaveDocument(IqvDocument& document, const std::string& target,
                   std::optional<IqvSaveForm> form) {
-  const std::size_t known_errors = CountErrors(document);
   const std::string known_log = document.Attribute("Log").Value().ToString();
   const bool is_saved = form ? document.Save(target, *form) : document.Save(target);
   TellLog(document, target, known_log);
   if (!is_saved) throw Failure(target, document.SaveErrorText());
-  TellErrors(document, target, known_errors);
+  TellErrors(document, target);
 }
 
 void SetDocumentAttribute(IqvDocument& document, const Arguments::Setting& setting) {
@@ -108,24 +105,19 @@ void SetDocumentAttribute(IqvDocument& document, const Arguments::Setting& setti
     throw UsageError(setting.name, "can't be set to " + setting.value);
 }
 
-std::size_t CountErrors(const IqvDocument& document) {
-  return document.Attribute("Errors").Value().ToObjects().size();
-}
-
 // One font that is missing can be missed on each page.
-std::vector<std::string> DescribeErrors(const IqvDocument& document, std::size_t first) {
+std::vector<std::string> DescribeErrors(const IqvDocument& document) {
   struct Line {
     std::string text;
     std::string kind;
     int count = 0;
   };
   std::vector<Line> lines;
-  const auto errors = document.Attribute("Errors").Value().ToObjects();
-  for (std::size_t i = first; i < errors.size(); ++i) {
-    const int page = errors[i].Attribute("PageNumber").Value().ToInt();
+  for (const IqvObject& error : document.Attribute("Errors").Value().ToObjects()) {
+    const int page = error.Attribute("PageNumber").Value().ToInt();
     Line line{page ? "page " + std::to_string(page) : "", {}};
     for (const char* name : {"ObjectName", "AttributeName", "AdditionalInfo"}) {
-      line.kind = errors[i].Attribute(name).Value().ToString();
+      line.kind = error.Attribute(name).Value().ToString();
       if (!line.kind.empty()) line.text += (line.text.empty() ? "" : ": ") + line.kind;
     }
     if (line.kind.empty()) line.kind = line.text;
@@ -136,11 +128,13 @@ std::vector<std::string> DescribeErrors(const IqvDocument& document, std::size_t
   std::vector<std::string> texts;
   for (const auto& [text, kind, count] : lines)
     texts.push_back(count == 1 ? text : text + " (" + std::to_string(count) + " times)");
+  if (document.ScriptsRanOutOfTime())
+    texts.emplace_back("its scripts ran for too long and were ended; values may be wrong");
   return texts;
 }
 
-void TellErrors(const IqvDocument& document, const std::string& file, std::size_t first) {
-  for (const std::string& line : DescribeErrors(document, first)) {
+void TellErrors(const IqvDocument& document, const std::string& file) {
+  for (const std::string& line : DescribeErrors(document)) {
     if (!line.starts_with(missing_pages)) Tell(file, "warning: " + line);
   }
 }

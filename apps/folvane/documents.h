@@ -8,9 +8,6 @@
 #include "apps/folvane/arguments.h"
 #include "managed/folvane.h"
 
-inline constexpr char scripts_cut_off[] =
-    "its scripts ran for too long and were ended; values may be wrong";
-
 // The first file, with --password. Throws Failure.
 Varkel::Folvane::IqvDocument OpenDocument(
     const Arguments& arguments,
@@ -19,7 +16,8 @@ Varkel::Folvane::IqvDocument OpenDocument(
 // The same into a document that has its handlers already. Its scripts neither print nor write
 // files.
 void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments);
-// Without a form, as the document likes. Tells what the save warned of; throws Failure.
+// Without a form, as the document likes. Tells what went wrong so far and what the save warned of;
+// throws Failure.
 void SaveDocument(Varkel::Folvane::IqvDocument& document, const std::string& target,
                   std::optional<Varkel::Folvane::IqvSaveForm> form = {});
 // What a save has changed or left out, or why a signature couldn't be made; without what was known
@@ -30,13 +28,10 @@ void TellLog(const Varkel::Folvane::IqvDocument& document, const std::string& fi
 void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
                           const Arguments::Setting& setting);
 
-// What could not be read or drawn so far, from the first of those errors on: "page 2: F1: no such
-// font (7 times)".
-std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document,
-                                        std::size_t first = 0);
-std::size_t CountErrors(const Varkel::Folvane::IqvDocument& document);
+// What could not be read or drawn so far: "page 2: F1: no such font (7 times)"; and whether scripts
+// were ended.
+std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document);
 // The same as warnings on standard error.
-void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file,
-                std::size_t first = 0);
+void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file);
 // At the end of a command that has printed its result. Throws Failure.
 void FinishOutput(const std::string& file);

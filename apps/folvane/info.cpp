@@ -126,15 +126,13 @@ int ShowInfo(const Arguments& arguments) {
   const std::string signatures = ListMember("signatures", ListSignatures(document));
   const std::string fields = ListMember("fields", DescribeFieldsAsJson(document));
   const std::uint32_t level = FindFaults(document);
-  std::vector<std::string> errors = DescribeErrors(document);
-  if (document.ScriptsRanOutOfTime()) errors.emplace_back(scripts_cut_off);
   std::cout << "{\"version\": " << Quote(document.Version())
             << ", \"pages\": " << document.PageCount()
             << ", \"encrypted\": " << (document.Protected() ? "true" : "false")
             << ", \"title\": " << Quote(document.Title()) << ", \"warnings\": " << level
             << ListMember("warning_texts", Explain(level, warnings))
-            << ListMember("errors", QuoteAll(errors)) << signatures << ", \"sizes\": [" << sizes
-            << ']' << fields << "}\n";
+            << ListMember("errors", QuoteAll(DescribeErrors(document))) << signatures
+            << ", \"sizes\": [" << sizes << ']' << fields << "}\n";
   FinishOutput(file);
   return 0;
 }

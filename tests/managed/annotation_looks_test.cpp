@@ -1,6 +1,8 @@
 // Annotations that this program wrote, changed after they were opened again.
+#include <ctime>
 #include <sstream>
 
+#include "managed/library.h"
 #include "tests/managed/sample_page.h"
 
 namespace {
@@ -125,6 +127,43 @@ TEST(AnnotationLooks, ATextBeyondAnyBoxIsCutAndToldOf) {
       }
     }
   }
+}
+
+TEST(AnnotationLooks, ManyWidgetsOfALongListEndWithTheTimeOfTheirPage) {
+  std::string annotations, items;
+  for (int i = 0; i < 300; ++i)
+    annotations += "<</Type/Annot/Subtype/Widget/Rect[0 0 90 50]/F 4/Parent 10 0 R>>";
+  for (int i = 0; i < 100'000; ++i)
+    items += "(ab)";
+  IqvDocument document = SamplePage{
+      .content = {},
+      .page_keys = "/Annots[" + annotations + "]",
+      .catalog_keys = "/AcroForm<</Fields[10 0 R]/DR<<>>>>",
+      .objects = {"<</FT/Ch/T(a)/DA(/F 1 Tf)/Opt[" + items +
+                  "]>>"}}.Open();
+  qvFolvaneLib::OverrideSetting("Limits", "TimeLimit", "1");
+  const std::clock_t start = std::clock();
+  std::ostringstream picture;
+  document.DrawPage(1, picture);
+  qvFolvaneLib::OverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_FALSE(document.Attribute("Errors").Value().ToObjects().empty());
+}
+
+TEST(AnnotationLooks, AFileSaysWhichFieldShowsItsValueCutOff) {
+  IqvDocument document =
+      SamplePage{
+          .content = {},
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[10 0 R]/DR<<>>>>",
+          .objects = {"<</Type/Annot/Subtype/Widget/Rect[0 0 200 100]/FT/Tx/T(name)/DA(/F 1 Tf)>>"}}
+          .Open();
+  ASSERT_TRUE(document.ObjectByName("name").Attribute("Value").SetValue(std::string(300'000, 'x')));
+  std::ostringstream file;
+  ASSERT_TRUE(document.Save(file));
+  const auto errors = document.Attribute("Errors").Value().ToObjects();
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors[0].Attribute("ObjectName").Value().ToString(), "name");
 }
 
 TEST(AnnotationLooks, AnObjectKnowsTheLinkThatLiesOnIt) {

@@ -166,6 +166,10 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   busy.catalog_keys = "/OpenAction<</S/JavaScript/JS(while \\(true\\);)>>";
   WriteFileBytes(folder / "busy.pdf", busy.Bytes());
 
+  SamplePage slow{""};
+  slow.catalog_keys = "/AA<</WS<</S/JavaScript/JS(while \\(true\\);)>>>>";
+  WriteFileBytes(folder / "slow.pdf", slow.Bytes());
+
   const std::string usual = "env";
   const std::string no_fonts = "env FONTCONFIG_FILE=" + ShellQuote(folder / "no_fonts.conf");
   const std::string target = " " + ShellQuote(folder / "out");
@@ -178,6 +182,7 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
     const char* message;
   } cases[] = {
       {usual, "info " + ShellQuote(folder / "busy.pdf"), 0, "ran for too long"},
+      {usual, "save " + ShellQuote(folder / "slow.pdf") + target, 0, "ran for too long"},
       {usual, "find " + in_forms + " secret", 2, "can't be read"},
       {usual, "redact " + in_forms + target + " secret", 1, "can't be read"},
       {usual, "find " + in_damage + " unseen", 2, "can't be read"},

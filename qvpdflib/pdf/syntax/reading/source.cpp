@@ -238,7 +238,11 @@ qvPDFSource::ObjectStream* qvPDFSource::GetObjectStream(std::uint32_t number) {
   qvPDFContent content;
   if (!ReadFromFile(number, content) || !content.body) return nullptr;
   std::optional<Bytes> data = content.body->GetObjectData();
-  if (!data || !owner_->GetLimits().Take(data->size())) return nullptr;
+  if (!data || !owner_->GetLimits().Take(data->size())) {
+    ReportOnce(number, "Document", "Objects", -4,
+               "An object stream can't be read, and what it holds is missing");
+    return nullptr;
+  }
   held_ += data->size();
   stream->data = std::move(*data);
   qvDictionary numbers;

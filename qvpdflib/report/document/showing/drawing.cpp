@@ -189,7 +189,7 @@ class PageDrawing {
     const bool needs_words = !annotations && (dc_.GetKind() == DCKind::Export || is_printed_file);
     ActualTexts actual_texts(dc_, needs_words ? page.FindActualTexts() : qvActualTexts());
     // By number, because drawing may run what changes the list.
-    for (std::size_t i = 0; i < page.PeekObjects().size(); ++i) {
+    for (std::size_t i = 0; i < page.PeekObjects().size() && !qvPageWork::IsOver(); ++i) {
       const qvRef<qvPDFObject> object = page.PeekObjects()[i];
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;

@@ -7,6 +7,8 @@
 #include "dc/pdf/pdf_dc.h"
 #include "fonts/missing_face.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/page_work.h"
+#include "report/content/reading/content_context.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
@@ -148,9 +150,15 @@ bool qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
     state = button->IsOn(widget) ? qvName(qvButtonField::GetOnState(widget))
                                  : qvName(qvButtonField::off);
   }
+  const qvPageWork work;
   bool is_complete = true;
   qvDictionary forms = MakeForms(field, widget, is_complete);
   if (!is_complete) return false;
+  if (qvPageWork::TakeLoss()) {
+    constexpr auto problem = qvContentProblem::TooMuch;
+    field.GetDocument()->AddError(0, field.GetName(), {}, static_cast<int>(problem),
+                                  qvString::FromUTF8(qvDescribe(problem)), 0);
+  }
   widget.AP = qvVariant::Dictionary(std::move(forms));
   widget.AS = state;
   widget.drawn = Keys::Drawn::ByUs;

@@ -120,6 +120,14 @@ TEST(Source, ReadsObjectStreamsByNumber) {
   EXPECT_EQ(pdf.owner.errors.size(), 2u);
 }
 
+TEST(Source, TellsWhenAnObjectStreamIsLost) {
+  TestPDF pdf;
+  pdf.OpenObjects({"<</Type/ObjStm/N 1/First 4/Filter/None/Length 5>>stream\n2 0 7\nendstream"});
+  pdf.source->GetXref().SetXRef(2, 1, Type::InStream);
+  EXPECT_TRUE(pdf.source->Resolve(qvVariant::Reference(2)).IsEmpty());
+  EXPECT_THAT(pdf.owner.errors, testing::Contains(testing::HasSubstr("what it holds is missing")));
+}
+
 TEST(XrefStream, GoesIntoTheTable) {
   const struct {
     std::string keys;
