@@ -67,7 +67,7 @@ void TakeColors(qvText& text, JoinedPieces pieces) {
 
 // In the same font.
 std::shared_ptr<const qvTextGlyphs> FindBlankGlyphs(const qvTextPiece& before,
-                                                     const qvTextPiece& next) {
+                                                    const qvTextPiece& next) {
   const std::optional<qvTextPiece> blank = qvFindBlankBetween(before, next);
   return blank && blank->glyphs && qvHaveSameFont(*blank, next) ? blank->glyphs : nullptr;
 }

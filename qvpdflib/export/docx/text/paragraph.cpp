@@ -15,7 +15,10 @@ zwDocxBulletWriter* zwDocxParagraph::GetMarker() const {
 
 void zwDocxParagraph::AddRun(zwDocxTextWriter& run) {
   if (run.wrap) SetWrapType(run.wrap->type);
-  if (groupTag == DocxGroupTag::Undecided) groupTag = run.groupTag;
+  if (groupTag == DocxGroupTag::Undecided) {
+    groupTag = run.groupTag;
+    place_reason = run.place_reason;
+  }
   if (run.dropCapPartner && dropCapLines == 0) {
     const zwDocxTextWriter& letter = run.dropCapital ? run : *run.dropCapPartner;
     const zwDocxTextWriter& text = run.dropCapital ? *run.dropCapPartner : run;

@@ -73,7 +73,8 @@ class qvPageTextDC : public qvDrawnTextDC {
  protected:
   void WriteLine(qvDrawnLine line) override;
   bool IsInTable() const { return table_depth_ > 0; }
-  // Something opaque was drawn there, on paper: the lines that lie under it are no text of the page.
+  // Something opaque was drawn there, on paper: the lines that lie under it are no text of the
+  // page.
   void CoverText(const qvRectF& area);
 
  private:
