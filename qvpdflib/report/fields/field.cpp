@@ -189,6 +189,18 @@ void qvFieldEx::GiveUp(Keys& widget) {
   keys_->Kids.Remove(&widget);
 }
 
+const std::vector<qvFieldEx::Keys*>& qvFieldEx::ListWidgets() {
+  const std::size_t kids = keys_->Kids.GetCount();
+  const std::uint32_t change = GetDocument() ? GetDocument()->topDocument().GetChangeCount() : 0;
+  if (listed_widgets_.empty() || kids != kids_when_listed_ || change != change_when_listed_ ||
+      !GetDocument()) {
+    listed_widgets_ = keys_->GetWidgets();
+    kids_when_listed_ = kids;
+    change_when_listed_ = change;
+  }
+  return listed_widgets_;
+}
+
 std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
   std::vector<qvRef<qvFieldWidget>> widgets;
   for (std::size_t i = 0, count = GetWidgetCount(); i < count; ++i) {
@@ -198,16 +210,18 @@ std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
 }
 
 qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
-  const std::vector<Keys*> all = keys_->GetWidgets();
+  const std::vector<Keys*>& all = ListWidgets();
   if (index >= all.size()) return nullptr;
   const qvRef<Keys> wanted(all[index]);
+  const auto is_it = [&](const qvFieldWidget* known) {
+    // After a merge, a host may still hold the object that it was on the former page.
+    const bool is_stale = is_in_form_ && known->GetPage() == no_page;
+    return &known->GetKeys() == wanted.get() && !is_stale;
+  };
   const auto find = [&]() -> qvFieldWidget* {
-    for (qvFieldWidget* const known : known_widgets_) {
-      // After a merge, a host may still hold the object that it was on the former page.
-      const bool is_stale = is_in_form_ && known->GetPage() == no_page;
-      if (&known->GetKeys() == wanted.get() && !is_stale) return known;
-    }
-    return nullptr;
+    if (index < known_widgets_.size() && is_it(known_widgets_[index])) return known_widgets_[index];
+    const auto found = std::ranges::find_if(known_widgets_, is_it);
+    return found == known_widgets_.end() ? nullptr : *found;
   };
   if (qvFieldWidget* const known = find()) return known;
   if (qvForm* const form = GetForm()) form->ReadPageOf(*wanted);

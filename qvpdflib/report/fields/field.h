@@ -55,6 +55,9 @@ class qvFieldEx : public qvPDFObject {
   // Reads the annotations of its page. Null beyond the last one, and for one that no page has.
   qvFieldWidget* GetWidget(std::size_t index);
   std::vector<qvRef<qvFieldWidget>> GetWidgets();
+  // What stands for the widgets in the file, listed once for as long as the document stays as it
+  // is.
+  const std::vector<Keys*>& ListWidgets();
   // -1 when it is none of its own.
   int FindWidgetIndex(const qvFieldWidget& widget) const;
   // Appends itself, or the fields with values below it.
@@ -175,6 +178,9 @@ class qvFieldEx : public qvPDFObject {
 
   qvRef<Keys> keys_;
   std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go
+  std::vector<Keys*> listed_widgets_;
+  std::size_t kids_when_listed_ = 0;
+  std::uint32_t change_when_listed_ = 0;  // of the document
   std::optional<qvString> formatted_;
   std::unique_ptr<Actions> actions_;  // read when somebody asks
   std::uint32_t revision_ = 0;        // counts the changes that widgets show

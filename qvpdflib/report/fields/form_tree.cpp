@@ -17,16 +17,20 @@ bool IsField(const qvVariant& subtype) {
   return subtype.IsName("Widget") || subtype.IsName("Sig") || subtype.IsReference();
 }
 
-// Whether the way upwards alone says all about the widget.
+// Whether the way upwards alone says all about the widget. One among very many isn't looked for:
+// whoever reads the whole tree has seen them all.
 bool IsLinkedUp(Keys& widget) {
   constexpr int most_levels = 64;
+  constexpr std::size_t many_kids = 1000;
   Keys* top = &widget;
   for (int level = 0; top->Parent.Get(); ++level, top = top->Parent.Get()) {
     if (level == most_levels) return false;
   }
   if (!widget.FindNamed() || widget.GetFieldType().empty()) return false;
   const Keys* const parent = widget.Parent.Get();
-  return !widget.T.IsEmpty() || parent->Kids.Find(&widget) < parent->Kids.GetCount();
+  if (!widget.T.IsEmpty()) return true;
+  const std::size_t kids = parent->Kids.GetCount();
+  return kids <= many_kids && parent->Kids.Find(&widget) < kids;
 }
 
 }  // namespace
@@ -180,7 +184,7 @@ qvFieldEx& qvForm::GetField(Keys& keys) {
 }
 
 qvFieldEx* qvForm::ReadFieldOf(Keys& widget) {
-  if (!IsLinkedUp(widget)) ReadTree();
+  if (!is_tree_read_ && !IsLinkedUp(widget)) ReadTree();
   if (!widget.FindNamed()) return nullptr;
   if (is_tree_read_) Adopt(widget);
   qvFieldEx& field = GetField(widget);

@@ -44,6 +44,28 @@ TEST(FieldTree, NamesLeadToFieldsAndWidgetsWithoutOtherPages) {
   EXPECT_EQ(below.size(), 2u);
 }
 
+TEST(FieldTree, OneOfVeryManyWidgetsIsFoundAndGoesAndComesBack) {
+  constexpr int count = 1500;
+  std::string kids;
+  std::vector<std::string> objects{""};
+  for (int i = 0; i < count; ++i) {
+    kids += std::to_string(11 + i) + " 0 R ";
+    objects.push_back("/Subtype /Widget /Parent 10 0 R /Rect [0 0 9 9]");
+  }
+  objects[0] = "/T (a) /FT /Tx /Kids [" + kids + "]";
+  const auto form = TestForm::Make("/Fields [10 0 R]", {kids}, objects);
+  const auto at = [&](int index) {
+    return static_cast<qvFieldWidget*>(form->GetPage(0)->GetObjects()[std::size_t(index)].get());
+  };
+  EXPECT_EQ(at(1234)->GetName(), Text("a.1234"));
+  EXPECT_EQ(&form->Widget("a.1234"), at(1234));
+  form->DeleteObject(form->Widget("a.7"), Undoable::Yes);
+  EXPECT_EQ(at(1233)->GetField().GetWidgetCount(), count - 1u);
+  EXPECT_EQ(at(1233)->GetField().FindWidgetIndex(*at(1233)), 1233);
+  form->undo.Undo();
+  EXPECT_EQ(at(1234)->GetField().FindWidgetIndex(*at(1234)), 1234);
+}
+
 TEST(FieldTree, WhatIsWrongInAFileIsMended) {
   struct Case {
     const char *what, *fields, *annotations;

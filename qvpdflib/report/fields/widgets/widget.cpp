@@ -40,7 +40,7 @@ qvFieldWidget::qvFieldWidget(ObjectTypeConstants type, qvRef<qvFieldEx> field, K
     SetSourceAnnotation(keys_);
   }
   Bind(std::move(field));
-  TakeName(field_->GetKeys().GetWidgets());
+  TakeName(field_->ListWidgets());
 }
 
 qvFieldWidget::~qvFieldWidget() {
@@ -71,7 +71,11 @@ void qvFieldWidget::Bind(qvRef<qvFieldEx> field) {
 
 void qvFieldWidget::TakeName(const std::vector<Keys*>& widgets) {
   given_name_ = field_->GetName();
-  const auto own = std::find(widgets.begin(), widgets.end(), keys_.get());
+  // Pages list them in the field's order, as a rule.
+  const std::size_t usual = field_->known_widgets_.size() - 1;
+  const auto own = usual < widgets.size() && widgets[usual] == keys_.get()
+                       ? widgets.begin() + static_cast<std::ptrdiff_t>(usual)
+                       : std::find(widgets.begin(), widgets.end(), keys_.get());
   if (widgets.size() > 1 && own != widgets.end())
     given_name_.AppendA('.' + std::to_string(own - widgets.begin()));
   SetName(given_name_);
