@@ -130,23 +130,26 @@ TEST(AnnotationLooks, ATextBeyondAnyBoxIsCutAndToldOf) {
 }
 
 TEST(AnnotationLooks, ManyWidgetsOfALongListEndWithTheTimeOfTheirPage) {
-  std::string annotations, items;
+  std::string annotations = "11 0 R ", items;
   for (int i = 0; i < 300; ++i)
     annotations += "<</Type/Annot/Subtype/Widget/Rect[0 0 90 50]/F 4/Parent 10 0 R>>";
   for (int i = 0; i < 100'000; ++i)
     items += "(ab)";
-  IqvDocument document = SamplePage{
-      .content = {},
-      .page_keys = "/Annots[" + annotations + "]",
-      .catalog_keys = "/AcroForm<</Fields[10 0 R]/DR<<>>>>",
-      .objects = {"<</FT/Ch/T(a)/DA(/F 1 Tf)/Opt[" + items +
-                  "]>>"}}.Open();
+  IqvDocument document =
+      SamplePage{.content = {},
+                 .page_keys = "/Annots[" + annotations + "]",
+                 .catalog_keys = "/AcroForm<</NeedAppearances true/Fields[10 0 R 11 0 R]/DR<<>>>>",
+                 .objects = {"<</FT/Ch/T(a)/DA(/F 1 Tf)/Opt[" + items + "]>>",
+                             "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]/FT/Tx/T(b)/DA(/F 1 Tf)>>"}}
+          .Open();
   qvFolvaneLib::OverrideSetting("Limits", "TimeLimit", "1");
   const std::clock_t start = std::clock();
-  std::ostringstream picture;
+  std::ostringstream picture, file;
   document.DrawPage(1, picture);
+  EXPECT_TRUE(document.ObjectByName("b").Attribute("Value").SetValue("x"));
+  EXPECT_TRUE(document.Save(file));  // which draws all widgets anew
   qvFolvaneLib::OverrideSetting("Limits", "TimeLimit", "");
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
   EXPECT_FALSE(document.Attribute("Errors").Value().ToObjects().empty());
 }
 

@@ -7,6 +7,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/field_renaming.h"
 #include "pdf/document/navigation/actions.h"
+#include "platform/page_work.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/field_appearance.h"
@@ -409,20 +410,25 @@ void qvForm::FormatForAppearances() {
 bool qvForm::PrepareSave() {
   if (!is_changed_) return true;
   FormatForAppearances();
+  // However many widgets are drawn anew, a form takes no longer than a page may. The rest is left to
+  // whoever reads the file.
+  const qvPageWork work;
+  bool is_drawn = true;
   for (Keys* const keys : std::vector(ListFields())) {
     qvFieldEx& field = GetField(*keys);
     field.WriteActions();
     for (qvFieldWidget* const widget : field.known_widgets_)
       widget->WritePlace();
     for (Keys* const widget : keys->GetWidgets()) {
-      if (HoldsValue(field) && !qvUpdateAppearance(field, *widget)) return false;
+      is_drawn = is_drawn && !qvPageWork::IsOver();
+      if (is_drawn && HoldsValue(field) && !qvUpdateAppearance(field, *widget)) return false;
     }
   }
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return true;
   // Readers would draw the fields anew, many of them only in Western letters.
   needed_appearances_ = NeedsAppearances();
-  form->NeedAppearances = false;
+  form->NeedAppearances = !is_drawn;
   // Those that understand this description would show it, with its old values, instead.
   if (!is_xfa_outdated_ || form->XFA.IsEmpty() || form->Fields.IsEmpty()) return true;
   form->XFA = {};
