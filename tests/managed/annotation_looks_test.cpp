@@ -149,7 +149,7 @@ TEST(AnnotationLooks, ManyWidgetsOfALongListEndWithTheTimeOfTheirPage) {
   EXPECT_TRUE(document.ObjectByName("b").Attribute("Value").SetValue("x"));
   EXPECT_TRUE(document.Save(file));  // which draws all widgets anew
   qvFolvaneLib::OverrideSetting("Limits", "TimeLimit", "");
-  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_FALSE(document.Attribute("Errors").Value().ToObjects().empty());
 }
 

@@ -410,8 +410,8 @@ void qvForm::FormatForAppearances() {
 bool qvForm::PrepareSave() {
   if (!is_changed_) return true;
   FormatForAppearances();
-  // However many widgets are drawn anew, a form takes no longer than a page may. The rest is left to
-  // whoever reads the file.
+  // However many widgets are drawn anew, a form takes no longer than a page may. The rest is left
+  // to whoever reads the file.
   const qvPageWork work;
   bool is_drawn = true;
   for (Keys* const keys : std::vector(ListFields())) {
