@@ -167,6 +167,7 @@ HRESULT qvFieldEx::Rename(const qvString& full_name) {
 
 // An only widget goes by the name of its field.
 void qvFieldEx::NameWidgets() {
+  listed_widgets_.clear();
   if (known_widgets_.empty()) return;
   const std::vector<Keys*> all = keys_->GetWidgets();
   for (qvFieldWidget* const widget : known_widgets_)
@@ -189,6 +190,7 @@ void qvFieldEx::GiveUp(Keys& widget) {
   keys_->Kids.Remove(&widget);
 }
 
+// Good for finding a place by comparing, not for following: the tree may have let go of some.
 const std::vector<qvFieldEx::Keys*>& qvFieldEx::ListWidgets() {
   const std::size_t kids = keys_->Kids.GetCount();
   const std::uint32_t change = GetDocument() ? GetDocument()->topDocument().GetChangeCount() : 0;
@@ -210,7 +212,7 @@ std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
 }
 
 qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
-  const std::vector<Keys*>& all = ListWidgets();
+  const std::vector<Keys*> all = keys_->GetWidgets();
   if (index >= all.size()) return nullptr;
   const qvRef<Keys> wanted(all[index]);
   const auto is_it = [&](const qvFieldWidget* known) {

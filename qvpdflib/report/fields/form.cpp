@@ -8,6 +8,7 @@
 #include "pdf/document/forms/field_renaming.h"
 #include "pdf/document/navigation/actions.h"
 #include "platform/page_work.h"
+#include "report/content/reading/content_context.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/field_appearance.h"
@@ -423,6 +424,11 @@ bool qvForm::PrepareSave() {
       is_drawn = is_drawn && !qvPageWork::IsOver();
       if (is_drawn && HoldsValue(field) && !qvUpdateAppearance(field, *widget)) return false;
     }
+  }
+  if (!is_drawn && qvPageWork::TakeLoss()) {
+    constexpr auto problem = qvContentProblem::TooMuch;
+    document_.AddError(0, qvString::FromUTF8("Form"), {}, static_cast<int>(problem),
+                       qvString::FromUTF8(qvDescribe(problem)), 0);
   }
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return true;
