@@ -8,6 +8,8 @@
 
 namespace {
 
+using testing::StartsWith;
+
 // For each bookmark: a ">" for each one above it, its title, its page and the points from the top.
 std::vector<std::string> OutlineOf(const SavedFile& file) {
   std::vector<std::string> items;
@@ -29,6 +31,17 @@ std::vector<std::string> AddressesOf(const SavedFile& file) {
   for (std::string page, type, address; lines >> page >> type >> address;)
     addresses.push_back(page + " " + address);
   return addresses;
+}
+
+// Each link with its page, its edges in points from the top left corner, and where it leads.
+std::string LinksOf(const SavedFile& file) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "links.js",
+                 "var file = new Document(scriptArgs[0]);"
+                 "for (var page = 0; page < file.countPages(); ++page)"
+                 "  file.loadPage(page).getLinks().forEach(function(link) {"
+                 "    print(page + 1, link.bounds.map(Math.round), link.uri.split('&')[0]); })");
+  return file.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}");
 }
 
 TEST(Bookmarks, FollowTheirObjectsAndPages) {
@@ -113,7 +126,6 @@ TEST(Bookmarks, AreMadeOfHeadings) {
     EXPECT_TRUE(document.AutoBookmarks(levels, fonts, 2));
     return OutlineOf(SavedFile(document));
   };
-  using testing::StartsWith;
   EXPECT_THAT(outline(2, ""), ElementsAre(StartsWith("Birds of the hills 2 15"),
                                           StartsWith(">Owls 2 25"), StartsWith("Fish 3 15")));
   EXPECT_EQ(outline(1, "").size(), 2u);
@@ -139,18 +151,33 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
   EXPECT_EQ(page.ObjectCount(), 5);
   EXPECT_THAT(AddressesOf(file), ElementsAre("1 https://example.org/a", "2 https://example.org/a"));
 
-  const TemporaryFolder folder;
-  WriteFileBytes(folder / "links.js",
-                 "new Document(scriptArgs[0]).loadPage(0).getLinks().forEach(function(link) {"
-                 "  print(link.bounds.map(Math.round), link.uri.split('&')[0]); })");
-  EXPECT_EQ(file.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
-            "100,400,200,420 https://example.org/a\n50,200,150,220 #page=4\n"
-            "50,250,150,270 #page=3\n");  // the page that was the second
+  EXPECT_THAT(LinksOf(file), StartsWith("1 100,400,200,420 https://example.org/a\n"
+                                        "1 50,200,150,220 #page=4\n"
+                                        "1 50,250,150,270 #page=3\n"));  // was the second page
   EXPECT_TRUE(document.DeleteAllHyperlinks());
   const SavedFile without(document);
   EXPECT_THAT(AddressesOf(without), ElementsAre());
-  EXPECT_THAT(without.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
-              HasSubstr("#page=4"));
+  EXPECT_THAT(LinksOf(without), HasSubstr("#page=4"));
+}
+
+TEST(Links, AreTheSameHoweverTheDocumentIsSaved) {
+  IqvDocument written = MakePages(3);
+  const SavedFile plain(written);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(plain.Path()));
+  // Nobody reads the page to which it leads.
+  AddText(document.GetPage(1), "there", {1000, 3000, 3000, 3400})
+      .Attribute("HyperLink")
+      .SetValue("Pages[3]");
+  ASSERT_TRUE(document.RotatePage(1, IqvRotatePageOption::qvRotatePageRight));
+  const std::string links = LinksOf(SavedFile(document));
+  EXPECT_THAT(links, HasSubstr("#page=3"));
+  const auto stream = std::make_shared<IqvMemoryStream>();
+  ASSERT_TRUE(document.StartSave(stream));
+  for (int number = 1; number <= 3; ++number)
+    ASSERT_TRUE(document.SavePageNumber(number));
+  ASSERT_TRUE(document.EndSave());
+  EXPECT_EQ(LinksOf(SavedFile(*stream)), links);
 }
 
 TEST(Links, ANewOneOverThatOfTheFileIsOneStepOfUndo) {

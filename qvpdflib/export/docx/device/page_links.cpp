@@ -1,30 +1,17 @@
 #include "export/docx/device/page_links.h"
 
-#include "pdf/document/navigation/actions.h"
 #include "pdf/document/navigation/bookmark.h"
-#include "pdf/document/navigation/destination.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 
 namespace {
 
 std::string LinkToPage(std::size_t index) {
   return index == qvPDFDocument::no_page ? "" : "Pages[" + std::to_string(index + 1) + "]";
-}
-
-std::string TargetOfLink(qvPDFDocument& document, qvPDFHyperLink& link) {
-  if (const auto* const address = dynamic_cast<qvPDFHyperLinkURL*>(&link))
-    return address->GetURL().ToUTF8();
-  const qvPDFDestination* destination = nullptr;
-  if (auto* const inner = dynamic_cast<qvPDFHyperLinkBookmark*>(&link))
-    destination = inner->Dest.Get();
-  if (const auto* const action = dynamic_cast<qvPDFActionGoTo*>(link.A.Get());
-      action && !destination)
-    destination = action->GetDestination();
-  const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
-  return page ? LinkToPage(document.GetPageIndex(page)) : "";
 }
 
 }  // namespace
@@ -33,12 +20,14 @@ std::vector<DocxLinkArea> zwDocxReadPageLinks(qvReportDoc& document, std::size_t
   std::vector<DocxLinkArea> areas;
   qvPDFPage* const page = document.Pdf().GetPagePtr(index);
   if (!page) return areas;
+  // Links go with their words.
+  if (qvReportPage* const known = document.PeekPage(index)) known->WriteAnnotations();
   const qvMatrix to_twips = qvPageToTwips(*page);
   for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
     auto* const link = dynamic_cast<qvPDFHyperLink*>(page->GetAnnot(i));
     constexpr std::int32_t is_hidden = 2;
     if (!link || link->F & is_hidden) continue;
-    std::string target = TargetOfLink(document.Pdf(), *link);
+    std::string target = qvGetLinkTarget(*link).ToUTF8();
     if (!target.empty()) areas.push_back({to_twips.BoundsOf(link->GetRect()), std::move(target)});
   }
   return areas;

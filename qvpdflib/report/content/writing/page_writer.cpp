@@ -78,9 +78,20 @@ void qvReportPage::UpdateStructure() {
 }
 
 void qvReportPage::ForgetContentObjects() {
+  // Links whose words have gone would pass for some that never had any.
+  const std::vector<qvRef<qvPDFAnnot>> links = qvMakeLinks(*this);
+  WriteAnnotations();
+  std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
+    const bool goes = object->IsAnnotation() && FindLinkPlaces(*object);
+    if (goes) object->SetPage(no_page);
+    return goes;
+  });
+  links_ = nullptr;
+  has_new_links_ = true;
+  for (const qvRef<qvPDFAnnot>& link : links)
+    pdf_->AddAnnot(link);
   std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
-    qvAddLinks({&object, 1}, *pdf_.get());
     object->SetSelected(false);
     object->SetPage(no_page);
     return true;
@@ -146,6 +157,7 @@ void qvReportPage::TransformContents(const qvMatrix& matrix) {
   pdf_->AddContent({before.begin(), before.end()}, {});
   TransformPatterns(pdf_->GetResourceMap(), in_file);
   if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
+  if (links_) links_->Transform(matrix);
   for (const qvRef<qvPDFObject>& object : objects_.All()) {
     if (!object->IsAnnotation()) object->Transform(matrix);
   }
