@@ -1,13 +1,14 @@
 // Bookmarks and links, as other programs follow them.
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/links.h"
 #include "tests/managed/reopen.h"
 #include "tests/managed/sample_page.h"
 #include "tests/support/matches.h"
 
 namespace {
 
+using testing::AllOf;
 using testing::StartsWith;
 
 // For each bookmark: a ">" for each one above it, its title, its page and the points from the top.
@@ -31,17 +32,6 @@ std::vector<std::string> AddressesOf(const SavedFile& file) {
   for (std::string page, type, address; lines >> page >> type >> address;)
     addresses.push_back(page + " " + address);
   return addresses;
-}
-
-// Each link with its page, its edges in points from the top left corner, and where it leads.
-std::string LinksOf(const SavedFile& file) {
-  const TemporaryFolder folder;
-  WriteFileBytes(folder / "links.js",
-                 "var file = new Document(scriptArgs[0]);"
-                 "for (var page = 0; page < file.countPages(); ++page)"
-                 "  file.loadPage(page).getLinks().forEach(function(link) {"
-                 "    print(page + 1, link.bounds.map(Math.round), link.uri.split('&')[0]); })");
-  return file.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}");
 }
 
 TEST(Bookmarks, FollowTheirObjectsAndPages) {
@@ -221,6 +211,27 @@ TEST(Links, ToPagesFollowThese) {
   }
 }
 
+TEST(Links, OfCellsAndCharactersToPagesFollowThemToo) {
+  IqvDocument document = MakePages(3);
+  const IqvObject table = document.GetPage(1).CreateObject(qvObjectTypeTable, "t");
+  table.SetCoordinates({1000, 2000, 7000, 2600});
+  const IqvObject cell = document.ObjectByName("t.Cells[1,1]");
+  cell.Attribute("Text").SetValue("cell");
+  cell.Attribute("HyperLink").SetValue("Pages[3]");
+  const IqvAttribute text =
+      AddText(document.GetPage(1), "", {1000, 4000, 7000, 4400}).Attribute("FormattedText");
+  text.SetValue("some <h:Pages[3]>words</h>");
+  document.AddPage(1);
+  const auto links = [&] {
+    return cell.Attribute("HyperLink").Value().ToString() + ' ' + text.Value().ToString();
+  };
+  EXPECT_THAT(links(), AllOf(StartsWith("Pages[4] "), HasSubstr("<h:Pages[4]>words")));
+  ASSERT_TRUE(document.DeletePage(4));
+  EXPECT_THAT(links(), Not(HasSubstr("Pages")));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(links(), AllOf(StartsWith("Pages[4] "), HasSubstr("<h:Pages[4]>words")));
+}
+
 TEST(Links, OfAnObjectStayOneThroughItsDesign) {
   IqvDocument document = MakePages(1);
   const IqvObject text = AddText(document.GetPage(1), "here", {1000, 3000, 3000, 3400});
@@ -251,6 +262,12 @@ TEST(Links, AreMadeOfAddressesInTheText) {
             "http://a.org/x_(y)");
   ASSERT_TRUE(document.AutoHyperlinksEx("www.", true));
   EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("2 http://WWW.example.org"));
+  const IqvObject text = FindText(document.GetPage(2), "See");
+  const std::string before = LinksOf(SavedFile(document));
+  text.SetCoordinates({1000, 5000, 11000, 5600});
+  EXPECT_THAT(LinksOf(SavedFile(document)), AllOf(HasSubstr("WWW.example"), Not(before)));
+  text.Delete();
+  EXPECT_EQ(LinksOf(SavedFile(document)), "");
 }
 
 // ---- Places ----

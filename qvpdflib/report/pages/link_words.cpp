@@ -1,6 +1,7 @@
 #include "report/pages/link_words.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
@@ -69,10 +70,18 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   SortObjects();
   std::vector<Found> found;
   // What is covered by half has its middle there.
-  for (const Entry& words : FindRow(words_, area.top, area.bottom)) {
-    if (CoversHalf(area, words.box)) found.push_back({words.object, true});
+  Entries covered;
+  std::ranges::copy_if(FindRow(words_, area.top, area.bottom), std::back_inserter(covered),
+                       [&](const Entry& words) { return CoversHalf(area, words.box); });
+  if (!covered.empty()) {
+    const float line = std::max(covered.front().box.Height(), 1.0f);
+    std::ranges::stable_sort(covered, {}, [=](const Entry& words) {
+      return std::pair(std::lround(words.middle / line), words.box.left);
+    });
+    for (const Entry& words : covered)
+      found.push_back({words.object, true});
+    return found;
   }
-  if (!found.empty()) return found;
 
   // Words of longer lines.
   ReadLines();

@@ -15,6 +15,7 @@ class qvLinkWords {
     qvPDFObject* object;
     bool is_whole;  // the link covers it, and isn't one of several on it
   };
+  // In the order in which they are read.
   std::vector<Found> FindOn(const qvRectF& area);
 
  private:

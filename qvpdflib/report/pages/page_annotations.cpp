@@ -208,6 +208,7 @@ void qvReportPage::NoteLinks(const Objects& words) {
 }
 
 qvPageLinks* qvReportPage::GetLinks() {
+  if (!interpreted_) return nullptr;
   ReadAnnotations();
   if (has_new_links_) NoteLinks(Objects(objects_.All()));
   return links_.get();

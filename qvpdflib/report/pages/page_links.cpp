@@ -42,6 +42,13 @@ std::vector<qvPoint> Moved(std::vector<qvPoint> points, const qvMatrix& move) {
   return points;
 }
 
+// Are these neighbours in one line?
+bool GoesOnWith(const qvRectF& words, const qvRectF& next) {
+  const float height = std::min(words.Height(), next.Height());
+  const float shared = std::min(words.bottom, next.bottom) - std::max(words.top, next.top);
+  return shared >= height / 2 && next.left >= words.left && next.left - words.right < height;
+}
+
 // Its lines, where the file gives more than a rectangle.
 std::vector<qvRectF> AreasOf(const qvPDFObject& link) {
   const qvRectF box = link.GetCoveredRect();
@@ -188,8 +195,16 @@ std::optional<std::vector<qvLinkPlace>> qvPageLinks::FindPlaces(const qvPDFObjec
         qvLinkPlace{move.BoundsOf(link->place), Moved(object.GetQuadPoints(), move)}};
   }
   std::vector<qvLinkPlace> places;
+  bool follows = false;
   for (const Piece& piece : link->pieces) {
-    if (IsThere(piece, *link)) places.push_back({move_of(piece).BoundsOf(piece.area)});
+    const bool is_there = IsThere(piece, *link);
+    const bool follows_another = std::exchange(follows, is_there);
+    if (!is_there) continue;
+    const qvRectF area = move_of(piece).BoundsOf(piece.area);
+    if (follows_another && GoesOnWith(places.back().rect, area))
+      places.back().rect = places.back().rect.United(area);
+    else
+      places.push_back({area});
   }
   return places;
 }

@@ -3,7 +3,6 @@
 #include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/text.h"
-#include "report/content/reading/page_content.h"
 #include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -18,17 +17,15 @@ std::string LinkToPage(std::size_t index) {
 
 std::vector<DocxLinkArea> zwDocxReadPageLinks(qvReportDoc& document, std::size_t index) {
   std::vector<DocxLinkArea> areas;
-  qvPDFPage* const page = document.Pdf().GetPagePtr(index);
+  const qvRef<qvReportPage> page(document.GetPage(index));
   if (!page) return areas;
-  // Links go with their words.
-  if (qvReportPage* const known = document.PeekPage(index)) known->WriteAnnotations();
-  const qvMatrix to_twips = qvPageToTwips(*page);
-  for (std::size_t i = 0; i < page->GetAnnotCount(); ++i) {
-    auto* const link = dynamic_cast<qvPDFHyperLink*>(page->GetAnnot(i));
+  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
+    auto* const link = dynamic_cast<qvPDFHyperLink*>(object->GetSourceAnnotation().get());
     constexpr std::int32_t is_hidden = 2;
     if (!link || link->F & is_hidden) continue;
-    std::string target = qvGetLinkTarget(*link).ToUTF8();
-    if (!target.empty()) areas.push_back({to_twips.BoundsOf(link->GetRect()), std::move(target)});
+    const std::string target = qvGetLinkTarget(*link).ToUTF8();
+    if (target.empty()) continue;
+    page->WhereShown(*object, [&] { areas.push_back({object->GetCoveredRect(), target}); });
   }
   return areas;
 }
