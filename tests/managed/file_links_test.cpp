@@ -1,5 +1,7 @@
 // Links of an opened file belong to the words that they lay on, whatever happens to these.
+#include <algorithm>
 #include <functional>
+#include <sstream>
 
 #include "tests/managed/links.h"
 #include "tests/managed/sample_page.h"
@@ -86,6 +88,19 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
     }
     EXPECT_EQ(LinksOf(SavedFile(document)), links);
   }
+}
+
+TEST(FileLinks, GoAsFarAsTheirWordsInWhateverOrderAllIsMoved) {
+  IqvDocument document = OpenWithLinks();
+  std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  std::ranges::reverse(objects);
+  for (const IqvObject& object : objects) {
+    Shift(object, 200, 400);
+    std::ostringstream picture;
+    document.DrawPage(1, picture);  // as a window does
+  }
+  EXPECT_THAT(LinksOf(SavedFile(document)),
+              AllOf(HasSubstr("1 19,31,45,43 #page=2"), HasSubstr("1 80,31,110,53 a:lines")));
 }
 
 TEST(FileLinks, AreReadFromTheWordsThatTheyCover) {

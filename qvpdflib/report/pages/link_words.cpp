@@ -25,6 +25,13 @@ bool HasWords(const qvPDFObject& object) {
          object.HasValidText();
 }
 
+// A text that is laid out may say little in a large box.
+qvRectF WhereItSays(const qvPDFObject& object) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  const qvRectF area = text && !text->HasGlyphs() ? text->GetTextArea() : qvRectF();
+  return area.IsEmpty() ? object.GetCoveredRect() : area;
+}
+
 }  // namespace
 
 void qvLinkWords::Sort(Entries& entries) {
@@ -42,7 +49,7 @@ void qvLinkWords::SortObjects() {
   if (std::exchange(are_sorted_, true)) return;
   for (const qvRef<qvPDFObject>& object : objects_) {
     if (object->IsAnnotation()) continue;
-    const qvRectF box = object->GetCoveredRect();
+    const qvRectF box = WhereItSays(*object);
     const bool is_table = object->GetType() == qvObjectTypeTable;
     Entries& entries = is_table ? tables_ : HasWords(*object) ? words_ : shapes_;
     entries.push_back({(box.top + box.bottom) / 2, box, object.get()});

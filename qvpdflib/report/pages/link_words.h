@@ -13,7 +13,7 @@ class qvLinkWords {
 
   struct Found {
     qvPDFObject* object;
-    bool is_whole;  // the link covers it, and isn't one of several on it
+    bool is_whole;  // the link covers all that it says
   };
   // In the order in which they are read.
   std::vector<Found> FindOn(const qvRectF& area);

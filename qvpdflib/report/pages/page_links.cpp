@@ -71,8 +71,8 @@ std::vector<qvRectF> AreasOf(const qvPDFObject& link) {
 bool LeadsElsewhere(const qvPDFObject& words, const qvPDFObject& link, bool is_whole) {
   const qvString& own = words.GetHyperLink();
   if (own.IsEmpty()) return words.IsLinkSet() || words.HasLinkedCharacters();
-  return !is_whole ||
-         !qvGetLinkTarget(static_cast<qvPDFHyperLink&>(*link.GetSourceAnnotation())).IsEqual(own);
+  auto* const of_file = dynamic_cast<qvPDFHyperLink*>(link.GetSourceAnnotation().get());
+  return !is_whole || !of_file || !qvGetLinkTarget(*of_file).IsEqual(own);
 }
 
 }  // namespace
@@ -104,13 +104,17 @@ void qvPageLinks::Note(Objects links, Objects objects) {
     links_.push_back({qvWeak<qvPDFObject>(link.get()), link->GetBoundRect()});
     for (const qvRectF& area : AreasOf(*link)) {
       for (const auto& [object, is_whole] : words.FindOn(area)) {
-        const qvRectF place = object->GetCoveredRect();
-        const qvRectF shared = is_whole ? area.Intersected(place) : area;
-        Add({qvWeak<qvPDFObject>(object), place, shared.IsEmpty() ? area : shared, is_whole},
-            links_.size() - 1);
+        const qvRectF shared = is_whole ? area.Intersected(object->GetCoveredRect()) : area;
+        Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1);
       }
     }
   }
+}
+
+void qvPageLinks::Add(qvPDFObject& words, const qvRectF& area, bool is_whole, std::size_t link) {
+  const qvRectF place = words.GetCoveredRect();
+  const bool stretches = is_whole && 2 * area.Width() >= place.Width();
+  Add({qvWeak<qvPDFObject>(&words), place, area, is_whole, stretches}, link);
 }
 
 void qvPageLinks::Add(Piece piece, std::size_t link) {
@@ -135,7 +139,7 @@ const qvPageLinks::Link* qvPageLinks::Find(const qvPDFObject& link) const {
 // ---- Where links are ----
 
 bool qvPageLinks::IsOnPage(const Link& link) {
-  return link.object && link.object->IsInDocument();
+  return link.object && link.object->IsInDocument() && link.object->IsAnnotation();
 }
 
 bool qvPageLinks::IsThere(const Piece& piece, const Link& link) {
@@ -160,40 +164,57 @@ bool qvPageLinks::StaysTogether(const Link& link) {
   });
 }
 
-// Somebody has placed the link itself: from there it goes on with its words, if these are there.
-// All that lies on a page may be moved one by one, so they may also come after it.
+// How far the words have gone since they were noted.
+qvPointF qvPageLinks::DistanceOf(const Piece& piece) {
+  const qvRectF now = piece.words->GetCoveredRect();
+  return {now.left - piece.place.left, now.top - piece.place.top};
+}
+
+// Somebody has placed the link itself: from there it goes on with its words. All that lies on a
+// page may be moved one by one, though, so that they come after it.
 void qvPageLinks::TakePlace(Link& link) {
   const qvRectF& now = link.object->GetBoundRect();
-  const bool is_placed = now.DistanceOfEdges(link.place) >= 1;
-  if ((!is_placed && !link.is_off) || link.has_parted || !StaysTogether(link)) {
-    link.place = now;
-    return;
-  }
-  const qvMatrix move = is_placed ? MoveBetween(link.place, now, true) : qvMatrix();
-  link.place = now;
+  const qvRectF before = std::exchange(link.place, now);
+  if (now.DistanceOfEdges(before) < 1 || link.has_parted || !StaysTogether(link)) return;
+  const qvPointF words = DistanceOf(link.pieces.front());
+  link.ahead = {link.ahead.x + now.left - before.left - words.x,
+                link.ahead.y + now.top - before.top - words.y};
+  const qvMatrix move = MoveBetween(before, now, true);
+  for (Piece& piece : link.pieces)
+    piece.area = move.BoundsOf(piece.area);
+  StartHere(link);
+}
+
+void qvPageLinks::StartHere(Link& link) {
   link.is_off = true;
   for (Piece& piece : link.pieces) {
-    piece.area = move.BoundsOf(piece.area);
-    link.is_off &= piece.area.Intersected(piece.words->GetCoveredRect()).IsEmpty();
-  }
-  for (Piece& piece : link.pieces)
     piece.place = piece.words->GetCoveredRect();
+    const qvRectF shared = piece.area.Intersected(piece.place);
+    link.is_off &= 2 * shared.Height() < std::min(piece.area.Height(), piece.place.Height()) ||
+                   2 * shared.Width() < std::min(piece.area.Width(), piece.place.Width());
+  }
 }
 
 std::optional<std::vector<qvLinkPlace>> qvPageLinks::FindPlaces(const qvPDFObject& object) {
   Link* const link = Find(object);
   if (!link || link->pieces.empty()) return {};
   TakePlace(*link);
-  if (link->is_off) return {};
   const auto move_of = [](const Piece& piece) {
-    return MoveBetween(piece.place, piece.words->GetCoveredRect(), piece.is_whole);
+    return MoveBetween(piece.place, piece.words->GetCoveredRect(), piece.stretches);
   };
   if (StaysTogether(*link)) {
     const qvMatrix move = move_of(link->pieces.front());
     if (move.IsIdentity()) return {};
+    const qvPointF distance = DistanceOf(link->pieces.front());
+    const qvPointF ahead = std::exchange(link->ahead, {});
+    const bool has_caught_up = ahead != qvPointF() && std::fabs(distance.x - ahead.x) < point &&
+                               std::fabs(distance.y - ahead.y) < point;
+    if (has_caught_up) StartHere(*link);
+    if (has_caught_up || link->is_off) return {};
     return std::vector{
         qvLinkPlace{move.BoundsOf(link->place), Moved(object.GetQuadPoints(), move)}};
   }
+  if (link->is_off) return {};
   std::vector<qvLinkPlace> places;
   bool follows = false;
   for (const Piece& piece : link->pieces) {
@@ -224,6 +245,7 @@ bool qvPageLinks::Settle() {
     object->SetQuadPoints(std::move(places->front().quads));
     object->SetModified(true);
     TakePlace(link);
+    link.ahead = {};
   }
   return are_all_known;
 }
@@ -241,28 +263,29 @@ void qvPageLinks::Transform(const qvMatrix& matrix) {
 // ---- On which words ----
 
 template <class Test>
-qvPDFObject* qvPageLinks::FindLinkOn(const qvPDFObject& object, Test test) const {
+qvPDFObject* qvPageLinks::FindLinkOn(const qvPDFObject& object, Test test) {
   const auto [first, end] = by_words_.equal_range(&object);
   std::size_t topmost = 0;
   qvPDFObject* found = nullptr;
   for (auto entry = first; entry != end; ++entry) {
-    const Link& link = links_[entry->second];
+    Link& link = links_[entry->second];
     const bool is_on_it = std::ranges::any_of(link.pieces, [&](const Piece& piece) {
       return piece.words.get() == &object && test(piece);
     });
-    if (!is_on_it || link.is_off || !IsOnPage(link)) continue;
-    if (found && entry->second < topmost) continue;
+    if (!is_on_it || !IsOnPage(link) || (found && entry->second < topmost)) continue;
+    TakePlace(link);
+    if (link.is_off) continue;
     topmost = entry->second;
     found = link.object.get();
   }
   return found;
 }
 
-qvPDFObject* qvPageLinks::FindOn(const qvPDFObject& object) const {
+qvPDFObject* qvPageLinks::FindOn(const qvPDFObject& object) {
   return FindLinkOn(object, [](const Piece& piece) { return piece.is_whole; });
 }
 
-bool qvPageLinks::IsLinked(const qvPDFObject& object) const {
+bool qvPageLinks::IsLinked(const qvPDFObject& object) {
   return FindLinkOn(object, [](const Piece&) { return true; }) != nullptr;
 }
 
@@ -287,9 +310,10 @@ qvPageLinks::Succession::Succession(qvPageLinks* links) : links_(links) {
       const Piece& piece = link.pieces[number];
       if (!IsThere(piece, link)) continue;
       const qvRectF place = piece.words->GetCoveredRect();
-      const qvMatrix move = MoveBetween(piece.place, place, piece.is_whole);
-      heirs_.push_back(
-          {index, number, {piece.words, place, move.BoundsOf(piece.area), piece.is_whole}});
+      heirs_.push_back({index, number, piece});
+      Piece& present = heirs_.back().piece;
+      present.area = MoveBetween(piece.place, place, piece.stretches).BoundsOf(piece.area);
+      present.place = place;
     }
   }
 }
@@ -319,8 +343,7 @@ void qvPageLinks::Inherit(std::size_t index, std::span<const Heir> heirs, qvLink
       continue;
     }
     for (const auto& [object, is_whole] : words.FindOn(heir.piece.area))
-      Add({qvWeak<qvPDFObject>(object), object->GetCoveredRect(), heir.piece.area, is_whole},
-          index);
+      Add(*object, heir.piece.area, is_whole, index);
   }
   links_[index].place = links_[index].object->GetBoundRect();
   // Without successors the link stays where it is.

@@ -54,9 +54,9 @@ class qvPageLinks {
   void Transform(const qvMatrix& matrix);
 
   // The topmost link of the whole object; null when it has none, or of some of its words only.
-  qvPDFObject* FindOn(const qvPDFObject& object) const;
+  qvPDFObject* FindOn(const qvPDFObject& object);
   // Has it any link, also of some of its words?
-  bool IsLinked(const qvPDFObject& object) const;
+  bool IsLinked(const qvPDFObject& object);
   // Some of the link's words that are there; null without any.
   qvPDFObject* FindWords(const qvPDFObject& link) const;
 
@@ -69,14 +69,17 @@ class qvPageLinks {
     qvWeak<qvPDFObject> words;
     qvRectF place;  // of the words, and below of the link on them, when they were noted
     qvRectF area;
-    bool is_whole;  // the link is that of the whole object
+    bool is_whole;   // the link is that of the whole object
+    bool stretches;  // and covers it, however it grows
   };
   struct Link {
     qvWeak<qvPDFObject> object;
     qvRectF place;
     std::vector<Piece> pieces = {};  // none when there are no words under it
     bool has_parted = false;         // for good
-    bool is_off = false;             // somebody has taken it away from its words
+    // Somebody has moved the link itself so far, and its words may yet follow.
+    qvPointF ahead = {};
+    bool is_off = false;  // so far that they aren't under it any more
   };
   struct Heir {
     std::size_t link;
@@ -86,14 +89,17 @@ class qvPageLinks {
 
   Link* Find(const qvPDFObject& link);
   const Link* Find(const qvPDFObject& link) const;
+  void Add(qvPDFObject& words, const qvRectF& area, bool is_whole, std::size_t link);
   void Add(Piece piece, std::size_t link);
   void Inherit(std::size_t index, std::span<const Heir> heirs, qvLinkWords& words);
   static bool IsOnPage(const Link& link);
   static bool IsThere(const Piece& piece, const Link& link);
   static bool StaysTogether(const Link& link);
+  static qvPointF DistanceOf(const Piece& piece);
   static void TakePlace(Link& link);
+  static void StartHere(Link& link);
   template <class Test>
-  qvPDFObject* FindLinkOn(const qvPDFObject& object, Test test) const;
+  qvPDFObject* FindLinkOn(const qvPDFObject& object, Test test);
 
   std::vector<Link> links_;
   std::unordered_map<const qvPDFObject*, std::size_t> by_link_;

@@ -180,6 +180,7 @@ class qvReportPage : public qvPDFObject {
   void UpdateStructure();
   // All objects but the annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
+  void RemoveLostLinks();
   // Takes the content away with its resources, and its marks in the structure of the document.
   void RemoveContent();
   Objects ReadContent(std::int32_t index);

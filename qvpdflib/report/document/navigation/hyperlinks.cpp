@@ -216,9 +216,9 @@ qvReportPage* PageOf(const qvPDFObject& object) {
 // Null when the file has laid none over the object.
 qvPDFHyperLink* FindLinkOn(const qvPDFObject& object) {
   qvReportPage* const page = object.IsAnnotation() ? nullptr : PageOf(object);
-  const qvPageLinks* const links = page ? page->GetLinks() : nullptr;
+  qvPageLinks* const links = page ? page->GetLinks() : nullptr;
   const qvPDFObject* const link = links ? links->FindOn(object) : nullptr;
-  return link ? static_cast<qvPDFHyperLink*>(link->GetSourceAnnotation().get()) : nullptr;
+  return link ? dynamic_cast<qvPDFHyperLink*>(link->GetSourceAnnotation().get()) : nullptr;
 }
 
 }  // namespace
@@ -231,7 +231,7 @@ qvString qvFindHyperLink(const qvPDFObject& object) {
 
 bool qvHasLinkOfFile(const qvPDFObject& object) {
   qvReportPage* const page = object.IsAnnotation() ? nullptr : PageOf(object);
-  const qvPageLinks* const links = page ? page->GetLinks() : nullptr;
+  qvPageLinks* const links = page ? page->GetLinks() : nullptr;
   return links && links->IsLinked(object);
 }
 
