@@ -152,13 +152,10 @@ void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
   }
 }
 
-std::vector<Link> CollectLinks(std::span<const qvRef<qvPDFObject>> objects) {
+std::vector<Link> LinksOf(qvPDFObject& object) {
   std::vector<Link> links;
-  for (const qvRef<qvPDFObject>& object : objects) {
-    const std::size_t first = links.size();
-    CollectLinks(*object, links);
-    HideLinks(links, first, object->IsHidden());
-  }
+  CollectLinks(object, links);
+  HideLinks(links, 0, object.IsHidden());
   return links;
 }
 
@@ -270,10 +267,8 @@ std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page) {
   LinkMaker maker(*page.GetDocument());
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     if (object->IsAnnotation()) AddCopies(*object, page, made);
-    std::vector<Link> links;
-    CollectLinks(*object, links);
+    const std::vector<Link> links = LinksOf(*object);
     if (links.empty()) continue;
-    HideLinks(links, 0, object->IsHidden());
     // Copies of an object have its link for their own, and so may the page.
     qvPDFHyperLink* const of_file = FindLinkOn(*object);
     const bool is_there = of_file && qvGetLinkTarget(*of_file).IsEqual(object->GetHyperLink());
@@ -289,7 +284,9 @@ std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page) {
 }
 
 void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
-  const std::vector<Link> links = CollectLinks(objects);
+  std::vector<Link> links;
+  for (const qvRef<qvPDFObject>& object : objects)
+    std::ranges::copy(LinksOf(*object), std::back_inserter(links));
   for (std::size_t i = links.empty() ? 0 : page.GetAnnotCount(); i-- > 0;) {
     const auto* const annotation = dynamic_cast<qvPDFHyperLink*>(page.GetAnnot(i));
     const auto lies_there = [&](const Link& link) {
@@ -310,6 +307,8 @@ HRESULT qvReportDoc::AutoHyperlinks(const qvString& prefixes, bool clear_existin
     for (const qvShownLine& line : qvReadShownLines(*this, index))
       CollectLinks(line, beginnings, links);
     if (links.empty()) continue;
+    const qvRef<qvReportPage> known(PeekPage(index));
+    if (known) known->WriteAnnotations();  // for where its links are now
     const std::vector<qvRectF> linked = GetLinkedRects(*page);
     for (const Link& link : links) {
       const qvRectF rect = InPoints(*page, link.area);
@@ -323,7 +322,6 @@ HRESULT qvReportDoc::AutoHyperlinks(const qvString& prefixes, bool clear_existin
       ObjectChanged(*this);
     }
     // From now on they go with these words.
-    const qvRef<qvReportPage> known(PeekPage(index));
     if (known && !std::ranges::all_of(known->PeekObjects(), &qvPDFObject::IsAnnotation)) {
       known->GetObjects();
       known->GetLinks();
@@ -344,17 +342,16 @@ void qvReportDoc::DeleteAllHyperlinks() {
   }
   Pdf().PurgeAnnotations();
   LinkMaker maker(*this);
-  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
-    for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
-      std::vector<Link> links;
-      CollectLinks(*object, links);
-      const auto is_address = [&](const Link& link) {
-        const qvRef<qvPDFAnnot> annotation = maker.Make(link.target);
-        return annotation && annotation->GetKind() == PDFAnnotKind::URLLink;
-      };
-      if (std::ranges::any_of(links, is_address))
-        object->SetAttribute(AttributeId::HyperLink, qvString());
-    }
-  }
+  const auto is_address = [&](const qvString& link) {
+    const qvRef<qvPDFAnnot> annotation = link.IsEmpty() ? nullptr : maker.Make(link);
+    return annotation && annotation->GetKind() == PDFAnnotKind::URLLink;
+  };
+  qvUndoManager* const undo = GetUndoManager();
+  const qvUndoManager::Step as_a_whole(undo);
+  const std::vector<qvPDFObject*> linked = qvFindLinked(*this, is_address);
+  if (undo && !linked.empty()) qvRecordLinks(linked, *undo);
+  for (qvPDFObject* const object : linked)
+    qvChangeLinks(*object,
+                  [&](const qvString& link) { return is_address(link) ? qvString() : link; });
   ObjectChanged(*this);
 }
