@@ -180,6 +180,7 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   if ((options & MergeLayers) && GetVersion() < "1.5") SetVersion("1.5");
   const qvRef<qvPDFCatalog> old_catalog = std::exchange(catalog_, other.catalog_);
   info_ = qvRef<qvPDFCoreObject>(&other.GetInfo());
+  trailer_ = other.trailer_;
   pages_->Remove(0, GetPageCount());
   current_page_ = 0;
   pages_->TakeAll(other.GetPageList());
