@@ -119,6 +119,10 @@ void qvPDFLinearizer::PlaceDocumentObjects() {
   };
   place({"ViewerPreferences", "PageMode", "Threads", "OpenAction", "AcroForm"}, with_document);
   place({"Outlines"}, outlines);
+  const std::uint32_t root = (*keys)["Outlines"].GetNumber();
+  if (root >= places_.size() || places_[root] != outlines) return;
+  outline_root_ = root;
+  is_alone_[root] = true;
 }
 
 void qvPDFLinearizer::PlacePageObjects() {
@@ -184,8 +188,11 @@ void qvPDFLinearizer::MakeUnits() {
   Numbers others;
   for (std::size_t i = 0; i < pages.size(); ++i)
     pages[i].push_back(file_.pages[i]);
+  if (outline_root_) bookmarks.push_back(outline_root_);
   for (std::uint32_t number = 1; number < places_.size(); ++number) {
-    if (is_page_[number] || !file_.source.GetXref().hasOffsetEntry(number)) continue;
+    if (is_page_[number] || number == outline_root_ ||
+        !file_.source.GetXref().hasOffsetEntry(number))
+      continue;
     const std::uint32_t place = places_[number];
     (place == with_document ? document
      : place == shared      ? several

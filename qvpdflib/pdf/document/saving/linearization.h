@@ -97,6 +97,7 @@ class qvPDFLinearizer {
   Numbers places_;
   Numbers unit_of_;
   Numbers new_numbers_;
+  std::uint32_t outline_root_ = 0;  // of the plain file; 0 = it has no group of its own
 
   // ---- The new file: the document's objects, the pages, what pages share, the rest ----
   Numbers order_;  // old numbers
