@@ -86,7 +86,8 @@ class qvPDFLinearizer {
   Numbers references_;
   std::vector<bool> is_alone_;  // a stream, or long
   std::vector<bool> is_page_;
-  Numbers visited_;  // by which walk
+  std::vector<bool> ends_walk_;  // a page, also one that is in no list
+  Numbers visited_;              // by which walk
   std::uint32_t walks_ = 0;
   std::uint64_t steps_ = 0;
   // Where each object goes: to the page with that index, or to one of these.
