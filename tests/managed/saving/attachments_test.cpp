@@ -22,7 +22,7 @@ IqvValue::Objects ListAttachments(const IqvDocument& document) {
 // How many there are, and whose bytes the file has.
 std::string FilesIn(IqvDocument& document) {
   return SavedFile(document).Ask(
-      "(pdfdetach -list {} | grep -o '^[0-9]* emb'; qpdf --qdf --object-streams=disable {} - "
+      "f={}; (pdfdetach -list $f | grep -o '^[0-9]* emb'; qpdf --qdf --object-streams=disable $f - "
       "| strings | grep -o '^secret$\\|^shared$') | xargs");
 }
 
@@ -39,6 +39,22 @@ TEST(TakenOutAttachment, IsGoneUntilAnUndo) {
   ASSERT_TRUE(document.Redo());
   ASSERT_TRUE(all.at(1).Delete(false));
   EXPECT_EQ(FilesIn(document), "1 emb shared\n");
+}
+
+TEST(JoinedAttachments, GoWithTheirPages) {
+  IqvDocument document = OpenWithAttachments(), other = OpenWithAttachments();
+  for (const IqvObject& file : ListAttachments(other))
+    ASSERT_TRUE(file.Delete(false));
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "own.txt", "secret");
+  ASSERT_TRUE(other.CreateObjectEx(qvObjectTypeAttachment, "own", 0, 0)
+                  .Attribute("ReadFromFile")
+                  .SetValue((folder / "own.txt").string()));
+  IqvMemoryStream stream;
+  ASSERT_TRUE(other.Save(stream) && stream.SetPosition(0) && document.Append(stream));
+  EXPECT_EQ(FilesIn(document), "4 emb secret secret shared\n");
+  document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
+  EXPECT_EQ(FilesIn(document), "1 emb secret\n");
 }
 
 TEST(TakenOutAttachment, CanBeLeftOutOfTheList) {

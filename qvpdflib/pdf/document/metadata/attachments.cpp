@@ -102,11 +102,20 @@ qvRemovedAttachment::qvRemovedAttachment(qvPDFDocument& document, const qvString
   associated_ = catalog.Get("AF");
   Dissociate(catalog, object.get());
   file_ = qvRef<qvPDFFileSpecification>(dynamic_cast<qvPDFFileSpecification*>(object.get()));
-  if (file_) bytes_ = std::exchange(file_->EF, {});
+  if (!file_) return;
+  bytes_ = std::exchange(file_->EF, {});
+  file_name_ = std::exchange(file_->F, {});
+  wide_name_ = std::exchange(file_->UF, {});
+  description_ = std::exchange(file_->Desc, {});
 }
 
 void qvRemovedAttachment::PutBack(qvPDFDocument& document) {
-  if (file_) file_->EF = bytes_;
+  if (file_) {
+    file_->EF = bytes_;
+    file_->F = file_name_;
+    file_->UF = wide_name_;
+    file_->Desc = description_;
+  }
   document.GetCatalog().Names->GetEmbeddedFiles().Set(std::string_view(key_), value_);
   if (!associated_.IsEmpty()) document.GetCatalog().Set("AF", associated_);
 }

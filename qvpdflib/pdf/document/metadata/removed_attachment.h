@@ -1,5 +1,5 @@
-// A file that was taken out of a document, with all that brings it back. Its bytes leave the
-// document, too, where a page or an annotation still names the file.
+// A file that was taken out of a document, with all that brings it back. Its bytes and its
+// name leave the document, too, where a page or an annotation still leads to the file.
 #pragma once
 
 #include "pdf/document/metadata/file_specification.h"
@@ -21,5 +21,8 @@ class qvRemovedAttachment {
   qvVariant value_;
   qvRef<qvPDFFileSpecification> file_;
   qvPDFLink<qvPDFSubFileSpecification> bytes_;
+  std::string file_name_;
+  qvString wide_name_;
+  qvString description_;
   qvVariant associated_;  // what the catalog listed before
 };

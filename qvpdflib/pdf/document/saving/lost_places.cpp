@@ -4,6 +4,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/metadata/files_of_pages.h"
 #include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/lost_bookmarks.h"
@@ -53,6 +54,7 @@ void qvPDFLostPlaces::LeaveOutNames() {
   if (qvPDFStructTreeRoot* const structure = catalog.StructTreeRoot.Get())
     qvLeaveOutStructure(*structure, *this, alternates);
   qvLeaveOutThreads(catalog, *this, alternates);
+  qvLeaveOutFilesOfPages(document_, is_written_);
   LeaveOutBookmarks();
 }
 
