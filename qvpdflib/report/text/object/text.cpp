@@ -79,8 +79,9 @@ void qvText::DescribeGlyphs() {
   settings.shape = glyphs_->GetShape();
   settings.single_line = settings.auto_resize = true;
 
-  constexpr float largest_size = 100'000;  // points; what a key can hold
-  const float size = std::min(glyphs_->GetEm() / 20, largest_size);
+  constexpr float largest_size = 100'000;   // points; what a key can hold
+  constexpr float smallest_size = 0.0001F;  // none at all would stand for the usual one
+  const float size = std::clamp(glyphs_->GetEm() / 20, smallest_size, largest_size);
   qvTextStyle style = GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
   style.font_name = qvString::FromBytes(settings.own_font->GetId());
