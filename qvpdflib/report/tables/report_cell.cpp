@@ -90,7 +90,9 @@ HRESULT qvReportCell::Activate(bool activate) {
 
 void qvReportCell::SetContent(const FString& text, const qvTextStyle& style,
                               qvRef<qvPDFFont> font) {
-  text_ = value_ = text;
+  text_ = text;
+  // What a page says is no formula of the host's.
+  value_ = text.GetAt(0) == u'=' ? FString() : text;
   SetTextStyle(style);
   own_font_ = std::move(font);
 }
@@ -145,6 +147,7 @@ FString qvReportCell::InDesignedFormat(const qvString& plain) const {
 }
 
 FString qvReportCell::GetShownText() {
+  if (GetOwner() != this) return {};
   if (value_.IsEmpty() || !GetDocument() || !IsRunning()) return text_;
   // What a user types into a running document has to be seen.
   if (!HasFormula()) return rare_->editable ? InDesignedFormat(value_.GetPlainText()) : text_;

@@ -89,7 +89,7 @@ void qvText::DescribeGlyphs() {
   style.angle = glyphs_->GetAngle();
   SetTextStyle(style);
   SetRichTextFromText(glyphs_->GetText());
-  TakeGlyphPositions(true);
+  if (knows_positions_) TakeGlyphPositions(true);
 }
 
 // Gives the text advances with which its layout stands where the glyphs do. What all characters, or

@@ -27,6 +27,7 @@ void qvText::TakePaint(const qvText& other) {
   if (IsLocked() != other.IsLocked()) SetLocked(other.IsLocked());
   context_ = other.context_;
   mode_ = other.mode_;
+  knows_positions_ = other.knows_positions_;
 }
 
 qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const {
