@@ -21,14 +21,30 @@ int AscentOfPitch(int pitch) {
   return pitch * 4 / 5;
 }
 
+bool IsArabic(char16_t character) {
+  return character >= 0x0600 && qvIsRightToLeft(character);
+}
+
+// An alef that is one sign with the lam before it.
+constexpr char16_t kTakenIn = 0xFFFF;
+
+// From the left, like the run's own. Arabic letters join their neighbours, which changes their
+// widths.
+std::u16string GetShownCharacters(const zwDocxTextWriter& run) {
+  if (std::ranges::none_of(run.text, IsArabic)) return run.text;
+  std::u16string shown(run.text.rbegin(), run.text.rend());
+  shown = qvJoinArabic(shown, kTakenIn);
+  std::ranges::reverse(shown);
+  return shown;
+}
+
 // In the reader's face, before scale and spacing.
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
-  // Faces tell the width of an Arabic letter that stands alone, and joined ones are narrower.
-  if (character >= 0x0600 && qvIsRightToLeft(character)) return static_cast<float>(drawn);
+  if (character == kTakenIn) return 0;
   constexpr float script_size = 0.6f;
   const std::optional<float> ems =
       run.fontWriter->ShownAdvance(character, run.runStyle->Format().face_name);
-  if (!ems) return static_cast<float>(drawn);
+  if (!ems || (*ems == 0 && IsArabic(character))) return static_cast<float>(drawn);
   const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
   if (*ems > 0 || drawn == 0) return *ems * em;
   // Some other face will have it, and those that have nearly all signs are wide.
@@ -214,6 +230,10 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
               : line_count == 1                 ? 6 * blank
                                                 : 2 * blank;
+  // What finds no room at its place is lost, and Arabic faces differ more than others in width.
+  const auto is_arabic = [](auto* run) { return std::ranges::any_of(run->text, IsArabic); };
+  if (!paragraph.IsFlowTag() && std::ranges::any_of(paragraph.runs, is_arabic))
+    slack = std::max(slack, paragraph.Width());
   // Lines would fill the gutter.
   if (paragraph.layout->is_multi_column && line_count > 1) slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
@@ -515,12 +535,13 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   for (const zwDocxTextWriter* run : paragraph.runs) {
     if (IsLeader(*run)) continue;
     Widths& widths = styles[run->runStyle];
+    const std::u16string shown = GetShownCharacters(*run);
     for (std::size_t i = 0; i < run->text.size(); ++i) {
       const int natural = run->naturalAdvances[i];
       const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)
                                              : run->advances[i];
       widths.drawn += static_cast<float>(drawn - run->characterSpacing);
-      widths.shown += ShownGlyphWidth(*run, run->text[i], natural);
+      widths.shown += ShownGlyphWidth(*run, shown[i], natural);
     }
   }
   for (zwDocxTextWriter* run : paragraph.runs) {
@@ -551,8 +572,9 @@ bool zwDocxParagraphSetting::FillLines() {
     else if (item.has_blank)
       filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
+    const std::u16string shown = GetShownCharacters(run);
     for (std::size_t i = 0; i < length; ++i)
-      filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
+      filler.Add(run.text[i], ShownWidth(run, shown[i], run.naturalAdvances[i]));
   }
   filler.EndCell();
   line_count = filler.GetLineCount();

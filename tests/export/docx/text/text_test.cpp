@@ -88,6 +88,18 @@ TEST(DocxRuns, LinesThatAreReadFromTheRightAreWrittenAsTheyWereTyped) {
   }
 }
 
+// "Lists" in letters of half the width that they have in the face which a reader takes.
+TEST(DocxRuns, ArabicOfNarrowFacesFitsAndHasRoom) {
+  const DocxFile file(
+      {{InText("/Span <</ActualText <FEFF064206480627062606450020>>> BDC (iiiii ) Tj "
+               "EMC")}},
+      {{"Special:UseOnlyAbsolutePositioning", "t"}});
+  const int width = 5 * 11 * 20 * 222 / 1000;
+  EXPECT_THAT(file.Attributes("w:w", "w:val"),
+              ElementsAre(testing::Truly([](auto& percent) { return std::stoi(percent) < 70; })));
+  EXPECT_GE(std::stoi(file.Attributes("w:framePr", "w:w").at(0)), 2 * width);
+}
+
 TEST(DocxRuns, InvisibleTextIsKeptWhenAskedFor) {
   const DocxFile file({{InText("3 Tr (recognised) Tj")}},
                       {{"Special:OCRFromPDFRenderingMode", "3"}});
