@@ -36,8 +36,8 @@ struct qvTextLayout {
   bool single_line = false;     // never broken
   bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
   bool masked = false;          // a password: each character shows as "*"
-  // The last paragraph runs on in the last line that fits. Where a further one follows, lines go on
-  // below the box: nothing is ever left out.
+  // A word that is wider than the box stays whole where the box has room for one line only: a part
+  // of a number would be another number. Further lines go on below the box: nothing is left out.
   bool limited_to_box = false;
   bool right_to_left = false;  // the first character of a line stands at its right
   // Without it: words of such letters are joined and set from the right all the same.
