@@ -55,6 +55,11 @@ qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
   return About(origin, shape.Then(qvMatrix::Rotation(-angle / 10)));
 }
 
+void qvReadAsTyped(qvTextLayout& layout, const qvString& text) {
+  layout.right_to_left = text.IsUnicode() && qvIsReadFromRight(text.ToWide());
+  layout.orders_words = !layout.right_to_left;
+}
+
 qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout)
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);

@@ -49,6 +49,9 @@ struct qvTextLayout {
   COLORREF background = qvNoColor;  // behind characters that have none of their own
 };
 
+// For text that a host or a user has typed: its letters say from which side it is read.
+void qvReadAsTyped(qvTextLayout& layout, const qvString& text);
+
 class qvFormatText {
  public:
   qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout);
