@@ -164,7 +164,7 @@ bool qvText::IsOwnFont(const qvString& key) const {
 }
 
 bool qvText::MayOverflow() const {
-  return !glyphs_ && GetText()->ToWide().find_first_of(u"\r\n") != std::u16string::npos;
+  return !glyphs_ && !NeedSettings().single_line;
 }
 
 qvTextLayout qvText::GetTextLayout() const {
