@@ -289,7 +289,8 @@ class qvEditableContent::Plan {
       indexes.push_back(content.FindElement(*object));
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
-    if (std::ranges::find(keeps_place, false) != keeps_place.end()) CountTagged(indexes);
+    if (std::ranges::find(keeps_place, false) != keeps_place.end())
+      CountTagged(indexes, keeps_place);
     for (std::size_t i = 0; i < objects.size(); ++i)
       keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
@@ -356,15 +357,16 @@ class qvEditableContent::Plan {
     return mark;
   }
 
-  void CountTagged(const std::vector<std::size_t>& present) {
+  void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place) {
     for (const Element& element : content_.elements_) {
       for (const qvContentMark* tag = element.mark.get(); tag; tag = tag->outer.get())
         ++tagged_[tag].all;
     }
-    for (const std::size_t index : present) {
-      const qvContentMark* tag = index == none ? nullptr : content_.elements_[index].mark.get();
+    for (std::size_t i = 0; i < present.size(); ++i) {
+      if (!keeps_place[i]) continue;
+      const qvContentMark* tag = content_.elements_[present[i]].mark.get();
       for (; tag; tag = tag->outer.get())
-        ++tagged_[tag].present;
+        tagged_[tag].stays = true;
     }
   }
 
@@ -382,14 +384,14 @@ class qvEditableContent::Plan {
          [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) { Draw(dc, objects); }});
   }
 
-  // A tag may stand in the content once. It goes with the strangers that are all it has left, and
-  // stays where it is otherwise.
+  // A tag may stand in the content once. It stays with what keeps its place, and else goes with the
+  // first strangers that follow each other.
   void TakeTagsAlong() {
     for (auto next = strangers_.begin(); next != strangers_.end();) {
       const auto first = next;
       const qvContentMark* const tag = first->tag;
       next = std::find_if(first, strangers_.end(), [=](const auto& one) { return one.tag != tag; });
-      const bool goes_along = tag && IsAllOf(*tag, static_cast<std::size_t>(next - first));
+      const bool goes_along = tag && TakeAway(*tag, static_cast<std::size_t>(next - first));
       if (goes_along) cuts.push_back(tag->end + content_.shift_);
       for (Stranger& stranger : std::span(first, next)) {
         if (!goes_along) stranger.tag = nullptr;
@@ -401,10 +403,11 @@ class qvEditableContent::Plan {
     }
   }
 
-  bool IsAllOf(const qvContentMark& tag, std::size_t count) {
-    const Tagged& tagged = tagged_[&tag];
-    const bool says_words_that_left = HasActualText(&tag) && tagged.present < tagged.all;
-    return count == tagged.present && !says_words_that_left;
+  bool TakeAway(const qvContentMark& tag, std::size_t count) {
+    Tagged& tagged = tagged_[&tag];
+    // It may say words for all of them.
+    if (tagged.stays || (HasActualText(&tag) && count < tagged.all)) return false;
+    return tagged.stays = true;
   }
 
   bool StandsForText(std::size_t index) const {
@@ -478,11 +481,11 @@ class qvEditableContent::Plan {
   std::vector<bool> keeps_words_;    // the same: it says in its marks what it said
   std::vector<Stranger> strangers_;  // since the last object that keeps its place
   struct Tagged {
-    std::size_t all = 0;
-    std::size_t present = 0;
+    std::size_t all = 0;  // elements within the mark
+    bool stays = false;   // with one of them
   };
-  std::unordered_map<const qvContentMark*, Tagged> tagged_;  // elements within each mark
-  std::size_t last_end_ = 0;                                 // of that one
+  std::unordered_map<const qvContentMark*, Tagged> tagged_;
+  std::size_t last_end_ = 0;  // of that one
   std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
 };
 
