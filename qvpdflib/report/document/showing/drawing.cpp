@@ -216,7 +216,8 @@ class PageDrawing {
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
       actual_texts.GoTo(*object);
-      if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
+      if (!LiesOutside(*object, dc_.visible))
+        page.WhereShown(*object, [&] { document.DrawObject(dc_, *object); });
       if (object->GetSelected()) selected_.push_back(object);
     }
   }
