@@ -196,6 +196,16 @@ TEST(Editing, ScaledNumberedAndClearedPages) {
   EXPECT_EQ(file.Show(Reader::Mu).ColorAt(2500, 2500), red);
 }
 
+TEST(Editing, NumbersAndFramesAreReadAsTheyWereTyped) {
+  IqvDocument document = MakePages(1);
+  const IqvObject frame = document.GetPage(1).CreateObject(qvObjectTypeFrame);
+  frame.SetCoordinates({1000, 3000, 5000, 4000});
+  ASSERT_TRUE(frame.Attribute("Text").SetValue("שלום"));
+  ASSERT_TRUE(document.SetPageNumbering(IqvPageNumbersPosition::qvPageNumbersPositionBottomCenter,
+                                        "Arial,10", 0, 200, 0, 1, "עמוד #page"));
+  EXPECT_THAT(SavedFile(document).Texts().at(0), AllOf(HasSubstr("שלום"), HasSubstr("עמוד")));
+}
+
 TEST(Editing, ALayerThatIsOffHidesItsObjects) {
   IqvDocument document = MakePages(1);
   const IqvObject text = AddText(document.GetPage(1), "draft", {1000, 3000, 5000, 3400});

@@ -332,9 +332,10 @@ class PageFormat : public qvUndoManager::qvStackItem {
 // A page that was added or deleted.
 class PagePresence : public qvUndoManager::qvStackItem {
  public:
+  // The list is asked for the index: the page itself would have all others numbered.
   PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
       : page_(page.Pdf()),
-        index_(static_cast<std::size_t>(page.GetPage())),
+        index_(page.GetDocument()->Pdf().GetPageIndex(page.Pdf())),
         is_there_(is_there),
         bookmarks_(std::move(bookmarks)) {}
 
@@ -358,7 +359,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
   }
 
   void TakeOut(qvReportDoc& document) {
-    index_ = document.Pdf().GetPageIndex(page_.get());  // without having all others numbered
+    index_ = document.Pdf().GetPageIndex(page_.get());
     bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);
