@@ -24,6 +24,8 @@ IqvOpenError ErrorOf(PDFOpenResult result) {
   switch (result) {
     case PDFOpenResult::Opened:
       return IqvOpenError::None;
+    case PDFOpenResult::Incomplete:
+      return IqvOpenError::Incomplete;
     case PDFOpenResult::CannotRead:
       return IqvOpenError::CannotRead;
     case PDFOpenResult::NotPDF:
@@ -51,10 +53,11 @@ bool OpenWith(const IqvDocument& handle, Open open) {
       Call::FailWithCaught();
     }
     if (Call::HasFailed()) session.open_error = IqvOpenError::CannotRead;
-    session.open_failure =
-        session.open_error == IqvOpenError::Damaged ? document.GetOpenFailure() : "";
-    // The pages that a job made before its error stay.
-    if (session.open_error != IqvOpenError::None && !is_template && session.open_failure.empty())
+    const bool is_incomplete = session.open_error == IqvOpenError::Incomplete;
+    session.open_failure = is_incomplete || session.open_error == IqvOpenError::Damaged
+                               ? document.GetOpenFailure()
+                               : "";
+    if (session.open_error != IqvOpenError::None && !is_incomplete && !is_template)
       document.ClearAllButErrors();
     return session.open_error == IqvOpenError::None;
   });
@@ -241,6 +244,7 @@ std::string IqvDocument::OpenErrorText() const {
     case IqvOpenError::NotPDF:
       return "not a PDF document";
     case IqvOpenError::Damaged:
+    case IqvOpenError::Incomplete:
       return session_->open_failure.empty() ? "damaged beyond repair" : session_->open_failure;
     case IqvOpenError::WrongPassword:
       return "wrong password";

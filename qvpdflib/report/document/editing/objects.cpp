@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "report/document/editing/edit_steps.h"
+#include "report/document/editing/object_parcel.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/attachment.h"
 #include "report/document/names/joined_ids.h"
@@ -110,6 +111,7 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
     ApplyDefaultAttributes(*made);
     SetSubType(*made, request.sub_type);
   } else if (drawable) {
+    qvTellWords(static_cast<const qvPDFObject&>(*request.source), *drawable);
     drawable->MakeIndependent();
   }
   made->SetName(request.name);

@@ -81,16 +81,15 @@ class Change : public qvUndoManager::qvStackItem {
     if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
+  // A field and its widgets show each other's state: all are noted before the first one changes.
   void Replay() override {
-    for (auto& [object, other] : entries_) {
-      if (!object->IsInDocument()) continue;
-      qvReportDoc& document = *object->GetDocument();
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
-      const qvRectF place = object->GetBoundRect();
-      std::exchange(other, Snapshot(*object)).Restore(*object);
-      qvTakeLinkAlong(*object, place);
-      document.ObjectChanged(*object);
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+    std::vector<std::pair<Entry*, Snapshot>> present;
+    for (Entry& entry : entries_) {
+      if (entry.object->IsInDocument()) present.emplace_back(&entry, Snapshot(*entry.object));
+    }
+    for (auto& [entry, now] : present) {
+      if (entry->object->IsInDocument())
+        Restore(*entry->object, std::exchange(entry->other, std::move(now)));
     }
   }
 
@@ -105,6 +104,17 @@ class Change : public qvUndoManager::qvStackItem {
     qvRef<qvPDFObject> object;
     Snapshot other;
   };
+
+  static void Restore(qvPDFObject& object, const Snapshot& other) {
+    qvReportDoc& document = *object.GetDocument();
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+    const qvRectF place = object.GetBoundRect();
+    other.Restore(object);
+    qvTakeLinkAlong(object, place);
+    document.ObjectChanged(object);
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+  }
+
   std::vector<Entry> entries_;
 };
 

@@ -89,7 +89,7 @@ void qvText::DescribeGlyphs() {
   style.angle = glyphs_->GetAngle();
   SetTextStyle(style);
   SetRichTextFromText(glyphs_->GetText());
-  TakeGlyphPositions(true);
+  if (knows_positions_) TakeGlyphPositions(true);
 }
 
 // Gives the text advances with which its layout stands where the glyphs do. What all characters, or
@@ -165,7 +165,7 @@ bool qvText::IsOwnFont(const qvString& key) const {
 }
 
 bool qvText::MayOverflow() const {
-  return !glyphs_ && GetText()->ToWide().find_first_of(u"\r\n") != std::u16string::npos;
+  return !glyphs_ && !NeedSettings().single_line;
 }
 
 qvTextLayout qvText::GetTextLayout() const {
@@ -184,6 +184,7 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.breaks_words = settings.breaks_words;
   layout.limited_to_box = !settings.auto_resize;
   layout.right_to_left = settings.right_to_left;
+  layout.orders_words = false;  // the text can be in the order of a page that was read
   layout.quarter_turns = settings.vertical ? 1 : 0;
   layout.flip_horizontal = settings.flip_horizontal;
   layout.flip_vertical = settings.flip_vertical;
