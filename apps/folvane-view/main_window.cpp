@@ -90,6 +90,7 @@ bool OpenAskingForPassword(IqvDocument& document, const std::filesystem::path& f
                            QWidget* parent) {
   std::string password;
   while (!document.Open(file, password)) {
+    if (document.OpenError() == IqvOpenError::Incomplete) return true;
     if (document.OpenError() != IqvOpenError::WrongPassword) return false;
     bool is_given = false;
     password =
@@ -147,6 +148,8 @@ std::string MainWindow::Open(const std::filesystem::path& file) {
   ShowState();  // at once, for an empty line at the lower edge would be lower
   show();
   shown_->setFocus();
+  if (document.OpenError() == IqvOpenError::Incomplete)
+    shown_->ShowMessage(document.OpenErrorText(), "Not complete");
   return {};
 }
 

@@ -23,7 +23,7 @@ std::optional<int> psDSCInfo::Rotation() const {
     if (view.a == 1 && view.d == 1) return 0;
     if (view.b == 1 && view.c == -1) return 90;
   }
-  return landscape ? std::nullopt : std::optional(0);
+  return page_landscape.value_or(landscape) ? std::nullopt : std::optional(0);
 }
 
 void psTextDirections::Add(const qvMatrix& matrix) {
@@ -56,17 +56,24 @@ void psOutput::Emit(psOutputRecord record) {
   capture_->records_.push_back(std::move(record));
 }
 
-void psOutput::EmitPage(bool is_end) {
+void psOutput::EmitPageSetup() {
+  EmitPage({});
+}
+
+void psOutput::EmitPageEnd(bool stays) {
+  EmitPage({.is_end = true, .number = ps_.Graphics().page_count + 1, .stays = stays});
+}
+
+void psOutput::EmitPage(psPageRecord page) {
   if (ps_.GState().null_device || capture_) return;
   const psPageDevice& device = *ps_.GState().device;
-  client_.OnPage({.is_end = is_end,
-                  .number = is_end ? ps_.Graphics().page_count + 1 : 0,
-                  .width = device.width,
-                  .height = device.height,
-                  .size_was_set = device.size_was_set,
-                  .rotation = ps_.document_info.Rotation(),
-                  .text = std::exchange(text_, {})},
-                 ps_.document_info);
+  page.width = device.width;
+  page.height = device.height;
+  page.size_was_set = device.size_was_set;
+  page.rotation = ps_.document_info.Rotation();
+  page.has_rotation_at_end = ps_.document_info.HasRotationAtEnd();
+  page.text = page.stays ? text_ : std::exchange(text_, {});
+  client_.OnPage(page, ps_.document_info);
 }
 
 void psOutput::CountGlyph(const qvMatrix& to_page) {

@@ -26,6 +26,11 @@ struct psPaintRecord {
 
 // The samples of all components together, rows padded to whole bytes, and always complete.
 struct psSamples {
+  std::uint64_t RowBytes() const {
+    return (static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(components * bits) + 7) /
+           8;
+  }
+
   int width = 0;
   int height = 0;
   int bits = 8;  // 1, 2, 4, 8, 12 or 16
@@ -51,7 +56,10 @@ struct psImageRecord {
   bool Interpolate = false;
   bool is_mask = false;
   psColorSpaceRef space;  // of a picture
-  psColorRef color;       // of a mask
+  // Of a picture with parts that aren't painted: those where this has a 1. It covers the picture,
+  // but may have more samples than that, or fewer.
+  std::shared_ptr<const psSamples> mask;
+  psColorRef color;  // of a mask
   psClipRef clip;
   std::optional<Letter> letter;
 };
@@ -90,14 +98,19 @@ struct psDSCInfo {
   bool has_box_at_end = false;
   std::string creator, creation_date, title, notice, document_data, intended_for;
   bool landscape = false;
+  bool is_in_page = false;              // a "Page" comment was met
+  bool has_orientation_at_end = false;  // it was announced, and hasn't come yet
+  std::optional<bool> page_landscape;   // of the present page, where it has a comment of its own
   std::optional<qvMatrix> viewing_orientation;
   int language_level = 0;
   int pages = 0;
   bool is_eps = false;            // the first line says "EPSF"
   bool has_eps_preamble = false;  // a "%MSEPS Preamble" line was met
 
-  // 0 or 90 degrees. Empty for a landscape job: its pages stand as their text runs.
+  // Of the present page: 0 or 90 degrees. Empty for a landscape one, which stands as its text runs.
   std::optional<int> Rotation() const;
+  // Only the job's last comments say it.
+  bool HasRotationAtEnd() const { return has_orientation_at_end && !page_landscape; }
 };
 
 // Glyphs by the way that they run on the page: to the right, up, to the left, down.
@@ -114,13 +127,15 @@ struct psTextDirections {
 struct psPageRecord {
   // False: the page device was set up, at the start or by the job. True: a page is complete.
   bool is_end = false;
-  int number = 0;  // of a complete page, from 1
+  int number = 0;      // of a complete page, from 1
+  bool stays = false;  // the next page begins with all that this one shows
   // Of the page device: Letter unless the job has set a size.
   double width = 0;
   double height = 0;
   bool size_was_set = false;
-  std::optional<int> rotation = 0;  // as the comments say it
-  psTextDirections text;
+  std::optional<int> rotation = 0;   // as the comments say it
+  bool has_rotation_at_end = false;  // they will do so at the end of the job
+  psTextDirections text = {};
 };
 
 // Called on the interpreter's thread, inside the operator. A function may throw a psError (for

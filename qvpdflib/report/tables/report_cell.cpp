@@ -6,7 +6,6 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
-#include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 
 qvReportCell::qvReportCell(qvReportRow& row)
@@ -124,8 +123,7 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   qvTextLayout layout = qvPDFObject::GetTextLayout();
   const qvTableGrid* const grid = GetGrid();
   layout.single_line = single_line_;
-  layout.right_to_left = text_.IsUnicode() && qvIsReadFromRight(text_.GetPlainText().ToWide());
-  layout.orders_words = !layout.right_to_left;
+  qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
   return layout;
 }

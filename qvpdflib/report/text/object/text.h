@@ -55,6 +55,8 @@ class qvText : public qvPDFObject {
   bool HasBox() const;  // a border or a background
   // The texts that these make are on no page and have no name. The first is painted like this one.
   qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const;
+  // Of a text with glyphs: it goes where no marked content says them.
+  void SetGlyphWords(qvGlyphWords words);
   qvRef<qvText> MakeCopy() const;
   // All that is seen of the other one.
   void TakeLook(const qvText& other);

@@ -38,6 +38,10 @@ qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords w
   return made;
 }
 
+void qvText::SetGlyphWords(qvGlyphWords words) {
+  glyphs_ = std::make_shared<const qvTextGlyphs>(glyphs_->AsShown(), std::move(words));
+}
+
 qvRef<qvText> qvText::MakeCopy() const {
   auto copy = qvMakeRef<qvText>(GetDocument());
   copy->TakeLook(*this);
