@@ -136,13 +136,13 @@ bool RefusesStream(Session& session, const IqvStream& stream) {
   return true;
 }
 
-bool FinishSave(Session& session, qvPDFSaveResult result, IqvStream* stream) {
+bool FinishSave(Session& session, qvPDFSaveResult result, WrittenFile* file) {
   session.save_result = result;
-  if (!result || !stream) return bool(result);
+  if (!result || !file) return bool(result);
   // Not saved before the stream says so, which may also throw.
   session.save_result = {PDFSaveError::CannotWrite};
   session.Document().qvPDFObject::SetModified(true);
-  if (!stream->Flush()) return false;
+  if (!file->End()) return false;
   session.save_result = result;
   session.Document().SetModified(false);
   return true;
@@ -150,9 +150,10 @@ bool FinishSave(Session& session, qvPDFSaveResult result, IqvStream* stream) {
 
 bool StartJob(Session& session, int handle, std::shared_ptr<IqvStream> stream) {
   if (RefusesStream(session, *stream)) return false;
-  auto job = session.Document().StartSave(Adapt(stream, StreamAccess::Write));
+  WrittenFile file(std::move(stream));
+  auto job = session.Document().StartSave(file.Target());
   if (!job) return false;
-  session.save_jobs[handle] = {std::move(stream), std::move(job)};
+  session.save_jobs.insert_or_assign(handle, Session::SaveJob{std::move(file), std::move(job)});
   return true;
 }
 
@@ -166,7 +167,7 @@ bool SavePageOfJob(const IqvDocument& document, int handle, int page_number) {
 bool EndJob(const IqvDocument& document, int handle) {
   return WithDocumentAtRest(document, [&](qvReportDoc&, Session& session) {
     const auto ended = session.save_jobs.extract(handle);
-    return ended && FinishSave(session, ended.mapped().job->EndSave(), ended.mapped().stream.get());
+    return ended && FinishSave(session, ended.mapped().job->EndSave(), &ended.mapped().file);
   });
 }
 
@@ -320,9 +321,8 @@ bool IqvDocument::Save(IqvStream& stream, IqvFileSaveOption option) {
     NeedWritable(&stream);
     if (RefusesStream(session, stream)) return false;
     ChooseOption(session, option);
-    const qvPDFSaveResult result =
-        document.SaveToStream(Adapt(Borrow(stream), StreamAccess::Write));
-    return FinishSave(session, result, &stream);
+    WrittenFile file(stream);
+    return FinishSave(session, document.SaveToStream(file.Target()), &file);
   });
 }
 

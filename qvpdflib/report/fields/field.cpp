@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "pdf/document/navigation/actions.h"
@@ -203,10 +204,33 @@ const std::vector<qvFieldEx::Keys*>& qvFieldEx::ListWidgets() {
   return listed_widgets_;
 }
 
+// After a merge, a host may still hold the object that a widget was on the former page.
+bool qvFieldEx::Shows(const qvFieldWidget& known) const {
+  return !is_in_form_ || known.GetPage() != no_page;
+}
+
 std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
+  std::unordered_map<const Keys*, qvFieldWidget*> known;
+  const auto note_known = [&] {
+    for (qvFieldWidget* const widget : known_widgets_) {
+      if (Shows(*widget)) known.emplace(&widget->GetKeys(), widget);
+    }
+  };
+  std::vector<qvRef<Keys>> all, missing;
+  note_known();
+  for (Keys* const keys : keys_->GetWidgets()) {
+    all.emplace_back(keys);
+    if (!known.contains(keys)) missing.emplace_back(keys);
+  }
+  if (qvForm* const form = missing.empty() ? nullptr : GetForm()) {
+    form->ReadPagesOf(missing);
+    known.clear();
+    note_known();
+  }
   std::vector<qvRef<qvFieldWidget>> widgets;
-  for (std::size_t i = 0, count = GetWidgetCount(); i < count; ++i) {
-    if (qvFieldWidget* const widget = GetWidget(i)) widgets.emplace_back(widget);
+  for (const qvRef<Keys>& keys : all) {
+    if (const auto found = known.find(keys.get()); found != known.end())
+      widgets.emplace_back(found->second);
   }
   return widgets;
 }
@@ -216,9 +240,7 @@ qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
   if (index >= all.size()) return nullptr;
   const qvRef<Keys> wanted(all[index]);
   const auto is_it = [&](const qvFieldWidget* known) {
-    // After a merge, a host may still hold the object that it was on the former page.
-    const bool is_stale = is_in_form_ && known->GetPage() == no_page;
-    return &known->GetKeys() == wanted.get() && !is_stale;
+    return &known->GetKeys() == wanted.get() && Shows(*known);
   };
   const auto find = [&]() -> qvFieldWidget* {
     if (index < known_widgets_.size() && is_it(known_widgets_[index])) return known_widgets_[index];
@@ -226,7 +248,7 @@ qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
     return found == known_widgets_.end() ? nullptr : *found;
   };
   if (qvFieldWidget* const known = find()) return known;
-  if (qvForm* const form = GetForm()) form->ReadPageOf(*wanted);
+  if (qvForm* const form = GetForm()) form->ReadPagesOf({wanted});
   return find();
 }
 
@@ -255,7 +277,7 @@ std::vector<qvRef<qvFieldEx>> qvFieldEx::GetShownFields() const {
 
 // ---- The value ----
 
-HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
+HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget) {
   if (value.IsEqualA("undefined")) return S_FALSE;
   if (GetDocument() && !qvPermits(*GetDocument(), qvRight::FillForms)) return E_ACCESSDENIED;
   const qvRef<qvFieldEx> alive(this);
@@ -274,8 +296,9 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo u
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;
     if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
+    if (HasValue(event.value, clicked.get())) return S_OK;
   }
-  if (undo == Undo::Record) RecordChange();
+  RecordChange();
   Store(event.value, clicked.get());
   if (qvForm* const form = GetForm()) form->Calculate();
   Format();
@@ -284,10 +307,12 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo u
 
 HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
   if (Has(PDFFieldFlag::ReadOnly)) return E_ACCESSDENIED;
-  if (GetType() == qvObjectTypeButtonFormField) return SetValue(text, widget, Undo::Record);
+  if (GetType() == qvObjectTypeButtonFormField) return SetValue(text, widget);
   const qvRef<qvFieldEx> alive(this);
   const qvString old = GetValue();
   qvFieldEvent typed{.value = old, .change = text, .selection_end = old.GetLength()};
+  // Scripts know an item by what it shows.
+  if (GetType() == qvObjectTypeChoiceFormField) FitValue(typed.change, nullptr);
   Dispatch(typed);
   if (!typed.result) return E_ABORT;
 
@@ -296,7 +321,7 @@ HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
   commit.value.Append(old.Mid(typed.selection_end));
   if (!FitValue(commit.value, nullptr)) return E_INVALIDARG;
   Dispatch(commit);
-  return commit.result ? SetValue(commit.value, nullptr, Undo::Record) : E_ABORT;
+  return commit.result ? SetValue(commit.value) : E_ABORT;
 }
 
 bool qvFieldEx::StoreValue(const qvString& value, const Keys* widget) {
@@ -359,6 +384,7 @@ bool qvFieldEx::SetAction(std::string_view trigger, qvRef<qvAction> action) {
   for (std::size_t i = 0; i < std::size(triggers); ++i) {
     if (trigger != triggers[i].name) continue;
     const qvRef<qvFieldEx> alive(this);
+    RecordChange();
     GetActionReference(static_cast<Trigger>(i)) = {action, action ? action->GetSharedName() : ""};
     WriteActions();
     Changed();
@@ -395,8 +421,7 @@ void qvFieldEx::Calculate() {
   const qvString before = GetValue();
   qvFieldEvent event{.kind = Trigger::Calculate, .value = before};
   // A script that leaves the event alone may have given the field its value itself.
-  if (Dispatch(event) && event.result && !event.value.IsEqual(before))
-    SetValue(event.value, nullptr, Undo::Record);
+  if (Dispatch(event) && event.result && !event.value.IsEqual(before)) SetValue(event.value);
 }
 
 // A format refuses nothing; without a result, the value is shown as it is.
@@ -436,8 +461,7 @@ bool qvFieldEx::IsValueRow(const Attribute& row) {
 // A value that is refused leaves no level of undo.
 HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
                                      qvFieldWidget* widget) {
-  return row.Id == FieldAttributeId::Value ? SetValue(text, widget, Undo::Record)
-                                           : EnterValue(text, widget);
+  return row.Id == FieldAttributeId::Value ? SetValue(text, widget) : EnterValue(text, widget);
 }
 
 // The widgets may differ, and all take the value.

@@ -80,12 +80,11 @@ class qvFieldEx : public qvPDFObject {
   bool HasAlready(qvString value, const Keys* widget) const {
     return FitValue(value, widget) && HasValue(value, widget);
   }
-  // Has it validated, the form calculated and the text formatted. The widget is the one that was
-  // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
-  // S_FALSE for "undefined", which is how a script says that it has no value.
-  enum class Undo { ByCaller, Record };
-  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr,
-                   Undo undo = Undo::ByCaller);
+  // Has it validated, the form calculated and the text formatted, all as one level of undo, which
+  // is recorded only when the field takes the value. The widget is the one that was clicked.
+  // E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses; S_FALSE
+  // for "undefined", which is how a script says that it has no value.
+  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
   // Does what a user does who types the text over the old one, and leaves the field. E_ACCESSDENIED
   // for a field that users can't change.
   HRESULT EnterValue(const qvString& text, qvFieldWidget* widget = nullptr);
@@ -163,6 +162,7 @@ class qvFieldEx : public qvPDFObject {
 
   qvForm* GetForm() const;
   qvUndoManager* GetUndoManager() const;
+  bool Shows(const qvFieldWidget& known) const;
   void Store(const qvString& value, const Keys* widget);
   HRESULT SetValueAttribute(const Attribute& row, const qvString& text, qvFieldWidget* widget);
   static bool IsValueRow(const Attribute& row);

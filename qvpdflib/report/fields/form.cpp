@@ -11,6 +11,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
+#include "report/fields/field_lists.h"
 #include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
@@ -296,8 +297,10 @@ std::vector<qvRef<qvFieldEx>> qvForm::GetCalculationOrder() {
   const qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form || form->CO.IsEmpty()) return order;
   ReadTree();
+  std::unordered_set<const Keys*> met;
   for (std::size_t i = 0; i < form->CO.GetCount(); ++i) {
     Keys* const keys = form->CO.Get(i);
+    if (!met.insert(keys).second) continue;
     if (keys && !in_tree_.contains(keys)) ReadPages();
     if (in_tree_.contains(keys)) order.emplace_back(&GetField(*keys));
   }
@@ -318,8 +321,7 @@ void qvForm::SetCalculationIndex(const qvFieldEx& field, std::optional<std::size
   ReadTree();
   if (index == GetCalculationIndex(field)) return;
   qvPDFObjArray<Keys>& order = NeedDictionary().CO;
-  while (const std::optional<std::size_t> old = GetCalculationIndex(field))
-    order.RemoveAt(*old);
+  qvKeepFields(order, [&](Keys* one) { return !one || one->FindNamed() != &field.GetKeys(); });
   field.keys_->calculation_rank = 0;
   SetChanged();
   if (!index) return;

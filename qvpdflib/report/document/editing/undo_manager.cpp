@@ -81,16 +81,15 @@ class Change : public qvUndoManager::qvStackItem {
     if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
+  // A field and its widgets show each other's state: all are noted before the first one changes.
   void Replay() override {
-    for (auto& [object, other] : entries_) {
-      if (!object->IsInDocument()) continue;
-      qvReportDoc& document = *object->GetDocument();
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
-      const qvRectF place = object->GetBoundRect();
-      std::exchange(other, Snapshot(*object)).Restore(*object);
-      qvTakeLinkAlong(*object, place);
-      document.ObjectChanged(*object);
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+    std::vector<std::pair<Entry*, Snapshot>> present;
+    for (Entry& entry : entries_) {
+      if (entry.object->IsInDocument()) present.emplace_back(&entry, Snapshot(*entry.object));
+    }
+    for (auto& [entry, now] : present) {
+      if (entry->object->IsInDocument())
+        Restore(*entry->object, std::exchange(entry->other, std::move(now)));
     }
   }
 
@@ -105,6 +104,17 @@ class Change : public qvUndoManager::qvStackItem {
     qvRef<qvPDFObject> object;
     Snapshot other;
   };
+
+  static void Restore(qvPDFObject& object, const Snapshot& other) {
+    qvReportDoc& document = *object.GetDocument();
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+    const qvRectF place = object.GetBoundRect();
+    other.Restore(object);
+    qvTakeLinkAlong(object, place);
+    document.ObjectChanged(object);
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+  }
+
   std::vector<Entry> entries_;
 };
 
@@ -322,9 +332,10 @@ class PageFormat : public qvUndoManager::qvStackItem {
 // A page that was added or deleted.
 class PagePresence : public qvUndoManager::qvStackItem {
  public:
+  // The list is asked for the index: the page itself would have all others numbered.
   PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
       : page_(page.Pdf()),
-        index_(static_cast<std::size_t>(page.GetPage())),
+        index_(page.GetDocument()->Pdf().GetPageIndex(page.Pdf())),
         is_there_(is_there),
         bookmarks_(std::move(bookmarks)) {}
 
@@ -348,7 +359,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
   }
 
   void TakeOut(qvReportDoc& document) {
-    index_ = document.Pdf().GetPageIndex(page_.get());  // without having all others numbered
+    index_ = document.Pdf().GetPageIndex(page_.get());
     bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);

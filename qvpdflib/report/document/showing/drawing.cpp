@@ -15,6 +15,8 @@
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/layers/document_layers.h"
+#include "report/objects/containers/form_xobject.h"
+#include "report/objects/containers/group.h"
 #include "report/objects/page_numbers.h"
 #include "report/pages/report_page.h"
 #include "report/search/text_search.h"
@@ -69,6 +71,21 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
       return false;
   }
   return box.Inflated(reach, reach).Intersected(area).IsEmpty();
+}
+
+bool BlendsWithPaper(const qvPDFObject& object) {
+  const auto& transparency = object.GetTransparency();
+  if (transparency && qvBlendsWithPaper(transparency->blend_mode)) return true;
+  switch (object.GetType()) {
+    case qvObjectTypeGroup:
+      return std::ranges::any_of(
+          static_cast<const qvGroup&>(object).GetMembers(),
+          [](const qvRef<qvPDFObject>& member) { return BlendsWithPaper(*member); });
+    case qvObjectTypeFormXObject:
+      return static_cast<const qvFormXObject&>(object).BlendsWithPaper();
+    default:
+      return false;
+  }
 }
 
 // Tells a device what the objects that come next stand for.
@@ -149,7 +166,12 @@ class PageDrawing {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
     const bool needs_group = dc_.HasPixels() || dc_.purpose == DrawingPurpose::Print;
-    const auto group = needs_group && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    const auto blends = [](const qvRef<qvPDFObject>& object) {
+      return !object->IsAnnotation() && BlendsWithPaper(*object);
+    };
+    std::optional<qvDC::Group> group;
+    if (needs_group && parts_.content)
+      group = qvFindPageGroup(*page->Pdf(), std::ranges::any_of(page->GetKnownObjects(), blends));
     dc_.ResetClip();
     if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
