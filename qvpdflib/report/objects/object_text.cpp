@@ -197,15 +197,17 @@ qvTextLayout qvPDFObject::GetTextLayout() const {
   };
   // Quarters come from the page's turns, with which the rectangle has turned as well.
   const bool is_quarter = style.angle % 900 == 0;
-  return {.box = rect_.Normalized().Inflated(-border, -border),
-          .horizontal = qvTextLayout::Across{known(style.horizontal_alignment, 4)},
-          .vertical = qvTextLayout::Down{known(style.vertical_alignment, 3)},
-          .gap = static_cast<float>(style.gap) * 20,
-          .character_spacing = static_cast<float>(style.character_spacing),
-          .word_spacing = static_cast<float>(style.word_spacing),
-          .angle = is_quarter ? 0 : static_cast<float>(style.angle),
-          .limited_to_box = true,
-          .quarter_turns = is_quarter ? style.angle / 900 : 0};
+  qvTextLayout layout{.box = rect_.Normalized().Inflated(-border, -border),
+                      .horizontal = qvTextLayout::Across{known(style.horizontal_alignment, 4)},
+                      .vertical = qvTextLayout::Down{known(style.vertical_alignment, 3)},
+                      .gap = static_cast<float>(style.gap) * 20,
+                      .character_spacing = static_cast<float>(style.character_spacing),
+                      .word_spacing = static_cast<float>(style.word_spacing),
+                      .angle = is_quarter ? 0 : static_cast<float>(style.angle),
+                      .limited_to_box = true,
+                      .quarter_turns = is_quarter ? style.angle / 900 : 0};
+  if (const qvString* const text = GetText()) qvReadAsTyped(layout, *text);
+  return layout;
 }
 
 qvFormatText qvPDFObject::FormatText() const {

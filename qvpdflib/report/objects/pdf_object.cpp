@@ -14,6 +14,7 @@
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/clip_codes.h"
 #include "report/objects/pdf_object_details.h"
+#include "report/objects/pdf_object_rows.h"
 
 namespace {
 
@@ -270,8 +271,13 @@ HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
     flags_.visible = true;
   }
-  const bool names_layer = !layer_.IsEmpty() && attribute.Name == u"LayerID" && GetDocument();
-  return names_layer && !GetDocument()->FindLayerGroup(layer_) ? E_FAIL : S_OK;
+  return S_OK;
+}
+
+HRESULT qvCheckLayer(qvObject& object, AttributeValue& id) {
+  qvReportDoc* const document = object.GetDocument();
+  const qvString layer = id.ToString();
+  return !document || layer.IsEmpty() || document->FindLayerGroup(layer) ? S_OK : E_FAIL;
 }
 
 void qvPDFObject::MakeIndependent() {

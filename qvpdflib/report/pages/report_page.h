@@ -7,7 +7,9 @@
 
 #include <cstddef>
 #include <functional>
+#include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "pdf/document/annotations/annot.h"
@@ -23,6 +25,7 @@ class qvEditableContent;
 struct qvContentMark;
 class qvReportPage;
 class qvReportPdfDocument;
+class qvText;
 
 class qvReportPdfPage : public qvPDFPage {
  public:
@@ -128,6 +131,8 @@ class qvReportPage : public qvPDFObject {
   // The innermost marked content around an object of the page's content; null without any.
   const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;
   qvActualTexts FindActualTexts() const;
+  // What marked content says of the glyphs of one of its texts.
+  std::vector<std::pair<std::size_t, std::u16string>> FindGlyphWords(const qvText& text) const;
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;

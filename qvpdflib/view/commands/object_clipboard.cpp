@@ -59,6 +59,7 @@ qvCopiedObjects KeepCopies(qvReportDoc& document, const std::vector<qvPDFObject*
   for (qvPDFObject* const object : objects) {
     const qvRef<qvObject> copy = document.CreateObject(object->GetType(), object);
     if (!copy) return {};
+    qvTellWords(*object, static_cast<qvPDFObject&>(*copy));
     copy->SetName({});
     kept.copies.push_back({copy, object->GetName()});
   }

@@ -145,6 +145,10 @@ qvActualTexts qvReportPage::FindActualTexts() const {
   return content_ ? content_->FindActualTexts(PeekObjects()) : qvActualTexts();
 }
 
+qvGlyphWords qvReportPage::FindGlyphWords(const qvText& text) const {
+  return content_ ? content_->FindGlyphWords(text) : qvGlyphWords();
+}
+
 // Patterns count from the page, whatever matrix its content sets.
 static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
   for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {

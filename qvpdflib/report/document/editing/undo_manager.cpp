@@ -94,20 +94,16 @@ class Change : public qvUndoManager::qvStackItem {
     if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
+  // All are noted before the first one changes: a field and its widgets show each other's state, and
+  // links depend on their words.
   void Replay() override {
-    // All of them before the first changes, for links depend on their words.
-    std::vector<Entry> present;
-    for (const Entry& entry : entries_) {
-      if (entry.object->IsInDocument()) present.push_back({entry.object, Snapshot(*entry.object)});
+    std::vector<std::pair<Entry*, Snapshot>> present;
+    for (Entry& entry : entries_) {
+      if (entry.object->IsInDocument()) present.emplace_back(&entry, Snapshot(*entry.object));
     }
-    auto now = present.begin();
-    for (auto& [object, other] : entries_) {
-      if (now == present.end() || now->object != object) continue;
-      qvReportDoc& document = *object->GetDocument();
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
-      std::exchange(other, std::move((now++)->other)).Restore(*object);
-      document.ObjectChanged(*object);
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+    for (auto& [entry, now] : present) {
+      if (entry->object->IsInDocument())
+        Restore(*entry->object, std::exchange(entry->other, std::move(now)));
     }
   }
 
@@ -122,6 +118,15 @@ class Change : public qvUndoManager::qvStackItem {
     qvRef<qvPDFObject> object;
     Snapshot other;
   };
+
+  static void Restore(qvPDFObject& object, const Snapshot& other) {
+    qvReportDoc& document = *object.GetDocument();
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+    other.Restore(object);
+    document.ObjectChanged(object);
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+  }
+
   std::vector<Entry> entries_;
 };
 
@@ -340,9 +345,10 @@ class PageFormat : public qvUndoManager::qvStackItem {
 // A page that was added or deleted.
 class PagePresence : public qvUndoManager::qvStackItem {
  public:
+  // The list is asked for the index: the page itself would have all others numbered.
   PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
       : page_(page.Pdf()),
-        index_(static_cast<std::size_t>(page.GetPage())),
+        index_(page.GetDocument()->Pdf().GetPageIndex(page.Pdf())),
         is_there_(is_there),
         bookmarks_(std::move(bookmarks)) {}
 
@@ -366,7 +372,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
   }
 
   void TakeOut(qvReportDoc& document) {
-    index_ = document.Pdf().GetPageIndex(page_.get());  // without having all others numbered
+    index_ = document.Pdf().GetPageIndex(page_.get());
     bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);

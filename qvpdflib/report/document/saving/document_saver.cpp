@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "core/streams/stream.h"
+#include "pdf/document/conformance/accessibility.h"
 #include "pdf/document/conformance/conformance.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/conformance/forbidden.h"
@@ -75,10 +76,7 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
       }
       const std::uint32_t options = (document_.HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
-      // Fonts that were embedded before count as an error there, and are all right here.
-      is_done = (document_.Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
-                std::ranges::all_of(qvCollectFonts(document_.Pdf()),
-                                    [](const auto& font) { return qvIsEmbeddedInSave(*font); });
+      is_done = document_.Pdf().ConvertToPdfA(options, log) == 0;
       if (is_done) CheckClaim(std::max(settings.claim.part, 1), false, log);
       break;
     }
@@ -93,6 +91,7 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
         CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log);
       break;
   }
+  CheckTags(log);
   qvAddToLog(document_, log);
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
 }
@@ -105,6 +104,26 @@ void qvDocumentSaver::CheckClaim(int part, bool only_new, std::string& log) {
   qvDropArchiveClaim(document_.Pdf());
   log += "Warning: The file doesn't claim PDF/A-" + std::to_string(part) + ", which forbids " +
          forbidden + "\r\n";
+}
+
+// Whoever relies on a screen reader relies on what the file claims.
+void qvDocumentSaver::CheckTags(std::string& log) {
+  qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
+  const bool claims_access = settings.conformance == PDFConformance::PDFUA;
+  const bool is_archive = settings.conformance == PDFConformance::PDFA ||
+                          settings.conformance == PDFConformance::PDFA_7;
+  if (!claims_access && !(is_archive && settings.claim.level == "A")) return;
+  PreparePages();
+  const std::string missing =
+      claims_access ? qvMakeAccessible(document_.Pdf()) : qvFindUntagged(document_.Pdf());
+  if (missing.empty()) return;
+  if (claims_access)
+    settings.conformance = PDFConformance::XMP;
+  else
+    settings.claim.level = "B";
+  log += "Warning: The file doesn't claim " +
+         std::string(claims_access ? "PDF/UA" : "the level A of PDF/A") + ", which needs " +
+         missing + "\r\n";
 }
 
 // The host hears of each page before a byte is written, and may leave it out or end there.

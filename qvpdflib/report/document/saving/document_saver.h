@@ -61,6 +61,7 @@ class qvDocumentSaver {
   qvPDFSaveResult Write(const Step& choose, const Step& write);
   // A standard that the file would claim without keeping it isn't claimed.
   void CheckClaim(int part, bool only_new, std::string& log);
+  void CheckTags(std::string& log);
 
   qvReportDoc& document_;
 };
