@@ -43,9 +43,10 @@ struct psSamples {
 struct psImageRecord {
   // Of a mask that a bitmap font has painted as a letter.
   struct Letter {
-    std::uint32_t code;  // by which the job knows it
-    qvPointF origin;     // where the pen stands
-    qvPointF advance;    // by how much the letter moves it
+    std::uint32_t code;   // by which the job knows it
+    std::u16string text;  // what its name says; empty when that doesn't tell
+    qvPointF origin;      // where the pen stands
+    qvPointF advance;     // by how much the letter moves it
   };
 
   std::shared_ptr<const psSamples> samples;

@@ -266,6 +266,14 @@ TEST(PostScriptPages, HaveTheLettersOfABitmapFontAsText) {
   EXPECT_EQ(FindMatches(saved.Ask("qpdf --qdf {} -"), "BI /W 8 /H 1 ").size(), 2u);
 }
 
+TEST(PostScriptPages, HaveTheTextThatTheNamesOfBitmapLettersTell) {
+  IqvDocument document = OpenJob(
+      "%!\n/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding [/.notdef /uni53D1 /uni5C55] "
+      "/BuildGlyph {exch pop 9 0 0 0 8 1 setcachedevice /uni53D1 eq {<3C>} {<18>} ifelse 8 1 true "
+      "[1 0 0 1 0 0] 5 -1 roll imagemask} >> definefont setfont 9 9 moveto <010201> show");
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("发展发"));
+}
+
 TEST(PostScriptPages, HoldEachInkOnce) {
   IqvDocument document =
       OpenJob("%!\n/ink {[/Separation 4 2 roll /DeviceGray exch] setcolorspace" + a_box +

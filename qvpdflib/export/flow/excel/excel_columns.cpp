@@ -4,7 +4,7 @@
 
 #include "dc/export/export_file.h"
 #include "export/flow/excel/excel_dc.h"
-#include "platform/rounding.h"
+#include "platform/base.h"
 
 namespace {
 
