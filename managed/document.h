@@ -504,6 +504,12 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Any number of rectangles at the cost of one.
   bool Redact(std::span<const IqvRectangle> rectangles,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
+  // For a page of which "Errors" tells that some of its content can't be read: that leaves the page
+  // too, so that a saved file has nothing there that nobody could look at. Without rectangles, only
+  // that goes.
+  bool RedactDamagedPage(std::span<const IqvRectangle> rectangles,
+                         IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects,
+                         int color = 0);
 
   // ---- The document's scripts ----
   // They run by themselves, unless "AllowJavaScript" or the allowed categories of actions forbid

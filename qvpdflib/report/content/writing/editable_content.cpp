@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "platform/text.h"
@@ -166,7 +167,7 @@ qvActualTexts qvEditableContent::FindActualTexts(const Objects& objects) const {
   qvActualTexts texts;
   std::unordered_set<const std::u16string*> outdated;
   for (const Element& element : elements_) {
-    if (!HasActualText(element.mark.get())) continue;
+    if (!HasActualText(element.mark.get()) || qvSaysNothing(*element.mark->actual_text)) continue;
     texts.emplace(element.object.get(), element.mark->actual_text);
     if (!present.contains(element.object.get()) || HashWords(*element.object) != element.words)
       outdated.insert(element.mark->actual_text.get());

@@ -15,6 +15,7 @@
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/layers/document_layers.h"
+#include "report/objects/annotations/comment.h"
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"
 #include "report/objects/page_numbers.h"
@@ -216,11 +217,18 @@ class PageDrawing {
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
       actual_texts.GoTo(*object);
-      if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
+      const qvComment::DrawnClosed closed(
+          annotations && !ShowsNotes() ? dynamic_cast<qvComment*>(object.get()) : nullptr);
+      if (!LiesOutside(*object, dc_.visible))
+        page.WhereShown(*object, [&] { document.DrawObject(dc_, *object); });
       if (object->GetSelected()) selected_.push_back(object);
     }
   }
 
+  // Who reads the text of a page wants that of its open notes too.
+  bool ShowsNotes() const {
+    return ShowsMarks() || (!dc_.HasPixels() && dc_.purpose != DrawingPurpose::Print);
+  }
   bool ShowsMarks() const { return parts_.marks && dc_.purpose == DrawingPurpose::View; }
 
   // Last of all, so that nothing covers them.
