@@ -5,7 +5,7 @@
 
 namespace {
 
-std::string Draw(IqvDocument& document) {
+std::string DrawFirstPage(IqvDocument& document) {
   std::ostringstream png;
   EXPECT_TRUE(document.DrawPage(1, png));
   return png.str();
@@ -37,7 +37,7 @@ TEST(Copying, KeepsPatternsPicturesOfButtonsAndWhatGlyphsStandFor) {
                                  "/YStep 4/Resources<<>>")}}
           .Open();
   IqvDocument copy = CopyAll(source);
-  EXPECT_TRUE(Draw(copy) == Draw(source));
+  EXPECT_TRUE(DrawFirstPage(copy) == DrawFirstPage(source));
   const SavedFile saved(copy);
   EXPECT_THAT(saved.Texts(), ElementsAre("tiles -239"));
   EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(125 * 20, 65 * 20), 0xFF);
@@ -48,7 +48,7 @@ TEST(Copying, BlendsNoObjectWithWhitePaper) {
                                   .resources = "/ExtGState<</Blend<</BM/Difference>>>>"}
                            .Open();
   IqvDocument copy = CopyAll(source);
-  EXPECT_TRUE(Draw(copy) == Draw(source));
+  EXPECT_TRUE(DrawFirstPage(copy) == DrawFirstPage(source));
 }
 
 }  // namespace
