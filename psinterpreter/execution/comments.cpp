@@ -43,17 +43,21 @@ std::optional<std::array<float, 4>> FourNumbers(std::string_view text) {
   return numbers;
 }
 
+psOrientation ReadOrientation(std::string_view value) {
+  using enum psOrientation;
+  if (value.starts_with("(atend)")) return SaidAtEnd;
+  return IsEqualIgnoringCase(value, "Landscape") ? Landscape : Upright;
+}
+
 // What stands before the first page is for all of them.
 void RecordOrientation(psDSCInfo& info, std::string_view keyword, std::string_view value) {
-  const bool is_of_page = keyword == "PageOrientation" && info.is_in_page;
   if (keyword == "Page") {
     info.is_in_page = true;
-    info.page_landscape.reset();
-  } else if (is_of_page) {
-    if (!value.starts_with("(atend)")) info.page_landscape = value == "Landscape";
+    info.page_orientation.reset();
+  } else if (keyword == "PageOrientation" && info.is_in_page) {
+    info.page_orientation = ReadOrientation(value);
   } else if (keyword == "Orientation" || keyword == "PageOrientation") {
-    info.has_orientation_at_end = value.starts_with("(atend)");
-    info.landscape = value == "Landscape";
+    info.orientation = ReadOrientation(value);
   }
 }
 

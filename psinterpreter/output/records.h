@@ -43,9 +43,10 @@ struct psSamples {
 struct psImageRecord {
   // Of a mask that a bitmap font has painted as a letter.
   struct Letter {
-    std::uint32_t code;  // by which the job knows it
-    qvPointF origin;     // where the pen stands
-    qvPointF advance;    // by how much the letter moves it
+    std::uint32_t code;   // by which the job knows it
+    std::u16string text;  // what its name says; empty when that doesn't tell
+    qvPointF origin;      // where the pen stands
+    qvPointF advance;     // by how much the letter moves it
   };
 
   std::shared_ptr<const psSamples> samples;
@@ -87,6 +88,15 @@ struct psPattern {
   psCharge charge;
 };
 
+// What the comments say about a page.
+enum class psOrientation {
+  Unsaid,
+  Upright,
+  Turned,     // by 90 degrees
+  Landscape,  // it stands as its text runs
+  SaidAtEnd,  // by the job's last comments
+};
+
 // What the job's structuring comments have said so far; those of embedded files don't count.
 struct psDSCInfo {
   // `left` and `top` are the smaller coordinates.
@@ -97,20 +107,17 @@ struct psDSCInfo {
   // ones when the first has said "(atend)".
   bool has_box_at_end = false;
   std::string creator, creation_date, title, notice, document_data, intended_for;
-  bool landscape = false;
-  bool is_in_page = false;              // a "Page" comment was met
-  bool has_orientation_at_end = false;  // it was announced, and hasn't come yet
-  std::optional<bool> page_landscape;   // of the present page, where it has a comment of its own
+  psOrientation orientation = psOrientation::Unsaid;  // of pages without a comment of their own
+  std::optional<psOrientation> page_orientation;      // of the present page
+  bool is_in_page = false;                            // a "Page" comment was met
   std::optional<qvMatrix> viewing_orientation;
   int language_level = 0;
   int pages = 0;
   bool is_eps = false;            // the first line says "EPSF"
   bool has_eps_preamble = false;  // a "%MSEPS Preamble" line was met
 
-  // Of the present page: 0 or 90 degrees. Empty for a landscape one, which stands as its text runs.
-  std::optional<int> Rotation() const;
-  // Only the job's last comments say it.
-  bool HasRotationAtEnd() const { return has_orientation_at_end && !page_landscape; }
+  // Of the present page, with all that overrides it.
+  psOrientation Orientation() const;
 };
 
 // Glyphs by the way that they run on the page: to the right, up, to the left, down.
@@ -120,8 +127,10 @@ struct psTextDirections {
   // The matrix leads from the glyph to the page.
   void Add(const qvMatrix& matrix);
   void Add(const psTextDirections& other);
-  // By which a page must be turned for most of them to be read; empty without any.
-  std::optional<int> Rotation() const;
+  // Nearly all of them up, or nearly all down.
+  bool RunSideways() const;
+  // By which a landscape page must be turned to be read; empty without any.
+  std::optional<int> Rotation(bool is_sheet_tall) const;
 };
 
 struct psPageRecord {
@@ -133,8 +142,7 @@ struct psPageRecord {
   double width = 0;
   double height = 0;
   bool size_was_set = false;
-  std::optional<int> rotation = 0;   // as the comments say it
-  bool has_rotation_at_end = false;  // they will do so at the end of the job
+  psOrientation orientation = psOrientation::Unsaid;
   psTextDirections text = {};
 };
 

@@ -121,6 +121,7 @@ void psShowString::Descend(psCharacter& character, bool has_first_byte) {
     const psDict* const cmap = font.FindDict("CMap");
     const psCodeMap* const map = cmap ? psCodeMap::Of(*cmap) : nullptr;
     if (!map) psThrow(psErrorCode::InvalidFont);
+    ps_.CheckTime();  // a job may make a map with very many ranges
     const qvCMap::Code code = map->Next(rest_);
     rest_.remove_prefix(std::min<std::size_t>(static_cast<std::size_t>(code.length), rest_.size()));
     const psCodeMap::Target target = map->Map(code);

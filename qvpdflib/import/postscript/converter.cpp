@@ -56,7 +56,7 @@ void qvPSToFolvane::Run(psMode mode) {
   if (failure_.empty() && input_.is_cut)
     failure_ = "the file ends before the program that the header of the EPS names";
   comments_ = instance_.interpreter->document_info;
-  device_.rotation = comments_.Rotation();
+  device_.orientation = comments_.Orientation();
   device_.text = instance_.interpreter->Output().Text();
   if (writer_) EndPage();
   for (const std::string& font : resources_->fonts.Finish()) {
@@ -96,7 +96,9 @@ void qvPSToFolvane::OnErasePage() {
 }
 
 void qvPSToFolvane::EndPage() {
-  Page page{.device = device_, .box = comments_.bounding_box};
+  Page page;
+  page.device = device_;
+  page.box = comments_.bounding_box;
   page.content = writer_->Finish(page.names);
   writer_.reset();
   if (has_earlier_marks_) AddWhatStays(page);
@@ -149,17 +151,26 @@ qvRectF qvPSToFolvane::AreaOf(const Page& page) const {
   return area;
 }
 
+psOrientation qvPSToFolvane::OrientationOf(const Page& page) const {
+  using enum psOrientation;
+  if (page.device.orientation != SaidAtEnd) return page.device.orientation;
+  if (instance_.mode == psMode::Document) return comments_.orientation;
+  return input_.IsLandscapeAtEnd() ? Landscape : Upright;
+}
+
 // Some drivers let the lines of a landscape page run up the sheet, others down, and the comment
 // doesn't tell. A page without text stands as the others do, unless it is wide already.
 int qvPSToFolvane::RotationOf(const Page& page) const {
-  const psPageRecord& device = page.device;
-  const bool ends_early = instance_.mode == psMode::Picture;
-  const bool is_landscape = device.has_rotation_at_end
-                                ? (ends_early ? input_.IsLandscapeAtEnd() : comments_.landscape)
-                                : !device.rotation;
-  if (!is_landscape) return device.rotation.value_or(0);
-  if (const auto by_text = device.text.Rotation()) return *by_text;
-  return device.width > device.height ? 0 : text_.Rotation().value_or(90);
+  using enum psOrientation;
+  const psOrientation said = OrientationOf(page);
+  const bool is_landscape =
+      said == Landscape ||
+      (said != Upright && instance_.mode == psMode::Document && text_.RunSideways());
+  if (said == Turned) return 90;
+  if (!is_landscape) return 0;
+  const bool is_tall = page.device.height > page.device.width;
+  if (const auto by_text = page.device.text.Rotation(is_tall)) return *by_text;
+  return is_tall ? text_.Rotation(is_tall).value_or(90) : 0;
 }
 
 void qvPSToFolvane::AddPage(Page& made) {

@@ -43,6 +43,7 @@ class qvPSToFolvane : private psClient {
   void AddWhatStays(Page& page) const;
   std::optional<qvRectF> FindBoundingBox() const;
   qvRectF AreaOf(const Page& page) const;
+  psOrientation OrientationOf(const Page& page) const;
   int RotationOf(const Page& page) const;
   void AddPage(Page& page);
 

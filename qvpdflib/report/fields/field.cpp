@@ -147,7 +147,8 @@ void qvFieldEx::Changed() {
     document->ObjectChanged(*this);
   }
   for (qvFieldWidget* const widget : known_widgets_) {
-    if (widget->GetPage() == no_page) continue;
+    // A copy for an undo knows its page too, but isn't there.
+    if (widget->GetPage() == no_page || !widget->is_placed_) continue;
     widget->SetModified(true);
     document->ObjectChanged(*widget);
     document->InvalidateArea(widget->GetBoundRect(), widget->GetPage());
@@ -523,6 +524,21 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
   WriteActions();
 }
 
+// Copies of all its widgets, taken for one undo, have them in common.
+std::shared_ptr<const qvFieldEx::SavedLooks> qvFieldEx::SaveLooks() {
+  const std::uint32_t change = GetDocument()->topDocument().GetChangeCount();
+  auto saved = saved_looks_.lock();
+  if (saved && change == change_when_saved_) return saved;
+  const std::vector<Keys*> widgets = keys_->GetWidgets();
+  SavedLooks looks;
+  for (Keys* const widget : widgets)
+    looks.emplace_back(*widget);
+  saved = std::make_shared<const SavedLooks>(std::move(looks));
+  saved_looks_ = saved;
+  change_when_saved_ = change;
+  return saved;
+}
+
 void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   original_ = source.original_;
   if (original_.field == this) original_ = {};  // it would hold itself
@@ -533,21 +549,24 @@ void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   original_.field = qvRef<qvFieldEx>(&source);
   for (const Keys* keys = source.keys_.get(); keys; keys = keys->Parent.Get())
     original_.ranks.push_back(keys->rank);
-  for (Keys* const widget : source.keys_->GetWidgets())
-    original_.looks.emplace_back(*widget);
+  original_.looks = source.SaveLooks();
   original_.calculation_index = form->GetCalculationIndex(source);
 }
 
 void qvFieldEx::Restore(const Original& original) {
   qvForm* const form = GetForm();
   if (!form) return;
-  auto saved = original.looks.begin();
+  // Copies of several widgets, restored one after the other, have these in common.
+  if (original.looks && restored_looks_.lock() == original.looks) return;
+  restored_looks_ = original.looks;
+  const SavedLooks looks_of_none;
+  const SavedLooks& looks = original.looks ? *original.looks : looks_of_none;
+  auto saved = looks.begin();
   for (Keys* const widget : keys_->GetWidgets()) {
     const auto is_its = [&](const qvSavedLook& look) { return look.IsOf(*widget); };
     // They mostly stand in the same order.
-    if (saved == original.looks.end() || !is_its(*saved))
-      saved = std::ranges::find_if(original.looks, is_its);
-    if (saved == original.looks.end()) {
+    if (saved == looks.end() || !is_its(*saved)) saved = std::ranges::find_if(looks, is_its);
+    if (saved == looks.end()) {
       WidgetAdded(*widget);
       continue;
     }

@@ -151,12 +151,13 @@ class qvFieldEx : public qvPDFObject {
   friend class qvFieldWidget;
   friend class qvForm;
   using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
+  using SavedLooks = std::vector<qvSavedLook>;
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
     qvRef<qvFieldEx> field;
     qvString name;
     std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
-    std::vector<qvSavedLook> looks;
+    std::shared_ptr<const SavedLooks> looks;
     std::optional<std::size_t> calculation_index;
   };
 
@@ -171,6 +172,7 @@ class qvFieldEx : public qvPDFObject {
   // Fields out of the form: the widget becomes the only one, or goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
+  std::shared_ptr<const SavedLooks> SaveLooks();
   void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
@@ -181,6 +183,9 @@ class qvFieldEx : public qvPDFObject {
   std::vector<Keys*> listed_widgets_;
   std::size_t kids_when_listed_ = 0;
   std::uint32_t change_when_listed_ = 0;  // of the document
+  std::weak_ptr<const SavedLooks> saved_looks_;
+  std::weak_ptr<const SavedLooks> restored_looks_;
+  std::uint32_t change_when_saved_ = 0;  // of the document
   std::optional<qvString> formatted_;
   std::unique_ptr<Actions> actions_;  // read when somebody asks
   std::uint32_t revision_ = 0;        // counts the changes that widgets show

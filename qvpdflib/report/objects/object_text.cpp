@@ -5,7 +5,9 @@
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
 #include "report/document/editing/text_editor.h"
+#include "report/document/files/document_file.h"
 #include "report/document/files/rights.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/objects/pdf_object.h"
@@ -107,8 +109,12 @@ void qvPDFObject::SetRichTextFromText(const qvString& plain) {
 }
 
 void qvPDFObject::SetTaggedText(const qvString& tagged) {
-  if (FString* const text = GetFormattedText())
-    *text = qvParseTaggedText(tagged.ToWide(), GetUsualFormat());
+  FString* const text = GetFormattedText();
+  if (!text) return;
+  *text = qvParseTaggedText(tagged.ToWide(), GetUsualFormat());
+  if (!GetDocument() || !text->UsesAttribute(TextAttribute::Name)) return;
+  qvDocumentFile& file = GetDocument()->topDocument().File();
+  file.has_page_links = file.calls_objects = true;
 }
 
 void qvPDFObject::RefreshBoundText() {
@@ -278,6 +284,13 @@ void qvPDFObject::OnTextEdited() {
 
 // ---- Links ----
 
+// Texts that were only read have none, and would have to be described to say so.
+bool qvPDFObject::HasLinkedCharacters() const {
+  const bool is_as_read = source_.end != 0 && !WasSet() && GetHyperLink().IsEmpty();
+  const FString* const text = is_as_read ? nullptr : ReadFormattedText();
+  return text && !text->IsEmpty() && text->UsesAttribute(TextAttribute::Name);
+}
+
 bool qvPDFObject::CheckHyperLinkText() const {
   const FString* const text = ReadFormattedText();
   return GetHyperLink().IsEmpty() || (text && text->UsesAttribute(TextAttribute::Name));
@@ -285,7 +298,7 @@ bool qvPDFObject::CheckHyperLinkText() const {
 
 qvString qvPDFObject::GetHyperLinkAt(qvPointF point) const {
   const FString* const text = ReadFormattedText();
-  if (!text || !text->UsesAttribute(TextAttribute::Name)) return GetHyperLink();
+  if (!text || !text->UsesAttribute(TextAttribute::Name)) return qvFindHyperLink(*this);
   const std::optional<std::size_t> index = FormatText().FindCharAt(point);
   if (!index) return qvString();
   const std::int32_t link = text->GetFormatAt(static_cast<int>(*index)).Get(TextAttribute::Name);

@@ -229,6 +229,14 @@ void qvPDFObject::OnValueGiven(const Attribute& attribute) {
   if (editor && editor->GetEditedObject() == this) editor->EndEdit();
 }
 
+// A text reads nothing for links that lie on some of its words only, and may lose them
+// nevertheless.
+bool qvPDFObject::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  return qvObject::KeepsValue(row, value) &&
+         (row.Id != AttributeId::HyperLink || flags_.link_set || !value.ToString().IsEmpty() ||
+          !qvHasLinkOfFile(*this));
+}
+
 void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }
@@ -258,7 +266,7 @@ HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name && HasUniqueName(GetType()) && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
   if (IsEdge(attribute)) NotifyState(qvReportDoc::Reason::qvRefreshObjectMoved);
-  if (attribute.Id == AttributeId::HyperLink) qvEndLinkOn(*this);
+  if (attribute.Id == AttributeId::HyperLink) flags_.link_set = true;
   // What was only seen on screens is printed as part of the page.
   if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
     flags_.visible = true;

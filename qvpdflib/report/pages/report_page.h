@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -17,6 +18,7 @@
 #include "report/objects/actions/stored_action.h"
 #include "report/objects/pdf_object.h"
 #include "report/pages/object_list.h"
+#include "report/pages/page_links.h"
 
 class IqvExternalDocument;
 class qvEditableContent;
@@ -40,8 +42,6 @@ class qvReportPdfPage : public qvPDFPage {
   // shown on that. A save keeps the page's own size.
   Size GetShownSize() const override;
   bool PrepareContent() override;
-  // With the links of its objects (document/navigation/hyperlinks.cpp).
-  bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
   void MakeReport(qvReportDoc* document);
@@ -142,6 +142,19 @@ class qvReportPage : public qvPDFObject {
   // can't be made.
   bool WriteAnnotations();
 
+  // ---- Links of its file (page_links.h) ----
+  // Null for a page without any, or whose words nobody has read.
+  qvPageLinks* GetLinks();
+  std::optional<std::vector<qvLinkPlace>> FindLinkPlaces(const qvPDFObject& object);
+  // Null for all that isn't a link with words on the page.
+  qvPDFObject* FindWordsOf(const qvPDFObject& link) const;
+  // Their objects go to where the links are.
+  void SettleLinks();
+  // Visits the object where it is shown, which for a link may be in several places, or nowhere.
+  void WhereShown(qvPDFObject& object, const std::function<void()>& visit);
+  // Whoever makes the page anew notes on which words its links lie, before anything can change.
+  void NoteLinksAnew();
+
   // ---- Events (page_events.cpp) ----
   // Runs the page's own action and those of its annotations.
   void FireEvent(qvPageEvent event);
@@ -172,6 +185,7 @@ class qvReportPage : public qvPDFObject {
   void UpdateStructure();
   // All objects but the annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
+  void RemoveLostLinks();
   // Takes the content away with its resources, and its marks in the structure of the document.
   void RemoveContent();
   Objects ReadContent(std::int32_t index);
@@ -187,6 +201,7 @@ class qvReportPage : public qvPDFObject {
   bool KnowsAnnotations() const;
   void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
   void WritePageActions();
+  void NoteLinks(const Objects& words);
 
   qvWeak<qvReportPdfPage> pdf_;
   qvObjectList objects_;
@@ -202,6 +217,8 @@ class qvReportPage : public qvPDFObject {
   std::vector<qvRef<qvPDFAnnot>> listed_;
   std::size_t listed_count_ = 0;  // with entries that are no annotations
   qvRef<qvPDFAnnot> last_listed_;
+  std::unique_ptr<qvPageLinks> links_;
+  bool has_new_links_ = false;  // among the annotations, of which that doesn't know yet
   qvStoredAction open_action_;
   qvStoredAction close_action_;
 };

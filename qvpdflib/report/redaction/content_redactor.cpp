@@ -98,6 +98,9 @@ void qvContentRedactor::DrawText(const qvContentState& state, const qvContentTex
   NotePaint(true, true, count < goes.size());
   if (qvClipsToText(state.text_mode))
     (count < goes.size() ? kept_clipping_glyphs_ : lost_clipping_glyphs_) = true;
+  for (std::size_t i = 0; count > 0 && i < goes.size(); ++i) {
+    if (goes[i]) job_.losses.glyphs.push_back(places_.Of(text, i).GetMiddle());
+  }
   if (count > 0) glyphs_that_go_ = std::move(goes);
 }
 

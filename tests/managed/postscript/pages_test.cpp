@@ -82,13 +82,22 @@ TEST(PostScriptPages, StandUprightWhenTheJobIsLandscape) {
 
   const std::string up = "\n300 300 translate 90 rotate " + show;
   const std::pair<std::string, std::vector<std::string>> comments[] = {
-      {"%%Page: 1 1\n%%PageOrientation: Landscape" + up + "\n%%Page: 2 2" + up,
+      {"%%Orientation: Portrait\n%%Page: 1 1\n%%PageOrientation: Landscape" + up + "\n%%Page: 2 2" +
+           up,
        {"612x792/90", "612x792/0"}},
       {"%%PageOrientation: Landscape\n%%Page: 1 1" + up + "\n%%Page: 2 2" + up,
        {"612x792/90", "612x792/90"}},
       {"%%Orientation: (atend)\n%%Page: 1 1" + up + "\n%%Page: 2 2\n%%PageOrientation: Portrait" +
            up + "\n%%Trailer\n%%Orientation: Landscape\n",
        {"612x792/90", "612x792/0"}},
+      // Labels may stand upright, and jobs without a comment have only their text
+      {"%%Page: 1 1\n%%PageOrientation: landscape\n9 9 moveto /Times-Roman 4 selectfont "
+       "(\\(0,0\\)) show" +
+           up,
+       {"612x792/90"}},
+      {up + up + a_box + "showpage", {"612x792/90", "612x792/90", "612x792/90"}},
+      {up + "9 9 moveto /Times-Roman 4 selectfont (Many upright words) show showpage",
+       {"612x792/0", "612x792/0"}},
       {"%%ViewingOrientation: 1 0 0 1\n%%Page: 1 1\n%%PageOrientation: Landscape" + up,
        {"612x792/0"}},
   };
@@ -255,6 +264,14 @@ TEST(PostScriptPages, HaveTheLettersOfABitmapFontAsText) {
   EXPECT_THAT(saved.Texts(), ElementsAre("ABABAB", "ABABAB"));
   EXPECT_EQ(FindMatches(saved.Ask("pdffonts {}"), "Type 3").size(), 1u);
   EXPECT_EQ(FindMatches(saved.Ask("qpdf --qdf {} -"), "BI /W 8 /H 1 ").size(), 2u);
+}
+
+TEST(PostScriptPages, HaveTheTextThatTheNamesOfBitmapLettersTell) {
+  IqvDocument document = OpenJob(
+      "%!\n/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding [/.notdef /uni53D1 /uni5C55] "
+      "/BuildGlyph {exch pop 9 0 0 0 8 1 setcachedevice /uni53D1 eq {<3C>} {<18>} ifelse 8 1 true "
+      "[1 0 0 1 0 0] 5 -1 roll imagemask} >> definefont setfont 9 9 moveto <010201> show");
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("发展发"));
 }
 
 TEST(PostScriptPages, HoldEachInkOnce) {

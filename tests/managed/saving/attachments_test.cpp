@@ -23,7 +23,7 @@ IqvValue::Objects ListAttachments(const IqvDocument& document) {
 std::string FilesIn(IqvDocument& document) {
   return SavedFile(document).Ask(
       "f={}; (pdfdetach -list $f | grep -o '^[0-9]* emb'; qpdf --qdf --object-streams=disable $f - "
-      "| strings | grep -o '^secret$\\|^shared$') | xargs");
+      "| strings | grep -o '^secret$\\|^shared$') | sort | xargs");
 }
 
 TEST(TakenOutAttachment, IsGoneUntilAnUndo) {

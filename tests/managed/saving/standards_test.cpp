@@ -6,6 +6,7 @@
 namespace {
 
 using enum IqvFileSaveOption;
+using testing::StartsWith;
 
 // With an attachment, a script, and a layer that is off; each form and text says what it is.
 SamplePage MakeForbidden() {
@@ -66,6 +67,22 @@ TEST(OneFile, LeavesTheNextOneAsItWouldBe) {
       EXPECT_THAT(ComparePDF({before.Path(), password}, {after.Path(), password}),
                   testing::IsEmpty());
     }
+  }
+}
+
+TEST(OneFile, LeavesOutForbiddenLinksOfObjects) {
+  for (const auto& [target, hidden] :
+       {std::pair("C:\\\\a.exe", 0), std::pair("/S/JavaScript/JS(1)", 0),
+        std::pair("http://a", -1)}) {
+    IqvDocument document = MakePages(1);
+    const IqvObject text = AddText(document.GetPage(1), "link", {100, 100, 2000, 500});
+    text.Attribute("HyperLink").SetValue(target);
+    text.Attribute("Hidden").SetValue(hidden);
+    const SavedFile file = SaveAs(document, qvFileSavePDFA);
+    EXPECT_THAT(ClaimOf(file), HasSubstr("1"));
+    EXPECT_THAT(file.Ask("qpdf --json {} | grep -c -e '/Launch' -e '/JavaScript' -e '\"/URI\"'"),
+                StartsWith("0"))
+        << target;
   }
 }
 

@@ -91,6 +91,8 @@ TEST(Redact, LeavesNoCopyOfTheWord) {
                    "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 200 100]/XStep 200"
                    "/YStep 100/Resources 5 0 R")}},
       {word, "", "/Annots[<</Subtype/Link/Rect[39 46 78 60]/A<</S/URI/URI(mailto:secret)>>>>]"},
+      // Much wider than its word.
+      {word, "", "/Annots[<</Subtype/Link/Rect[39 46 190 60]/A<</S/URI/URI(mailto:secret)>>>>]"},
       {SampleText(10, 80, "(keep) Tj"),
        "",
        "/Annots[10 0 R 12 0 R 13 0 R]",

@@ -244,7 +244,7 @@ TEST(Records, TellOfPagesAndOfTheComments) {
   EXPECT_EQ(job.pages[1].width, 612);
   EXPECT_EQ(job.pages[3].number, 2);
   EXPECT_EQ(job.pages[3].width, 200.5);
-  EXPECT_FALSE(job.pages[3].rotation);  // its text tells
+  EXPECT_EQ(job.pages[3].orientation, psOrientation::Landscape);
   EXPECT_EQ(job.info.title, "Report");
   EXPECT_EQ(job.info.bounding_box, (qvRectF{1, 2, 3, 4}));
   EXPECT_TRUE(job.info.is_eps);

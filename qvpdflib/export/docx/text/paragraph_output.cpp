@@ -107,10 +107,8 @@ void zwDocxParagraphOutput::WriteBlankAtEnd() {
 void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxParagraph& body) {
   zwDocxTextWriter& run = letter.FirstRun();
   const bool has_descender = zwDocxHasDescender(run.text[0]);
-  const int pitch = std::max(body.linePitch, body.FirstRun().textHeight);
-  const int height = run.textHeight - (has_descender ? 0 : run.descent);
-  const int by_height = height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0);
-  const int lines = std::clamp(std::max(by_height, body.dropCapLines), 1, 10);
+  // Faces tell how far a letter may rise, not the height of a capital.
+  const int lines = std::clamp(body.dropCapLines, 1, 10);
   if (lines <= body.GetLineCount()) {
     const int below = run.baseline - body.lines[static_cast<std::size_t>(lines - 1)].baseline;
     run.position = has_descender ? -below : below;

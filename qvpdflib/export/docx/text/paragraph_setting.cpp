@@ -389,6 +389,7 @@ int zwDocxParagraphSetting::CountTabs(int from, TabStop to) const {
 // sentence of the one before.
 bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
   if (line_count < 2 || paragraph.rotation != 0 || paragraph.tocEntry ||
+      paragraph.GetWrapType() == DocxWrapType::Square ||
       paragraph.alignment == DocxAlignment::Justified)
     return false;
   const zwDocxPageLayout& page = *paragraph.layout;
@@ -416,6 +417,19 @@ bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
   return true;
 }
 
+// Up to the edge of the paragraph, or to a picture that its lines go around.
+int zwDocxParagraphSetting::GetSpaceAfter(const zwDocxTextLine& line) const {
+  DocxBox room = paragraph.bounds;
+  if (paragraph.GetWrapType() == DocxWrapType::Square) {
+    const DocxBox picture = paragraph.wrap->box.Inflated(line_pitch / 2);
+    if (picture.MeetsVertically(line.bounds) && picture.right < line.bounds.left)
+      room.left = std::max(room.left, picture.right);
+    if (picture.MeetsVertically(line.bounds) && picture.left > line.bounds.right)
+      room.right = std::min(room.right, picture.left);
+  }
+  return is_from_right ? line.bounds.left - room.left : room.right - line.bounds.right;
+}
+
 bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (paragraph.tocEntry) return true;
   if (!paragraph.GetSettings().UseLineBreaks) return false;
@@ -426,8 +440,7 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
       (HasTabGap(above) && !above.runs[0]->HasMarker()))
     return true;
   if (breaks_each_line_) return true;
-  const int space_left = is_from_right ? above.bounds.left - paragraph.bounds.left
-                                       : paragraph.bounds.right - previous.bounds.right;
+  const int space_left = GetSpaceAfter(above);
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
   // The next word would have fitted, so the writer has ended this line himself.
@@ -578,5 +591,8 @@ bool zwDocxParagraphSetting::FillLines() {
   }
   filler.EndCell();
   line_count = filler.GetLineCount();
+  // The lines beside a picture are shorter than the others.
+  if (paragraph.GetWrapType() == DocxWrapType::Square)
+    line_count = std::max(line_count, paragraph.GetLineCount());
   return line_count <= paragraph.GetLineCount() && !filler.HasMissedStop();
 }

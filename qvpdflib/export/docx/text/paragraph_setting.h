@@ -53,6 +53,7 @@ class zwDocxParagraphSetting {
   void CollectItems();
   void MendBrackets();
   bool HasLinesOfItsWriter() const;
+  int GetSpaceAfter(const zwDocxTextLine& line) const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, TabStop to) const;
   void MatchDrawnWidths();

@@ -4,7 +4,7 @@
 
 #include "dc/export/export_file.h"
 #include "export/flow/excel/excel_dc.h"
-#include "platform/rounding.h"
+#include "platform/base.h"
 
 namespace {
 
@@ -25,6 +25,7 @@ void MergeFreeCells(std::span<const qvWorkbook::MergedArea> wanted,
   std::array<int, qvWorkbook::most_columns> covered_until{};  // the first row that is free again
   for (qvWorkbook::MergedArea area : wanted) {
     const int row = area.first_row, first = area.first_column;
+    if (covered_until[static_cast<std::size_t>(first)] > row) continue;
     int last = first;
     while (last < area.last_column && covered_until[static_cast<std::size_t>(last + 1)] <= row &&
            is_free(row, last + 1, last + 1)) {

@@ -35,6 +35,22 @@ std::size_t CountAgreeing(std::span<const Column> columns, std::span<const Colum
   }));
 }
 
+// The margins of a sheet are wide, and a table that is hardly too wide would take twice as many
+// pages. So gaps give way first, then all columns a little.
+void FitOnPaper(std::vector<std::int32_t>& widths, const std::vector<std::int32_t>& needed) {
+  constexpr std::int32_t paper_width = 9600;
+  const auto sum = [](const std::vector<std::int32_t>& all) {
+    return std::accumulate(all.begin(), all.end(), 0);
+  };
+  const std::int32_t width = sum(widths), least = sum(needed);
+  if (width <= paper_width || least > paper_width + paper_width / 10) return;
+  for (std::size_t at = 0; at < widths.size(); ++at) {
+    widths[at] = least < paper_width ? needed[at] + MulDiv(widths[at] - needed[at],
+                                                           paper_width - least, width - least)
+                                     : MulDiv(needed[at], paper_width, least);
+  }
+}
+
 // The columns of several tables as one row of slots.
 class SlotRow {
  public:
@@ -84,23 +100,21 @@ class SlotRow {
   std::int32_t GetLeft() const { return order_.empty() ? 0 : slots_[order_.front()].left; }
 
   // They meet in the middle of the gap between them, so that all together are as wide as on the
-  // page. Where that is too much for paper with the margins of a sheet, the gaps give way.
+  // page.
   std::vector<std::int32_t> GetWidths() const {
-    constexpr std::int32_t paper_width = 9600, padding = 120;
-    std::vector<std::int32_t> widths, spare;
+    constexpr std::int32_t padding = 160;
+    std::vector<std::int32_t> widths, needed;
     std::int32_t start = GetLeft();
     for (std::size_t place = 0; place < order_.size(); ++place) {
-      const auto [left, right, is_lone] = slots_[order_[place]];
-      const std::int32_t next = place + 1 < order_.size() ? slots_[order_[place + 1]].left : right;
-      const std::int32_t end = std::max(start, right + (next - right) / 2);
+      const Column& slot = slots_[order_[place]];
+      const bool is_last = place + 1 == order_.size();
+      const std::int32_t next = is_last ? slot.right : slots_[order_[place + 1]].left;
+      const std::int32_t end = std::max(start, slot.right + (next - slot.right) / 2);
       widths.push_back(end - start);
-      spare.push_back(std::max(end - start - (right - left) - padding, 0));
+      needed.push_back(std::min(end - start, (slot.right - slot.left) / 16 * 17 + padding));
       start = end;
     }
-    const std::int32_t excess = start - GetLeft() - paper_width;
-    const std::int32_t all_spare = std::accumulate(spare.begin(), spare.end(), 0);
-    for (std::size_t place = 0; excess > 0 && excess <= all_spare && place < widths.size(); ++place)
-      widths[place] -= MulDiv(spare[place], excess, all_spare);
+    FitOnPaper(widths, needed);
     return widths;
   }
 

@@ -1,5 +1,7 @@
 #include "pdf/document/metadata/files_of_pages.h"
 
+#include <algorithm>
+#include <iterator>
 #include <unordered_set>
 
 #include "pdf/document/catalog.h"
@@ -21,6 +23,7 @@ using Files = std::vector<qvRef<qvPDFObjBase>>;
 
 // The files that the value lists: one, or an array of them, in place or as an object.
 Files ReadFiles(const qvVariant& value, qvPDFSource* source) {
+  if (value.IsEmpty()) return {};
   const auto* const shared = dynamic_cast<const qvPDFCoreObject*>(value.GetObject());
   if (shared && shared->GetContent().GetArray())
     return ReadFiles(shared->GetContent(), shared->GetSource());
@@ -39,16 +42,35 @@ Files ReadFiles(const qvVariant& value, qvPDFSource* source) {
 
 void qvGiveFilesToPages(qvPDFDocument& document) {
   qvPDFTree* const files = FindAttachments(document);
-  if (!files || files->GetEntries().empty() || document.GetPageList().LookThrough(files_key))
-    return;
-  CVariantArray all;
-  for (const qvPDFTree::Key& key : files->GetKeys()) {
-    if (const qvRef<qvPDFCoreObject> file = files->Load(key)) all.Add(qvVariant::Object(file));
+  if (!files || files->GetEntries().empty()) return;
+  Files named;
+  const bool has_named = document.GetPageList().LookThrough(files_key);
+  for (std::size_t index = 0; has_named && index < document.GetPageCount(); ++index) {
+    const qvPDFPage& page = *document.GetPagePtr(index);
+    std::ranges::move(ReadFiles(page.Get(files_key), page.GetSource()), std::back_inserter(named));
   }
-  const auto list = qvMakeRef<qvPDFCoreObject>();  // one for all pages
-  list->SetBareValue(qvVariant::Array(std::move(all)));
-  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index)
-    page->Set(files_key, qvVariant::Object(list));
+  std::unordered_set<const qvPDFObjBase*> known;
+  for (const qvRef<qvPDFObjBase>& file : named)
+    known.insert(file.get());
+  CVariantArray others;
+  for (const qvPDFTree::Key& key : files->GetKeys()) {
+    const qvRef<qvPDFCoreObject> file = files->Load(key);
+    if (file && known.insert(file.get()).second) others.Add(qvVariant::Object(file));
+  }
+  if (others.IsEmpty()) return;
+
+  const auto shared = qvMakeRef<qvPDFCoreObject>();  // one for all pages without files of their own
+  shared->SetBareValue(qvVariant::Array(others));
+  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index) {
+    if (page->Get(files_key).IsEmpty()) {
+      page->Set(files_key, qvVariant::Object(shared));
+      continue;
+    }
+    CVariantArray all = others;
+    for (const qvRef<qvPDFObjBase>& file : ReadFiles(page->Get(files_key), page->GetSource()))
+      all.Add(qvVariant::Object(file));
+    page->Set(files_key, qvVariant::Array(std::move(all)));
+  }
 }
 
 void qvLeaveOutFilesOfPages(qvPDFDocument& document, const std::vector<bool>& is_written) {

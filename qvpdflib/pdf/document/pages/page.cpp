@@ -48,15 +48,14 @@ bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t p
   stream.WriteString("<<\n/Type /Page\n/Parent ");
   stream.WriteInt(parent);
   stream.WriteString(" 0 R\n");
-  const bool lacks_annotations =
-      document_ && document_->GetSaveSettings().alternates.LeavesOut() && GetAnnotCount() > 0;
-  if (prepared_ || lacks_annotations) {
+  const bool has_other_annotations = HasOtherAnnotsInFile();
+  if (prepared_ || has_other_annotations) {
     qvDictionary keys = keys_;
     if (prepared_) {
       keys.Set("Contents", prepared_->contents);
       keys.Remove("Thumb");  // it shows what the page was
     }
-    if (lacks_annotations) keys.Set("Annots", ListWrittenAnnots());
+    if (has_other_annotations) keys.Set("Annots", ListWrittenAnnots());
     stream.WriteKeys(keys, source_.get());
   } else {
     stream.WriteKeys(keys_, source_.get());
@@ -451,12 +450,21 @@ void qvPDFPage::RemoveAnnot(std::size_t index) {
   if (index < GetAnnotCount()) keys_.Find("Annots")->GetArray()->RemoveAt(index);
 }
 
+bool qvPDFPage::HasOtherAnnotsInFile() {
+  if (!document_) return false;
+  const qvPDFAlternates& alternates = document_->GetSaveSettings().alternates;
+  return !alternates.GetAdded(*this).empty() || (alternates.LeavesOut() && GetAnnotCount() > 0);
+}
+
 qvVariant qvPDFPage::ListWrittenAnnots() {
+  static const qvPDFAlternates none;
+  const qvPDFAlternates& alternates = document_ ? document_->GetSaveSettings().alternates : none;
   CVariantArray written;
   for (std::size_t i = 0; i < GetAnnotCount(); ++i) {
-    const qvPDFAnnot* const annotation = GetAnnot(i);
-    if (!document_ || !document_->GetSaveSettings().alternates.LeavesOut(annotation))
-      written.Add((*keys_.Find("Annots")->GetArray())[i]);
+    if (!alternates.LeavesOut(GetAnnot(i))) written.Add((*keys_.Find("Annots")->GetArray())[i]);
+  }
+  for (const qvRef<qvPDFCoreObject>& annotation : alternates.GetAdded(*this)) {
+    if (!alternates.LeavesOut(annotation.get())) written.Add(qvVariant::Object(annotation));
   }
   return qvVariant::Array(std::move(written));
 }

@@ -6,7 +6,6 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/attachment.h"
 #include "report/document/names/joined_ids.h"
-#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/embedded/external_object.h"
 #include "report/fields/form.h"
@@ -171,11 +170,6 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   if (!page) return nullptr;
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
   const qvUndoManager::RecordedChange as_a_whole(undo);
-  const qvUndoManager::Step with_link(undo);
-  if (undoable == Undoable::Yes) {
-    qvPDFObject* const self = deleted.get();
-    qvDeleteLinksOn({&self, 1});
-  }
   if (undo) undo->DeleteObjectsAction({deleted.get()});
   if (!page->RemoveObject(object)) return nullptr;
   deleted->OnRemoved();

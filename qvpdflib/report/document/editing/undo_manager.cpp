@@ -39,11 +39,22 @@ void ForgetInLevels(std::vector<std::shared_ptr<qvUndoManager::qvStackItem>>& le
 class Snapshot {
  public:
   explicit Snapshot(qvPDFObject& object)
-      : copy_(object.GetDocument()->CreateObject(object.GetType(), &object)),
-        name_(object.GetName()),
+      : name_(object.GetName()),
         range_(object.GetSourceRange()),
-        is_modified_(object.IsModified()) {
-    if (copy_) copy_->SetName({});
+        has_link_set_(object.IsLinkSet()) {
+    // A link is where its words are, and has to come back to them.
+    qvReportPage* const page = object.IsAnnotation() ? GetPageOf(object) : nullptr;
+    std::optional<qvPlacedLink> there;
+    if (auto places = page ? page->FindLinkPlaces(object) : std::nullopt;
+        places && places->size() == 1)
+      there.emplace(object, std::move(places->front()));
+    is_modified_ = object.IsModified();
+    copy_ = object.GetDocument()->CreateObject(object.GetType(), &object);
+    if (!copy_) return;
+    copy_->SetName({});
+    // Copies take the link that the file has there for their own.
+    if (auto* const drawn = dynamic_cast<qvPDFObject*>(copy_.get()))
+      drawn->SetHyperLink(object.GetHyperLink());
   }
 
   void Restore(qvPDFObject& object) const {
@@ -54,6 +65,7 @@ class Snapshot {
     object.SetPage(page);
     object.SetName(name);
     object.SetSourceRange(range_);
+    object.SetLinkSet(has_link_set_);
     object.SetModified(is_modified_);
   }
 
@@ -61,7 +73,8 @@ class Snapshot {
   qvRef<qvObject> copy_;
   qvString name_;
   qvPDFObject::SourceRange range_;
-  bool is_modified_;
+  bool has_link_set_;
+  bool is_modified_ = false;
 };
 
 class Change : public qvUndoManager::qvStackItem {
@@ -81,7 +94,8 @@ class Change : public qvUndoManager::qvStackItem {
     if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
-  // A field and its widgets show each other's state: all are noted before the first one changes.
+  // All are noted before the first one changes: a field and its widgets show each other's state, and
+  // links depend on their words.
   void Replay() override {
     std::vector<std::pair<Entry*, Snapshot>> present;
     for (Entry& entry : entries_) {
@@ -108,9 +122,7 @@ class Change : public qvUndoManager::qvStackItem {
   static void Restore(qvPDFObject& object, const Snapshot& other) {
     qvReportDoc& document = *object.GetDocument();
     document.InvalidateArea(object.GetBoundRect(), object.GetPage());
-    const qvRectF place = object.GetBoundRect();
     other.Restore(object);
-    qvTakeLinkAlong(object, place);
     document.ObjectChanged(object);
     document.InvalidateArea(object.GetBoundRect(), object.GetPage());
   }
@@ -152,6 +164,7 @@ class Drag : public qvUndoManager::qvStackItem {
 
   void Replay() override {
     by_ = {-by_.x, -by_.y};
+    qvSettleLinks(objects_);
     for (const qvRef<qvPDFObject>& object : objects_) {
       if (!object->IsInDocument()) continue;
       if (handle_ == qvPDFObject::Inside) {

@@ -11,6 +11,7 @@
 #include "pdf/document/saving/save_pass.h"
 #include "report/document/files/document_file.h"
 #include "report/document/hand_over.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
@@ -48,6 +49,14 @@ qvPDFSaveSettings qvDocumentSaver::MakeSettings() {
 void qvDocumentSaver::PreparePages() {
   for (const qvRef<qvReportPage>& page : document_.GetKnownPages())
     page->Pdf()->PrepareContent();
+}
+
+void qvDocumentSaver::AddLinksOfObjects() {
+  for (const qvRef<qvReportPage>& page : document_.GetKnownPages()) {
+    const std::vector<qvRef<qvPDFAnnot>> links = qvMakeLinks(*page);
+    if (links.empty()) continue;
+    document_.Pdf().GetSaveSettings().alternates.Add(*page->Pdf(), {links.begin(), links.end()});
+  }
 }
 
 qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
@@ -149,9 +158,14 @@ qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
   qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
   qvPDFSaveResult result = choose();
   if (result && !document_.GetSignatures().BeginSave(settings)) result = {PDFSaveError::NotSigned};
-  if (result && !settings.finished_file)
-    result =
-        document_.PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
+  if (result && !settings.finished_file) {
+    if (!document_.PrepareSave()) {
+      result = {PDFSaveError::CannotWrite};
+    } else {
+      if (settings.copies.empty()) AddLinksOfObjects();  // copies have theirs already
+      result = ApplySaveOptions();
+    }
+  }
   if (result) result = write();
   document_.GetSignatures().EndSave(settings, bool(result));
   return result;
@@ -179,6 +193,7 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   document_.File().saves_design = true;
   qvPDFSaveSettings request;
   const qvLaidRequest laid(document_, request);
+  AddLinksOfObjects();
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();

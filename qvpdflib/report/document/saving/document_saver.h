@@ -55,6 +55,8 @@ class qvDocumentSaver {
   qvPDFSaveResult ApplySaveOptions();
 
  private:
+  // The file gets them as annotations; the document's pages stay without.
+  void AddLinksOfObjects();
   qvPDFSaveResult ChoosePages();
   qvPDFSaveResult Write(const Step& choose, const Step& write);
   // A standard that the file would claim without keeping it isn't claimed.

@@ -217,9 +217,10 @@ class PageDrawing {
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
       actual_texts.GoTo(*object);
-      const qvComment::DrawnClosed closed(ShowsNotes() ? nullptr
-                                                       : dynamic_cast<qvComment*>(object.get()));
-      if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
+      const qvComment::DrawnClosed closed(
+          annotations && !ShowsNotes() ? dynamic_cast<qvComment*>(object.get()) : nullptr);
+      if (!LiesOutside(*object, dc_.visible))
+        page.WhereShown(*object, [&] { document.DrawObject(dc_, *object); });
       if (object->GetSelected()) selected_.push_back(object);
     }
   }

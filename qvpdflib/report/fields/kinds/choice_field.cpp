@@ -49,8 +49,10 @@ class ItemFinder {
           items_, [&](const Item& item) { return (item.*member).IsEqual(text); });
       return found == items_.end() ? -1 : static_cast<int>(found - items_.begin());
     }
-    for (int i = 0; places.empty() && i < std::ssize(items_); ++i)
-      places.emplace((items_[static_cast<std::size_t>(i)].*member).ToWide(), i);
+    if (places.empty()) {
+      for (const Item& item : items_)
+        places.emplace((item.*member).ToWide(), static_cast<int>(&item - items_.data()));
+    }
     const auto found = places.find(text.ToWide());
     return found == places.end() ? -1 : found->second;
   }

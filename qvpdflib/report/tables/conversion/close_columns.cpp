@@ -31,6 +31,15 @@ bool IsNumber(const qvTextPiece& piece) {
   return qvIsPlainNumber(piece.text->GetText()->ToWide());
 }
 
+// Like "III." or a sign: it belongs to the words behind it.
+bool IsMarker(const qvTextPiece& piece) {
+  constexpr int longest = 5;
+  const qvString& text = *piece.text->GetText();
+  const char16_t last = text.GetAt(text.GetLength() - 1);
+  return (text.GetLength() == 1 && !qvIsAsciiDigit(last)) ||
+         (text.GetLength() <= longest && (last == u'.' || last == u')'));
+}
+
 // Wider than the blanks of a line that isn't stretched.
 bool HasGapBefore(const qvTextPiece& piece, const qvTextPiece* before) {
   return !before || static_cast<float>(piece.box.left - before->box.right) > 0.4f * piece.em;
@@ -47,7 +56,7 @@ class CloseColumns {
         const qvTextPiece& before = *lines_[line][at - 1];
         const auto gap = static_cast<float>(piece.box.left - before.box.right);
         if (!HasGapBefore(piece, &before) || qvIsWideGap(gap, piece.em, piece.blank_width) ||
-            qvIsListMarker(before)) {
+            IsMarker(before)) {
           continue;
         }
         constexpr int needed = 3;

@@ -95,6 +95,13 @@ qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRe
   area_ = qvRect{0, 0, std::min(qvRounded(area.Width()), largest),
                  std::min(qvRounded(area.Height()), largest)}
               .Offset(qvRounded(area.left), qvRounded(area.top));
+  for (qvPhrase& phrase : phrases_) {
+    constexpr std::int32_t farthest = 100'000'000;  // so that sums of edges stay numbers
+    for (std::int32_t qvRect::*const edge :
+         {&qvRect::left, &qvRect::top, &qvRect::right, &qvRect::bottom}) {
+      phrase.box.*edge = std::clamp(phrase.box.*edge, -farthest, farthest);
+    }
+  }
   std::size_t line = 0;
   qvSortInRows(
       phrases_.begin(), phrases_.end(), [](const qvPhrase& phrase) { return phrase.box; },

@@ -375,15 +375,28 @@ TEST(DocxParagraphs, CentredAndRightAlignedLines) {
   EXPECT_THAT(DocxFile({{title}}).Attributes("w:jc", "w:val"), ElementsAre("center"));
 }
 
+// Its face may rise further than its capitals, and it may be a word of its own.
 TEST(DocxParagraphs, ALargeInitialDropsIntoItsText) {
-  std::string content = ShowText(72, 128, "W", "/F 46");
-  for (int i = 0; i < 3; ++i)
-    content += ShowText(
-        118, 100 + 14 * i,
-        "hen the river went on through the valley and the people who lived beside it went on");
-  const DocxFile file({{content + ShowProse(142)}});
-  EXPECT_THAT(file.Attributes("w:framePr", "w:lines"), ElementsAre("3"));
-  EXPECT_THAT(file.Paragraphs(), ElementsAre("W", testing::StartsWith("hen the river")));
+  const struct {
+    const char* font;
+    double gap;
+    int lines;
+  } cases[] = {{"/F 46", 2, 3}, {"/T 57", 2, 3}, {"/T 57", 8, 3}, {"/T 36", 2, 2}};
+  for (const auto& row : cases) {
+    const double width = std::stod(row.font + 3) * (row.font[1] == 'T' ? 0.722 : 0.667);
+    std::string content = ShowText(72, 100 + 13.8 * (row.lines - 1), "A", row.font);
+    for (int i = 0; i < row.lines; ++i)
+      content += ShowText(
+          72 + width + row.gap, 100 + 13.8 * i,
+          "river went on through the valley and the people who lived beside it went", "/T 12");
+    const DocxFile file({{content + ShowText(72, 100 + 13.8 * row.lines,
+                                             "on with their work until the evening came, as they "
+                                             "had done for as long as anybody",
+                                             "/T 12")}});
+    EXPECT_THAT(file.Attributes("w:framePr", "w:lines"), ElementsAre(std::to_string(row.lines)))
+        << row.font << " " << row.gap;
+    EXPECT_THAT(file.Paragraphs(), ElementsAre("A", testing::StartsWith("river went on")));
+  }
 }
 
 TEST(DocxParagraphs, TurnedTextStandsInABox) {
