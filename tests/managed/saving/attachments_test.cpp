@@ -5,7 +5,8 @@ namespace {
 
 // The first one belongs to the page, too; the other one has two names.
 IqvDocument OpenWithAttachments() {
-  return SamplePage{.page_keys = "/AF[10 0 R]",
+  return SamplePage{.content = "",
+                    .page_keys = "/AF[10 0 R]",
                     .catalog_keys =
                         "/AF[10 0 R 11 0 R]/Names<</EmbeddedFiles<</Names"
                         "[(a.txt)10 0 R(b.txt)11 0 R(c.txt)11 0 R]>>>>",
@@ -55,6 +56,9 @@ TEST(JoinedAttachments, GoWithTheirPages) {
   EXPECT_EQ(FilesIn(document), "4 emb secret secret shared\n");
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
   EXPECT_EQ(FilesIn(document), "1 emb secret\n");
+  IqvMemoryStream archive;
+  ASSERT_TRUE(document.Save(archive, IqvFileSaveOption::qvFileSavePDFA));
+  EXPECT_THAT(SavedFile(archive).Ask("qpdf --json {}"), Not(HasSubstr("/EmbeddedFile")));
 }
 
 TEST(TakenOutAttachment, CanBeLeftOutOfTheList) {

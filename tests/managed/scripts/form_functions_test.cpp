@@ -161,6 +161,8 @@ TEST(FormFunctions, JudgeSingleKeystrokes) {
       {"event = {value: '12', change: '3', selStart: 1, selEnd: 2}; AFMergeChange(event)", "13"},
       {"[AFMakeNumber('-3,5'), AFMakeNumber(''), AFMakeNumber('x'), AFMakeNumber(7)]", "-3.5,,,7"},
       {"event = {name: 'Validate', value: '1'}; AFSimple('SUM', 1, 2) + event.value", "31"},
+      {"[(2.5).toFixed(0), (1.005).toFixed(2), (-7).toFixed(1), isNaN('x'), isFinite(1 / 0)]",
+       "3,1.00,-7.0,true,false"},
       {"AFSpecial_Format()", "TypeError: Function takes 1 arguments  "},
       {"event = null; AFSpecial_Format(0)", "TypeError: Cannot Get event Object "},
   });

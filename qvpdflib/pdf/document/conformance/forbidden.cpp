@@ -83,6 +83,13 @@ void LeaveOutAttachments(qvPDFDocument& document, std::string& log) {
     alternates.Of(*names).EmbeddedFiles.Clear();
   }
   if (!document.GetCatalog().Get("AF").IsEmpty()) alternates.Of(document.GetCatalog()).Remove("AF");
+  const bool have_pages_any = document.GetPageList().LookThrough("AF");
+  for (std::size_t index = 0; have_pages_any && index < document.GetPageCount(); ++index) {
+    const qvRef<qvPDFPage> page(document.GetPagePtr(index));
+    if (page->Get("AF").IsEmpty()) continue;
+    alternates.PutBackLater([page, files = page->Get("AF")] { page->Set("AF", files); });
+    page->Remove("AF");
+  }
 }
 
 void LeaveOutActions(qvPDFDocument& document, std::string& log) {

@@ -540,7 +540,8 @@ qvVariant qvPDFCoreObject::GetRowValue(int row) {
       if (original.row == row && original.made == value) return original.read;
     }
   }
-  if (!IsStandard(key, value)) return value;
+  // What a class writes by itself stands for something, even if it is an empty dictionary.
+  if (key.type == KeyType::Special || !IsStandard(key, value)) return value;
   // A value that the row could not take is still among the unlisted keys.
   const qvDictionary* unlisted = content_.GetDictionary();
   const bool is_written = key.options.always && !value.IsEmpty() && !value.IsName() &&

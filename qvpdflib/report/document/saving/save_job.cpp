@@ -17,6 +17,13 @@ qvSaveJob::qvSaveJob(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream)
 
 qvSaveJob::~qvSaveJob() = default;
 
+// Of the standards for archives, only the third part has attachments.
+static bool ForbidsAttachments(const qvPDFSaveSettings& settings) {
+  return (settings.conformance == PDFConformance::PDFA ||
+          settings.conformance == PDFConformance::PDFA_7) &&
+         settings.claim.part != 3;
+}
+
 // What a standard asks of the whole file is settled before its first byte.
 qvPDFSaveResult qvSaveJob::Begin(qvReportDoc& document) {
   qvPDFSaveResult result = qvDocumentSaver(document).ApplySaveOptions();
@@ -45,6 +52,7 @@ bool qvSaveJob::SavePage(int number) {
   const qvLaidRequest laid(*document, request_);
   if (!saver_) result_ = Begin(*document);
   const qvRef<qvPDFPage> copy = result_ ? page->MakeSnapshot() : nullptr;
+  if (copy && ForbidsAttachments(document->Pdf().GetSaveSettings())) copy->Remove("AF");
   if (copy) result_ = Write(*page, *copy);
   return copy && result_;
 }
