@@ -21,6 +21,12 @@ bool IsStrayPunctuation(const zwDocxTextWriter& run, const zwDocxTextWriter& bef
          zwDocxIsNearColor(run.textColor, before.textColor);
 }
 
+// Into a gap that was left for it. To which words it belongs is seen when the page is complete.
+bool IsDrawnInto(const zwDocxTextWriter& run, const zwDocxTextWriter& before) {
+  return run.bounds.left < before.bounds.right - before.metrics.wide ||
+         run.bounds.left < before.bounds.left;
+}
+
 // From the space in which it is level to the page. Only quarter turns are written as such.
 void TurnToPage(zwDocxTextWriter& run) {
   const qvMatrix to_page = qvMatrix::Rotation(-run.rotation);
@@ -102,7 +108,7 @@ void zwDocxLineAssembly::AlignToPreviousLine(zwDocxTextWriter& run) const {
 void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
   zwDocxTextWriter& before = *newest_;
   const int gap = run.bounds.left - before.bounds.right;
-  if (!run.bounds.MeetsVertically(before.bounds) || run.bounds.left < before.bounds.left) return;
+  if (!run.bounds.MeetsVertically(before.bounds) || IsDrawnInto(run, before)) return;
   if (zwDocxIsNear(run.baseline, before.baseline, 5)) return;
   if (before.script != 0 && zwDocxIsNear(run.baseline, before.baselineBeforeShift, 40) &&
       run.textHeight < before.textHeight * 5 / 4 && gap <= 2 * before.metrics.wide) {
@@ -120,7 +126,9 @@ void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
 void zwDocxLineAssembly::SnapToPreviousBaseline(zwDocxTextWriter& run) const {
   const zwDocxTextWriter& before = *newest_;
   const int gap = run.bounds.left - before.bounds.right;
-  if (run.script != 0 || before.script != 0 || gap >= 2 * run.metrics.blank) return;
+  if (run.script != 0 || before.script != 0 || gap >= 2 * run.metrics.blank ||
+      IsDrawnInto(run, before))
+    return;
   // The letters of some logos go up and down.
   const bool is_in_word = std::abs(gap) < run.metrics.blank && before.trailingBlankWidth == 0 &&
                           std::fabs(run.fontSize - before.fontSize) < 0.5f;

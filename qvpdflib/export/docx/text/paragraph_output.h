@@ -33,6 +33,7 @@ class zwDocxParagraphOutput {
   void WriteTabs(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteIndents(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteJustification(DocxAlignment alignment, bool is_from_right = false);
+  void WriteOutlineLevel(const zwDocxParagraph& paragraph);
   void WriteTurned(const zwDocxParagraphSetting& setting);
   void WriteRuns(const zwDocxParagraphSetting& setting);
 

@@ -26,6 +26,7 @@ class zwDocxParagraphSetting {
 
   zwDocxParagraph& paragraph;
   bool is_from_right = false;  // its lines begin there, and so does what is measured along them
+  zwDocxReadingWay Way() const { return {is_from_right}; }
   std::vector<Item> items;
   struct TabStop {
     int place = 0;  // on the page
@@ -49,15 +50,20 @@ class zwDocxParagraphSetting {
 
  private:
   void AnalyzeFromRight();
+  void AlignFewLines();
   int ComputeRightEdge();
   int FindFreeRightEdge() const;
+  void TakeRoomBeside();
   void KeepClearOfShapes();
   void CollectTabStops();
   void CollectCells();
   bool KeepsToTheRight(const DocxBox& cell) const;
   void CollectItems();
   void MendBrackets();
+  int GetRoomOfLines() const;
   bool HasLinesOfItsWriter() const;
+  bool EndAtWill() const;
+  bool IsPlacedProse() const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, TabStop to) const;
   void MatchDrawnWidths();
