@@ -192,6 +192,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   left = paragraph.bounds.left;
   if (!paragraph.IsMarkerEnabled() && !is_from_right) left += std::max(-first_line_indent, 0);
   breaks_each_line_ = HasLinesOfItsWriter();
+  has_weighed_lines_ = HasWeighedLines();
   right = ComputeRightEdge();
   TakeRoomBeside();
   if (!paragraph.IsFlowTag()) {
@@ -549,6 +550,27 @@ bool zwDocxParagraphSetting::IsPlacedProse() const {
          paragraph.characterCount > least_characters_of_line * line_count;
 }
 
+// The next word would have fitted, so the writer has ended the line above himself.
+bool zwDocxParagraphSetting::HasRoomBefore(std::size_t index) const {
+  const zwDocxTextLine &above = paragraph.lines[index - 1], &line = paragraph.lines[index];
+  if (paragraph.alignment == DocxAlignment::Justified || above.wrap) return false;
+  const bool keeps_to_start =
+      paragraph.alignment == (is_from_right ? DocxAlignment::Right : DocxAlignment::Left);
+  const int room = keeps_to_start && !(paragraph.IsFlowTag() && IsNarrowDisplay(paragraph))
+                       ? Way().End(paragraph.bounds) - Way().End(above.bounds)
+                       : GetAvailableWidth(paragraph) - above.Width();
+  return room > line.GetFirstWordWidth(Way()) + 3 * paragraph.averageSpaceWidth;
+}
+
+// Programs that weigh all lines of a paragraph end a few of them early.
+bool zwDocxParagraphSetting::HasWeighedLines() const {
+  constexpr int least_lines_for_each = 3;
+  int early = 0;
+  for (std::size_t i = 1; i < paragraph.lines.size(); ++i)
+    early += HasRoomBefore(i);
+  return early * least_lines_for_each <= line_count;
+}
+
 bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (paragraph.tocEntry) return true;
   if (!paragraph.GetSettings().UseLineBreaks) return false;
@@ -563,16 +585,7 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   const int first_word = line.GetFirstWordWidth(Way());
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
-  // The next word would have fitted, so the writer has ended this line himself.
-  const bool keeps_to_start =
-      paragraph.alignment == (is_from_right ? DocxAlignment::Right : DocxAlignment::Left);
-  const int room = keeps_to_start && !(paragraph.IsFlowTag() && IsNarrowDisplay(paragraph))
-                       ? space_left
-                       : GetAvailableWidth(paragraph) - above.Width();
-  // Programs that weigh all lines of a paragraph end some of them a little early.
-  const int play = 3 * paragraph.averageSpaceWidth +
-                   (zwDocxIsLower(line.runs[0]->text[0]) ? paragraph.Width() / 5 : 0);
-  if (paragraph.alignment != DocxAlignment::Justified && !above.wrap && room > first_word + play)
+  if (HasRoomBefore(index) && !(zwDocxIsLower(line.runs[0]->text[0]) && has_weighed_lines_))
     return true;
   if (paragraph.HasMarker() || paragraph.FirstRun().HasMarker()) return false;
   // With more room than it had, the line would take in the next word.

@@ -64,6 +64,8 @@ class zwDocxParagraphSetting {
   bool HasLinesOfItsWriter() const;
   bool EndAtWill() const;
   bool IsPlacedProse() const;
+  bool HasRoomBefore(std::size_t line) const;
+  bool HasWeighedLines() const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, TabStop to) const;
   void MatchDrawnWidths();
@@ -72,4 +74,5 @@ class zwDocxParagraphSetting {
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to
   bool is_widened_ = false;
   bool breaks_each_line_ = false;
+  bool has_weighed_lines_ = false;
 };
