@@ -348,7 +348,10 @@ bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
 void zwDocxLists::DissolveParagraphLabel(zwDocxParagraph& paragraph) {
   const std::shared_ptr<zwDocxBulletWriter> marker = std::move(paragraph.marker);
   if (!marker) return;
-  if (marker->run) paragraph.runs.insert(paragraph.runs.begin(), marker->run);
+  if (marker->run) {
+    paragraph.runs.insert(paragraph.runs.begin(), marker->run);
+    marker->run->is_label = true;
+  }
   if (marker->shapes) {
     marker->shapes->SetGroupTag(
         paragraph.IsMarginTag() ? paragraph.groupTag : DocxGroupTag::Absolute,

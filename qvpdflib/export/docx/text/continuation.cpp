@@ -64,8 +64,14 @@ class DocxContinuationContext {
   bool HasSizeOf(float size) const { return std::fabs(run_.fontSize - size) <= 0.9f; }
   bool IsCloseGap(int gap) const { return gap >= 1 && gap < 10 * blank_; }
   bool IsFreeAfterLabel() const {
-    return !page_.HasTextOrShapeOverlapping(
-        {last_.bounds.right + 1, box_.top, box_.left - 1, box_.bottom});
+    const DocxBox gap{last_.bounds.right + 1, box_.top, box_.left - 1, box_.bottom};
+    // What lies behind both, like the ground of a box, parts nothing.
+    const DocxBox line = last_.bounds.United(box_).Inflated(-40);
+    const auto is_between = [&](const zwDocxElementWriter& element) {
+      return element.bounds.Overlaps(gap) && !element.bounds.Contains(line) &&
+             !element.IsFullPage();
+    };
+    return !page_.runs.Any(gap, is_between) && !page_.shapes.Any(gap, is_between);
   }
   int SizeDifferenceToLast() const {
     return zwDocxStylesWriter::FormatSizeDifference(last_.runStyle->Format(),

@@ -15,9 +15,10 @@ namespace {
 // A comma or bracket from another font is not worth a run of its own.
 bool IsStrayPunctuation(const zwDocxTextWriter& run, const zwDocxTextWriter& before) {
   const char16_t sign = run.text.front();
+  const bool looks_the_same_bold = sign == u'.' || sign == u',';
   return run.text.size() == 1 && sign < 0x80 && !qvIsAsciiDigit(sign) &&
          !zwDocxIsUpper(ToUpper(sign)) && std::fabs(run.fontSize - before.fontSize) < 0.5f &&
-         run.bold == before.bold && run.italic == before.italic &&
+         (run.bold == before.bold || looks_the_same_bold) && run.italic == before.italic &&
          zwDocxIsNearColor(run.textColor, before.textColor);
 }
 

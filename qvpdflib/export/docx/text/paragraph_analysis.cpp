@@ -464,7 +464,8 @@ void zwDocxParagraph::CollectTabStops(std::span<const int> gutters) {
     for (zwDocxTextWriter* run : line.runs) {
       const int gap = previous && may_have_tabs ? run->bounds.left - previous->bounds.right : 0;
       const int blanks = run->tabStopX != 0 ? 3 : 5;
-      const bool follows_label = previous && previous->HasMarker() && gap > run->metrics.blank;
+      const bool follows_label =
+          previous && (previous->HasMarker() || previous->is_label) && gap > run->metrics.blank;
       const bool is_tab = follows_label || gap > blanks * run->metrics.blank ||
                           (is_row && gap > 0 && previous->IsCellBefore(*run)) ||
                           (previous && std::ranges::any_of(gutters, [&](int gutter) {

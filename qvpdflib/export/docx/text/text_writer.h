@@ -69,6 +69,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   const zwDocxProseLine* line = nullptr;  // once the page's lines are measured
   DocxTocPart tocPart = DocxTocPart::None;
   bool closed = false;           // it takes in no more runs
+  bool is_label = false;         // of an item that is no part of a list
   bool follows_picture = false;  // which stands before it like the bullet of a list
 
   // ---- Editing ----

@@ -102,6 +102,14 @@ TEST(DocxLists, NumbersInSequenceAreLabelsBeforeSmallLettersToo) {
   EXPECT_THAT(file.Paragraphs(), Contains("Yours, Ann")) << "below the last item";
 }
 
+TEST(DocxLists, BulletsStandBeforeTheirItemsInABoxToo) {
+  const std::string box = ".8 .9 1 rg 66 560 480 60 re f 0 g ";
+  EXPECT_THAT(DocxFile({{ShowProse(100) + box + ShowText(72, 200, "\\225") +
+                         ShowText(90, 200, "Something to be done")}})
+                  .Paragraphs(),
+              Contains("\u2022\tSomething to be done"));
+}
+
 TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   std::string content = ShowProse(100);
   for (const int y : {200, 214})
