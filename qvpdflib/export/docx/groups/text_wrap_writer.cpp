@@ -111,11 +111,17 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
       wrap.type = DocxWrapType::Behind;
       return;
     }
-    for (zwDocxParagraph* paragraph : touching) {
-      if (paragraph->bounds.right <= group.bounds.left) wrap.side = Side::Left;
-      if (paragraph->bounds.left >= group.bounds.right) wrap.side = Side::Right;
+    wrap.box = group.bounds;
+    const auto find_text = [&](int left, int right) {
+      return page.runs.Collect({left, wrap.box.top, right, wrap.box.bottom});
+    };
+    if (find_text(wrap.box.right, page.PageWidth()).empty()) wrap.side = Side::Left;
+    constexpr int widest_distance = 360;
+    wrap.distance = widest_distance;
+    for (const zwDocxTextWriter* run : find_text(0, wrap.box.left))
+      wrap.distance = std::min(wrap.distance, std::max(wrap.box.left - run->bounds.right, 0));
+    for (zwDocxParagraph* paragraph : touching)
       paragraph->wrap = &wrap;
-    }
   }
 }
 

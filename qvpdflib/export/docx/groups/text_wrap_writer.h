@@ -20,6 +20,8 @@ class zwDocxTextWrapWriter {
   DocxWrapType type = DocxWrapType::None;
   Side side = Side::None;
   std::vector<zwDocxShapeWriter*> shapes;  // that are written within a line
+  DocxBox box;                             // of the group that text goes around
+  int distance = 0;                        // of that text from it
   int extent = 0;                          // the height that the text leaves for the group
 
   // Decides it for every group of the page.

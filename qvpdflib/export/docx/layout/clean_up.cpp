@@ -63,7 +63,7 @@ void DetectDropCapital(zwDocxTextWriter& letter) {
         return letter.fontSize > 2 * run.fontSize && run.rotation == 0 && !run.dropCapPartner &&
                run.baseline > box.top && run.bounds.bottom < letter.baseline &&
                run.bounds.left > box.CenterX() &&
-               run.bounds.left - box.right < 2 * run.metrics.blank;
+               run.bounds.left - box.right < 4 * run.metrics.blank;
       });
   if (!text) return;
   letter.dropCapital = true;

@@ -259,6 +259,7 @@ void zwDocxPageOutput::FindCoveredSpans() {
 }
 
 void zwDocxPageOutput::WriteHolderOfFrames() {
+  out_.CloseElement(DocxElement::Paragraph);
   paragraphs_.OpenEmptyParagraph(1);
   out_.CloseElement(DocxElement::ParagraphProperties);
   out_.CloseElement(DocxElement::Paragraph);
@@ -271,8 +272,7 @@ void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
   for (zwDocxElementWriter* element : page_.elements) {
     if (element->groupTag != tag) continue;
     if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
-      out_.CloseElement(DocxElement::Paragraph);
-      paragraphs_.WriteFrame(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
+      paragraphs_.WritePlaced(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
       if (++frames % most_on_one_paragraph == 0) WriteHolderOfFrames();
     } else {
       WriteAbsoluteGroup(*element->AsGroup());

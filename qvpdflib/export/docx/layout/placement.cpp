@@ -32,6 +32,22 @@ bool IsLabelOfDrawing(const zwDocxParagraph& paragraph) {
   });
 }
 
+// The rules and tints of a table: they show nothing without the text between them.
+bool IsTableGrid(const zwDocxElementWriter& element) {
+  const zwDocxShapesGroupWriter* const group = element.AsGroup();
+  if (!group) return false;
+  const auto is_ruling = [](const zwDocxShapeWriter* shape) {
+    return !shape->IsPicture() && (shape->IsRule() || shape->IsSmallRectangle(0, 0));
+  };
+  constexpr std::size_t least_rows = 3;
+  const auto is_within = [&](const zwDocxParagraph& row) {
+    return group->bounds.Contains(row.bounds);
+  };
+  return std::ranges::all_of(group->shapes, is_ruling) &&
+         group->layout->paragraphs.Collect(group->bounds, is_within, least_rows).size() ==
+             least_rows;
+}
+
 // The page in horizontal bands of text and of shapes: do the shapes have four times the area?
 bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements) {
   std::int64_t text_area = 0, shape_area = 0;
@@ -41,6 +57,7 @@ bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements
     (is_text ? text_area : shape_area) += band.IsEmpty() ? 0 : band.Area();
   };
   for (const zwDocxElementWriter* element : elements) {
+    if (IsTableGrid(*element)) continue;
     if (!band.IsEmpty() && element->bounds.bottom <= band.bottom) continue;
     if ((element->AsParagraph() != nullptr) != is_text) {
       close_band();
@@ -171,8 +188,7 @@ void zwDocxPageLayout::PlaceShapeGroups(bool force) {
     const auto holds_it = [&](const zwDocxParagraph& paragraph) {
       return paragraph.groupTag == DocxGroupTag::Absolute && !group->IsSeparated(paragraph);
     };
-    if ((is_ruled && !HasSeparators()) || group->IsFullHeight() ||
-        paragraphs.Any(group->bounds.Inflated(reach), holds_it))
+    if (group->IsFullHeight() || paragraphs.Any(group->bounds.Inflated(reach), holds_it))
       MakeAbsolute(*group, "what is beside it stays at its place");
   }
 }
@@ -186,7 +202,7 @@ bool zwDocxPageLayout::MakeAllElementsAbsoluteIfNecessary() {
     return true;
   std::int64_t placed_area = 0, flowing_area = 0;
   for (const zwDocxElementWriter* element : elements) {
-    if (!element->IsFullPage())
+    if (!element->IsFullPage() && !IsTableGrid(*element))
       (element->MayFlow() ? flowing_area : placed_area) += element->bounds.Area();
   }
   return placed_area > 2 * flowing_area;

@@ -99,6 +99,12 @@ float GlyphWidthOf(const qvFontFace& face, char32_t character) {
          static_cast<float>(face.UnitsPerEm());
 }
 
+// Faces without Arabic are common, and readers take these letters from another one.
+bool IsJoinedArabic(char32_t character) {
+  return (character >= 0xFB50 && character <= 0xFBFF) ||
+         (character >= 0xFE70 && character <= 0xFEFC);
+}
+
 }  // namespace
 
 // ---- One font ----
@@ -262,8 +268,18 @@ std::optional<float> zwDocxFontWriter::ShownAdvance(char32_t character,
   }
   if (!face) return std::nullopt;
   const auto [known, is_new] = advances.try_emplace(character, 0.0f);
-  if (const std::uint32_t glyph = is_new ? face->GlyphOfCharacter(character) : 0)
-    known->second = static_cast<float>(face->Advance(glyph) / face->UnitsPerEm());
+  if (!is_new) return known->second;
+  std::shared_ptr<const qvFontFace> taken = face;
+  std::uint32_t glyph = face->GlyphOfCharacter(character);
+  if (glyph == 0 && IsJoinedArabic(character) && !IsEmbedded()) {
+    taken = qvFindFont({.family = face_name,
+                        .weight = IsBold() ? 700 : 400,
+                        .italic = IsItalic(),
+                        .character = character})
+                .Face();
+    if (taken) glyph = taken->GlyphOfCharacter(character);
+  }
+  if (glyph != 0) known->second = static_cast<float>(taken->Advance(glyph) / taken->UnitsPerEm());
   return known->second;
 }
 

@@ -47,7 +47,8 @@ class zwDocxFontWriter {
   float Ascent() const { return ascent_; }
   float Descent() const { return descent_; }
   // In parts of the size: how wide a character is in the face of this name, which a run has from
-  // here. 0 when that doesn't have it, nothing when this machine doesn't have the face.
+  // here. 0 when that doesn't have it, nothing when this machine doesn't have the face. Joined
+  // Arabic letters are measured in the face that readers take for them.
   std::optional<float> ShownAdvance(char32_t character, const std::string& face_name) const;
   // Twips that bring a substitute nearer to the font.
   int SpacingAdjust() const { return spacing_adjust_; }

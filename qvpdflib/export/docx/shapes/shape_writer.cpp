@@ -71,7 +71,7 @@ DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPo
   const DocxWrapType type = absolute ? DocxWrapType::Behind : shape.GetWrapType();
   if (type == DocxWrapType::Inline) {
     return {size + ";mso-position-horizontal-relative:char;mso-position-vertical-relative:line",
-            href, "none", true};
+            href, "none", "", true};
   }
 
   // Shapes are written by their places, and stacked as they were drawn.
@@ -82,11 +82,13 @@ DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPo
       "position:absolute;margin-left:" + zwDocxPoints(place.x) +
       ";margin-top:" + zwDocxPoints(place.y) + ";" + size + ";z-index:" + std::to_string(layer) +
       ";mso-position-horizontal-relative:" + anchor + ";mso-position-vertical-relative:" + anchor;
-  if (type == DocxWrapType::Square && shape.wrap->side == zwDocxTextWrapWriter::Side::Left)
-    style += ";text-align:left";
-  if (type == DocxWrapType::Square && shape.wrap->side == zwDocxTextWrapWriter::Side::Right)
-    style += ";text-align:right";
-  return {std::move(style), href, VmlWrapOf(type)};
+  if (type != DocxWrapType::Square) return {std::move(style), href, VmlWrapOf(type)};
+  const std::string distance = zwDocxPoints(shape.wrap->distance);
+  style += ";mso-wrap-distance-left:" + distance + ";mso-wrap-distance-right:" + distance;
+  // What is left at the other side of it would take in single words.
+  const bool is_at_left = shape.wrap->side == zwDocxTextWrapWriter::Side::Left;
+  if (is_at_left) style += ";text-align:left";
+  return {std::move(style), href, VmlWrapOf(type), is_at_left ? "left" : ""};
 }
 
 std::int64_t InEmu(int twips) {

@@ -163,7 +163,8 @@ void zwDocxWriteVmlShape(zwDocxWriter& out, const DocxShapeLook& look,
     out.UseRelationship(look.image);
     out.WriteEmptyElement("v:imagedata", {{"r:id", look.image.id}});
   }
-  if (!placement.wrap.empty()) out.WriteEmptyElement("w10:wrap", {{"type", placement.wrap}});
+  if (!placement.wrap.empty())
+    out.WriteEmptyElement("w10:wrap", {{"type", placement.wrap}, {"side", placement.text_side}});
   if (placement.is_locked) out.WriteEmptyElement("w10:anchorlock");
   out.WriteEndTag("v:shape");
   out.CloseElement(DocxElement::Picture);

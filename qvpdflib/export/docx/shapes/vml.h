@@ -9,8 +9,9 @@
 struct DocxVmlPlacement {
   std::string style;
   std::string href = {};
-  std::string_view wrap = {};  // the type; empty = none is said
-  bool is_locked = false;      // to its place in the line
+  std::string_view wrap = {};       // the type; empty = none is said
+  std::string_view text_side = {};  // of it; empty = both
+  bool is_locked = false;           // to its place in the line
 };
 
 void zwDocxWriteVmlShape(zwDocxWriter& out, const DocxShapeLook& look,

@@ -409,16 +409,23 @@ bool zwDocxParagraph::IsJustifiedLine(const zwDocxTextLine& line) const {
          zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth) && line.IsStretched();
 }
 
-// Where a sign is missing, like one that the font doesn't name, a line of prose has a gap, too.
+// Where a sign is missing, like one that the font doesn't name, a line of prose has a gap, too. The
+// white between columns runs through other lines as well.
 bool zwDocxParagraph::HasStrayGap(const zwDocxTextLine& line) const {
   constexpr int least_lines = 4, widest_gap = 12;
-  const auto has_wide_gap = [&](const zwDocxTextLine& other) {
-    return FindWidestGap(other).first > 5 * averageSpaceWidth;
+  const auto [gap, after] = FindWidestGap(line);
+  if (GetLineCount() < least_lines || IsMarkerEnabled() || gap == 0 ||
+      gap >= widest_gap * averageSpaceWidth || 10 * line.Width() <= 9 * Width())
+    return false;
+  const int middle = line.runs[after]->bounds.left - gap / 2;
+  const auto has_gap_there = [&](const zwDocxTextLine& other) {
+    for (std::size_t i = 1; i < other.runs.size(); ++i) {
+      if (other.runs[i - 1]->bounds.right < middle && other.runs[i]->bounds.left > middle)
+        return true;
+    }
+    return false;
   };
-  return GetLineCount() >= least_lines && !IsMarkerEnabled() &&
-         FindWidestGap(line).first < widest_gap * averageSpaceWidth &&
-         10 * line.Width() > 9 * Width() &&
-         std::ranges::count_if(lines, has_wide_gap) * least_lines <= GetLineCount();
+  return std::ranges::count_if(lines, has_gap_there) == 1;
 }
 
 // Columns may stand so close that one string goes through them. Answers where they part.

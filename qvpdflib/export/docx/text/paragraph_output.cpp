@@ -2,10 +2,10 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
-#include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/run_output.h"
+#include "export/docx/text/text_ground.h"
 
 namespace {
 
@@ -112,10 +112,8 @@ void zwDocxParagraphOutput::WriteBlankAtEnd() {
 void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxParagraph& body) {
   zwDocxTextWriter& run = letter.FirstRun();
   const bool has_descender = zwDocxHasDescender(run.text[0]);
-  const int pitch = std::max(body.linePitch, body.FirstRun().textHeight);
-  const int height = run.textHeight - (has_descender ? 0 : run.descent);
-  const int by_height = height / pitch + (height % pitch * 10 > pitch * 6 ? 1 : 0);
-  const int lines = std::clamp(std::max(by_height, body.dropCapLines), 1, 10);
+  // Faces tell how far a letter may rise, not the height of a capital.
+  const int lines = std::clamp(body.dropCapLines, 1, 10);
   if (lines <= body.GetLineCount()) {
     const int below = run.baseline - body.lines[static_cast<std::size_t>(lines - 1)].baseline;
     run.position = has_descender ? -below : below;
@@ -138,74 +136,107 @@ void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxPa
   EndParagraph();
 }
 
-void zwDocxParagraphOutput::WriteFrame(const zwDocxParagraphSetting& setting, bool displaces_text) {
+void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
+                                        bool displaces_text) {
   const zwDocxParagraph& paragraph = setting.paragraph;
   if (paragraph.IsQuarterTurn()) return WriteTurned(setting);
   const int hanging = std::max(-setting.first_line_indent, 0);
   const int left = std::max(setting.left - (setting.is_from_right ? 0 : hanging), 0);
-  const int right = setting.right + (setting.is_from_right ? hanging : 0);
-  OpenProperties(paragraph);
-  out_.WriteEmptyElement(
-      "w:framePr",
-      {{"w:x", std::max(left, 1)},
-       {"w:y", std::max(setting.GetTop(), 1)},
-       {"w:w", std::max(right - left, 1)},
-       {"w:h", std::max(setting.line_count, paragraph.GetLineCount()) * setting.line_pitch},
-       {"w:hAnchor", "page"},
-       {"w:vAnchor", "page"},
-       {"w:hRule", "exact"},
-       {"w:wrap", displaces_text ? "notBeside" : "none"}});
-  if (setting.ground)
-    out_.WriteEmptyElement(
-        "w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(setting.ground->fill_color)}});
-  WriteTabs(setting, {left, 0, right, 0});
+  const int right = std::max(setting.right + (setting.is_from_right ? hanging : 0), left + 1);
+  const int top = std::max(setting.GetTop(), 0);
+  const int lines = std::max(setting.line_count, paragraph.GetLineCount());
+  const DocxBox frame{left, top, right, top + lines * setting.line_pitch};
+  const zwDocxTextGround ground = zwDocxFindTextGround(paragraph, frame);
+  // The links of a table of contents stand in the body.
+  const bool is_box = ground.is_drawing && !paragraph.tocEntry;
+  if (is_box) {
+    OpenTextBox(frame);
+    out_.OpenElement(DocxElement::Paragraph);
+    out_.OpenElement(DocxElement::ParagraphProperties);
+  } else {
+    out_.CloseElement(DocxElement::Paragraph);
+    OpenProperties(paragraph);
+    WriteFrame(frame, displaces_text);
+    if (ground.color != qvNoColor)
+      out_.WriteEmptyElement("w:shd",
+                             {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(ground.color)}});
+  }
+  WriteTabs(setting, frame);
   if (package_.soft_hyphen_count > 0 && setting.soft_hyphens == 0)
     out_.WriteEmptyElement("w:suppressAutoHyphens");
   if (setting.is_from_right) out_.WriteEmptyElement("w:bidi");
   WriteSpacing(setting.line_pitch);
-  if (setting.first_line_indent != 0) WriteIndents(setting, {left, 0, right, 0});
+  if (setting.first_line_indent != 0) WriteIndents(setting, frame);
   WriteJustification(paragraph.alignment, setting.is_from_right);
   WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
   WriteRuns(setting);
-  EndParagraph();
+  if (is_box) {
+    CloseTextBox(displaces_text);
+  } else {
+    EndParagraph();
+  }
 }
 
-// The box is anchored on the page: within a frame, readers put it wherever they like.
+void zwDocxParagraphOutput::WriteFrame(const DocxBox& frame, bool displaces_text) {
+  out_.WriteEmptyElement("w:framePr", {{"w:x", std::max(frame.left, 1)},
+                                       {"w:y", std::max(frame.top, 1)},
+                                       {"w:w", frame.Width()},
+                                       {"w:h", frame.Height()},
+                                       {"w:hAnchor", "page"},
+                                       {"w:vAnchor", "page"},
+                                       {"w:hRule", "exact"},
+                                       {"w:wrap", displaces_text ? "notBeside" : "none"}});
+}
+
 void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
   const zwDocxParagraph& paragraph = setting.paragraph;
-  const DocxBox& box = paragraph.bounds;
   const bool runs_down = paragraph.rotation == -90 || paragraph.rotation == 270;
+  DocxBox box = paragraph.bounds;
   const int slack = 6 * paragraph.averageSpaceWidth + box.Height() / 20;
-  const int top = runs_down ? box.top : std::max(box.top - slack, 0);
-  const int bottom =
-      runs_down ? std::min(box.bottom + slack, paragraph.layout->PageHeight()) : box.bottom;
-  EndParagraph();
-  OpenEmptyParagraph(1);
+  if (runs_down) {
+    box.bottom = std::min(box.bottom + slack, paragraph.layout->PageHeight());
+  } else {
+    box.top = std::max(box.top - slack, 0);
+  }
+  box.right += 10;
+  OpenTextBox(box, runs_down ? "layout-flow:vertical"
+                             : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top");
+  OpenEmptyParagraph(setting.line_pitch);
   out_.WriteComment("Starting a rotated paragraph");
   out_.CloseElement(DocxElement::ParagraphProperties);
+  WriteRuns(setting);
+  CloseTextBox();
+}
+
+// Without a fill, and anchored on the page: within a frame, readers put it wherever they like.
+// Those that follow each other hang on one paragraph.
+void zwDocxParagraphOutput::OpenTextBox(const DocxBox& box, std::string_view flow) {
+  EndParagraph();
+  if (out_.Top() != DocxElement::Paragraph) {
+    OpenEmptyParagraph(1);
+    out_.CloseElement(DocxElement::ParagraphProperties);
+  }
   out_.OpenElement(DocxElement::Run);
   out_.OpenElement(DocxElement::Picture);
   const std::string style =
       "position:absolute;margin-left:" + zwDocxPoints(box.left) +
-      ";margin-top:" + zwDocxPoints(top) + ";width:" + zwDocxPoints(box.Width() + 10) +
-      ";height:" + zwDocxPoints(std::max(bottom - top, 20)) +
+      ";margin-top:" + zwDocxPoints(box.top) + ";width:" + zwDocxPoints(box.Width()) +
+      ";height:" + zwDocxPoints(std::max(box.Height(), 20)) +
       ";mso-position-horizontal-relative:page;mso-position-vertical-relative:page;z-index:1";
   out_.WriteStartTag("v:rect", {{"style", style}, {"filled", "f"}, {"stroked", "f"}});
-  const std::string_view flow =
-      runs_down ? "layout-flow:vertical" : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top";
   out_.WriteStartTag("v:textbox", {{"style", flow}, {"inset", "0,0,0,0"}});
   out_.OpenElement(DocxElement::TextBoxContent);
-  OpenEmptyParagraph(setting.line_pitch);
-  out_.CloseElement(DocxElement::ParagraphProperties);
-  WriteRuns(setting);
+}
+
+void zwDocxParagraphOutput::CloseTextBox(bool displaces_text) {
   out_.CloseElement(DocxElement::Paragraph);
   out_.CloseElement(DocxElement::TextBoxContent);
   out_.WriteEndTag("v:textbox");
+  if (displaces_text) out_.WriteEmptyElement("w10:wrap", {{"type", "topAndBottom"}});
   out_.WriteEndTag("v:rect");
   out_.CloseElement(DocxElement::Picture);
   out_.CloseElement(DocxElement::Run);
-  out_.CloseElement(DocxElement::Paragraph);
 }
 
 void zwDocxParagraphOutput::OpenEmptyParagraph(int height) {

@@ -19,8 +19,9 @@ class zwDocxParagraphOutput {
   void WriteBlankAtEnd();
   void EndParagraph();
   void WriteDropCap(zwDocxParagraph& letter, const zwDocxParagraph& body);
-  // A frame that doesn't displace text lies over the flow.
-  void WriteFrame(const zwDocxParagraphSetting& setting, bool displaces_text);
+  // At its place on the page: as a frame, or as a text box where a frame would hide what is there.
+  // One that doesn't displace text lies over the flow. A paragraph may stay open after boxes.
+  void WritePlaced(const zwDocxParagraphSetting& setting, bool displaces_text);
 
   // An empty paragraph, as high as a line where there is room. Answers the height that was written.
   int WriteVerticalSpace(int height, int line_height);
@@ -34,7 +35,10 @@ class zwDocxParagraphOutput {
   void WriteIndents(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteJustification(DocxAlignment alignment, bool is_from_right = false);
   void WriteOutlineLevel(const zwDocxParagraph& paragraph);
+  void WriteFrame(const DocxBox& frame, bool displaces_text);
   void WriteTurned(const zwDocxParagraphSetting& setting);
+  void OpenTextBox(const DocxBox& box, std::string_view flow = {});
+  void CloseTextBox(bool displaces_text = false);
   void WriteRuns(const zwDocxParagraphSetting& setting);
 
   zwDocxWriter& out_;

@@ -21,14 +21,30 @@ int AscentOfPitch(int pitch) {
   return pitch * 4 / 5;
 }
 
+bool IsArabic(char16_t character) {
+  return character >= 0x0600 && qvIsRightToLeft(character);
+}
+
+// An alef that is one sign with the lam before it.
+constexpr char16_t kTakenIn = 0xFFFF;
+
+// From the left, like the run's own. Arabic letters join their neighbours, which changes their
+// widths.
+std::u16string GetShownCharacters(const zwDocxTextWriter& run) {
+  if (std::ranges::none_of(run.text, IsArabic)) return run.text;
+  std::u16string shown(run.text.rbegin(), run.text.rend());
+  shown = qvJoinArabic(shown, kTakenIn);
+  std::ranges::reverse(shown);
+  return shown;
+}
+
 // In the reader's face, before scale and spacing.
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
-  // Faces tell the width of an Arabic letter that stands alone, and joined ones are narrower.
-  if (character >= 0x0600 && qvIsRightToLeft(character)) return static_cast<float>(drawn);
+  if (character == kTakenIn) return 0;
   constexpr float script_size = 0.6f;
   const std::optional<float> ems =
       run.fontWriter->ShownAdvance(character, run.runStyle->Format().face_name);
-  if (!ems) return static_cast<float>(drawn);
+  if (!ems || (*ems == 0 && IsArabic(character))) return static_cast<float>(drawn);
   const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
   if (*ems > 0 || drawn == 0) return *ems * em;
   // Some other face will have it, and those that have nearly all signs are wide.
@@ -43,55 +59,6 @@ float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
 // The tab of a contents entry stands for it.
 bool IsLeader(const zwDocxTextWriter& run) {
   return run.tocPart == DocxTocPart::Leader || run.tocPart == DocxTocPart::LeaderContinued;
-}
-
-bool IsLight(COLORREF color) {
-  return (3 * (color & 255) + 6 * (color >> 8 & 255) + (color >> 16 & 255)) / 10 >= 176;
-}
-
-// What light text can't be read without, and what dark text stands on all by itself.
-struct TextGround {
-  const zwDocxShapeWriter* shape = nullptr;
-  DocxBox box = {};  // with its neighbours, like the cells of a row
-};
-
-const zwDocxShapeWriter* FindShapeBelow(const zwDocxParagraph& paragraph) {
-  const int x = paragraph.bounds.CenterX(), y = paragraph.bounds.CenterY();
-  const zwDocxShapeWriter* ground = nullptr;
-  std::pair<bool, int> best;
-  for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect({x, y, x, y})) {
-    if (shape->fill_color == qvNoColor || shape->IsPicture() || shape->IsRule()) continue;
-    // A frame that is drawn as a path has the text in its empty middle.
-    const std::pair<bool, int> rank{shape->FillsAt({x, y}), shape->drawOrder};
-    if (!ground || rank > best) std::tie(ground, best) = std::pair(shape, rank);
-  }
-  return ground;
-}
-
-TextGround FindGround(const zwDocxParagraph& paragraph, int left, int right) {
-  const zwDocxShapeWriter* const ground = FindShapeBelow(paragraph);
-  if (!ground) return {};
-  if (IsLight(paragraph.FirstRun().textColor)) return {ground, ground->bounds};
-  if (ground->IsPlainBox() || qvOpacity(ground->fill_color) < 1) return {};
-  const int top = zwDocxParagraphSetting::GetTop(paragraph);
-  const DocxBox frame{left, top, right, top + paragraph.GetLineCount() * paragraph.linePitch};
-  DocxBox all;
-  for (const zwDocxShapeWriter* shape : paragraph.layout->shapes.Collect(frame)) {
-    const bool has_line = shape->IsPicture() || shape->HasLineIn(frame);
-    const bool fills = shape->FillsAt({frame.CenterX(), frame.CenterY()});
-    const bool is_cell = shape->IsSmallRectangle(0, 0) && shape->bounds.top <= frame.top &&
-                         shape->bounds.bottom >= frame.bottom;
-    const bool is_same = shape->fill_color == ground->fill_color && !shape->brush &&
-                         shape->fill_style == FillStyle::Solid && (is_cell || (fills && !has_line));
-    if (is_same) {
-      all = all.United(shape->bounds);
-    } else if (shape->drawOrder > ground->drawOrder && shape->bounds.Overlaps(frame) &&
-               (has_line || fills)) {
-      return {};  // the frame would hide it
-    }
-  }
-  const bool holds_text = all.left <= paragraph.bounds.left && all.right >= paragraph.bounds.right;
-  return holds_text ? TextGround{ground, all} : TextGround{};
 }
 
 // A blank or tab in such a run would be seen, or be clicked on.
@@ -195,16 +162,6 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   has_weighed_lines_ = HasWeighedLines();
   right = ComputeRightEdge();
   TakeRoomBeside();
-  if (!paragraph.IsFlowTag()) {
-    KeepClearOfShapes();
-    const TextGround below = FindGround(paragraph, left, right);
-    ground = below.shape;
-    if (ground) {
-      // The frame shows its colour, and must not stick out of it.
-      left = std::max(left, std::min(below.box.left, paragraph.bounds.left));
-      right = std::min(right, std::max(below.box.right, paragraph.bounds.right));
-    }
-  }
   if (is_from_right && !paragraph.IsMarkerEnabled()) right += std::min(first_line_indent, 0);
   CollectTabStops();
   CollectItems();
@@ -300,6 +257,10 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
               : line_count == 1                 ? 6 * blank
                                                 : 2 * blank;
+  // What finds no room at its place is lost, and Arabic faces differ more than others in width.
+  const auto is_arabic = [](auto* run) { return std::ranges::any_of(run->text, IsArabic); };
+  if (!paragraph.IsFlowTag() && std::ranges::any_of(paragraph.runs, is_arabic))
+    slack = std::max(slack, paragraph.Width());
   // Lines would fill the gutter.
   if (paragraph.layout->is_multi_column && line_count > 1) slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
@@ -314,7 +275,7 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
       !page.HasSeparators() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
     is_widened_ = free - paragraph.bounds.right > 10 * blank && edge < free;
-    if (is_widened_) edge = free;
+    if (is_widened_) edge = paragraph.IsFlowTag() ? free : std::max(edge, GetCellEnd(free));
   }
   return std::max(std::min(edge, page.PageWidth()), left + 1);
 }
@@ -371,26 +332,18 @@ void zwDocxParagraphSetting::TakeRoomBeside() {
   is_widened_ = true;
 }
 
-// Some readers paint frames white. They would hide the rules and boxes beside the text.
-void zwDocxParagraphSetting::KeepClearOfShapes() {
+// What stays at its place must not be typed over the rule or box at its right.
+int zwDocxParagraphSetting::GetCellEnd(int right_edge) const {
   constexpr int distance = 10;
-  // Digits are as wide as they are known to be; a word that needs more than its frame loses its
-  // end.
-  const bool ends_in_digits = std::ranges::all_of(
-      paragraph.lines, [](const auto& line) { return zwDocxIsTableValue(line.runs.back()->text); });
-  const int least_slack = ends_in_digits ? 20 : 3 * paragraph.averageSpaceWidth;
   const DocxBox& text = paragraph.bounds;
-  int nearest_left = 0, nearest_right = DocxBox::unset;
+  int nearest = right_edge + distance;
   for (const zwDocxShapeWriter* shape :
-       paragraph.layout->shapes.Collect({left, text.top, right, text.bottom})) {
-    if (shape->IsPlainBox() || shape->IsFullPage()) continue;
+       paragraph.layout->shapes.Collect({text.right, text.top, right_edge, text.bottom})) {
     for (const int edge : {shape->bounds.left, shape->bounds.right}) {
-      if (edge <= text.left) nearest_left = std::max(nearest_left, edge);
-      if (edge >= text.right) nearest_right = std::min(nearest_right, edge);
+      if (edge >= text.right) nearest = std::min(nearest, edge);
     }
   }
-  left = std::max(left, std::min(nearest_left + distance, text.left));
-  right = std::min(right, std::max(nearest_right - distance, text.right + least_slack));
+  return nearest - distance;
 }
 
 // Numbers keep to the right when those above and below end where they do, but begin elsewhere.
@@ -508,6 +461,7 @@ int zwDocxParagraphSetting::GetRoomOfLines() const {
 // Addresses, titles and verse: after each line there was room for more.
 bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
   if (line_count < 2 || paragraph.rotation != 0 || paragraph.tocEntry ||
+      paragraph.GetWrapType() == DocxWrapType::Square ||
       paragraph.alignment == DocxAlignment::Justified)
     return false;
   const int room = GetRoomOfLines();
@@ -557,7 +511,7 @@ bool zwDocxParagraphSetting::HasRoomBefore(std::size_t index) const {
   const bool keeps_to_start =
       paragraph.alignment == (is_from_right ? DocxAlignment::Right : DocxAlignment::Left);
   const int room = keeps_to_start && !(paragraph.IsFlowTag() && IsNarrowDisplay(paragraph))
-                       ? Way().End(paragraph.bounds) - Way().End(above.bounds)
+                       ? GetSpaceAfter(above)
                        : GetAvailableWidth(paragraph) - above.Width();
   return room > line.GetFirstWordWidth(Way()) + 3 * paragraph.averageSpaceWidth;
 }
@@ -571,6 +525,19 @@ bool zwDocxParagraphSetting::HasWeighedLines() const {
   return early * least_lines_for_each <= line_count;
 }
 
+// Up to the edge of the paragraph, or to a picture that its lines go around.
+int zwDocxParagraphSetting::GetSpaceAfter(const zwDocxTextLine& line) const {
+  DocxBox room = paragraph.bounds;
+  if (paragraph.GetWrapType() == DocxWrapType::Square) {
+    const DocxBox picture = paragraph.wrap->box.Inflated(line_pitch / 2);
+    if (picture.MeetsVertically(line.bounds) && picture.right < line.bounds.left)
+      room.left = std::max(room.left, picture.right);
+    if (picture.MeetsVertically(line.bounds) && picture.left > line.bounds.right)
+      room.right = std::min(room.right, picture.left);
+  }
+  return is_from_right ? line.bounds.left - room.left : room.right - line.bounds.right;
+}
+
 bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (paragraph.tocEntry) return true;
   if (!paragraph.GetSettings().UseLineBreaks) return false;
@@ -581,7 +548,7 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
       above.runs[0]->HasMarker() || (index == 1 && paragraph.HangsBehindLabel());
   if (line.runs[0]->tabBefore || line.HasTabs() || (above.HasTabs() && !keeps_tabs)) return true;
   if (breaks_each_line_ || !(paragraph.IsFlowTag() || IsPlacedProse())) return true;
-  const int space_left = Way().End(paragraph.bounds) - Way().End(above.bounds);
+  const int space_left = GetSpaceAfter(above);
   const int first_word = line.GetFirstWordWidth(Way());
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
@@ -686,12 +653,13 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   for (const zwDocxTextWriter* run : paragraph.runs) {
     if (IsLeader(*run)) continue;
     Widths& widths = styles[run->runStyle];
+    const std::u16string shown = GetShownCharacters(*run);
     for (std::size_t i = 0; i < run->text.size(); ++i) {
       const int natural = run->naturalAdvances[i];
       const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)
                                              : run->advances[i];
       widths.drawn += static_cast<float>(drawn - run->characterSpacing);
-      widths.shown += ShownGlyphWidth(*run, run->text[i], natural);
+      widths.shown += ShownGlyphWidth(*run, shown[i], natural);
     }
   }
   for (zwDocxTextWriter* run : paragraph.runs) {
@@ -722,10 +690,14 @@ bool zwDocxParagraphSetting::FillLines() {
     else if (item.has_blank)
       filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
+    const std::u16string shown = GetShownCharacters(run);
     for (std::size_t i = 0; i < length; ++i)
-      filler.Add(run.text[i], ShownWidth(run, run.text[i], run.naturalAdvances[i]));
+      filler.Add(run.text[i], ShownWidth(run, shown[i], run.naturalAdvances[i]));
   }
   filler.EndCell();
   line_count = filler.GetLineCount();
+  // The lines beside a picture are shorter than the others.
+  if (paragraph.GetWrapType() == DocxWrapType::Square)
+    line_count = std::max(line_count, paragraph.GetLineCount());
   return line_count <= paragraph.GetLineCount() && !filler.HasMissedStop();
 }

@@ -8,8 +8,6 @@
 
 #include "export/docx/text/paragraph.h"
 
-class zwDocxShapeWriter;
-
 class zwDocxParagraphSetting {
  public:
   // Changes the scale of the paragraph's runs, and takes off the hyphens that only ended a line.
@@ -33,9 +31,6 @@ class zwDocxParagraphSetting {
     bool is_end = false;
   };
   std::vector<TabStop> tab_stops;  // in order
-  // The box behind the text: some readers paint frames white, which would swallow light text and
-  // leave a band on the ground of other text.
-  const zwDocxShapeWriter* ground = nullptr;
   int left = 0;  // of all lines but the first, as is the other edge where they begin there
   int right = 0;
   int first_line_indent = 0;
@@ -54,7 +49,7 @@ class zwDocxParagraphSetting {
   int ComputeRightEdge();
   int FindFreeRightEdge() const;
   void TakeRoomBeside();
-  void KeepClearOfShapes();
+  int GetCellEnd(int right_edge) const;
   void CollectTabStops();
   void CollectCells();
   bool KeepsToTheRight(const DocxBox& cell) const;
@@ -66,6 +61,7 @@ class zwDocxParagraphSetting {
   bool IsPlacedProse() const;
   bool HasRoomBefore(std::size_t line) const;
   bool HasWeighedLines() const;
+  int GetSpaceAfter(const zwDocxTextLine& line) const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, TabStop to) const;
   void MatchDrawnWidths();

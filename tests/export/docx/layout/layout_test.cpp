@@ -4,6 +4,7 @@
 #include "export/docx/model/element_list.h"
 #include "tests/export/docx/docx_file.h"
 
+using testing::AnyOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -80,6 +81,25 @@ TEST(DocxLayout, WhatWouldCollideIsPlaced) {
   for (const auto& row : cases) {
     const DocxFile file({{ShowProse(100, 8) + row.content + ShowProse(400, 8)}});
     EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), row.frames) << row.what;
+  }
+}
+
+TEST(DocxLayout, TheRowsOfARuledTableFlow) {
+  for (const int rows : {3, 9, 30}) {
+    std::string table;
+    for (int row = 0; row <= rows; ++row) {
+      const int y = 160 + 20 * row;
+      table += "72 " + std::to_string(792 - y) + " 468 .5 re f ";
+      if (row < rows)
+        table += ShowText(76, y + 14, "Row") + ShowText(232, y + 14, "2,241.00") +
+                 ShowText(388, y + 14, "3,242.00");
+    }
+    for (const std::string x : {"72", "228", "384", "540"})
+      table +=
+          x + " " + std::to_string(632 - 20 * rows) + " .5 " + std::to_string(20 * rows) + " re f ";
+    const DocxFile file({{ShowProse(100) + table}});
+    EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox")))) << rows;
+    EXPECT_EQ(std::ranges::count(file.Paragraphs(), "Row\t2,241.00\t3,242.00"), rows);
   }
 }
 
@@ -211,14 +231,17 @@ TEST(DocxGroups, APictureInALineStandsAmongItsWords) {
   EXPECT_THAT(body, Not(HasSubstr("w:framePr")));
 }
 
+// The lines beside it are shorter than the others, but nobody has ended them.
 TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
+  const std::string line =
+      "the river went on through the valley and the people who lived beside it went on with their "
+      "work";
   const DocxFile file(
-      {{ShowText(72, 100,
-                 "the river went on through the valley and the people who lived beside it went on "
-                 "with their work") +
-        ShowColumn(72, 112, "first", 6) + ShowPicture(320, 106, 200, 66) + ShowProse(300)}});
+      {{ShowText(72, 100, line) + ShowColumn(72, 112, "first", 6) + ShowPicture(320, 106, 200, 66) +
+        ShowText(72, 184, line) + ShowProse(300)}});
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
-  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+  EXPECT_THAT(file.Attributes("w10:wrap", "side"), ElementsAre("left"));
+  EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<w:br "))));
 }
 
 TEST(DocxGroups, APictureBetweenTwoLinesOfASentenceLeavesItWhole) {

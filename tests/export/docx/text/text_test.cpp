@@ -106,6 +106,18 @@ TEST(DocxRuns, LinesThatAreReadFromTheRightAreWrittenAsTheyWereTyped) {
   }
 }
 
+// "Lists" in letters of half the width that they have in the face which a reader takes.
+TEST(DocxRuns, ArabicOfNarrowFacesFitsAndHasRoom) {
+  const DocxFile file(
+      {{InText("/Span <</ActualText <FEFF064206480627062606450020>>> BDC (iiiii ) Tj "
+               "EMC")}},
+      {{"Special:UseOnlyAbsolutePositioning", "t"}});
+  const int width = 5 * 11 * 20 * 222 / 1000;
+  EXPECT_THAT(file.Attributes("w:w", "w:val"),
+              ElementsAre(testing::Truly([](auto& percent) { return std::stoi(percent) < 70; })));
+  EXPECT_GE(std::stoi(file.Attributes("w:framePr", "w:w").at(0)), 2 * width);
+}
+
 TEST(DocxRuns, InvisibleTextIsKeptWhenAskedFor) {
   const DocxFile file({{InText("3 Tr (recognised) Tj")}},
                       {{"Special:OCRFromPDFRenderingMode", "3"}});
@@ -281,33 +293,37 @@ TEST(DocxParagraphs, ABackgroundDoesNotPartAnIndentedLineFromTheRest) {
   EXPECT_EQ(file.Paragraphs().size(), 1u);
 }
 
-// Some readers paint them white.
-TEST(DocxParagraphs, FramesLeaveTheBoxesBesideTheirTextAlone) {
-  const DocxFile file({{"118 665 12 12 re S " + ShowText(72, 126, "Single")}},
-                      {{"Special:UseOnlyAbsolutePositioning", "t"}});
-  const auto numbers = [&](const std::string& name) {
-    return std::stoi(file.Attributes("w:framePr", name).back());
-  };
-  EXPECT_LE(numbers("w:x") + numbers("w:w"), 2360);
-}
-
-TEST(DocxParagraphs, FramesShowTheGroundOfTheirText) {
-  const auto fills = [](const std::string& over) {
-    const std::string cells = ".8 .9 .8 rg 72 672 100 30 re f 172 672 100 30 re f 0 g ";
-    return DocxFile({{cells + over + ShowText(80, 110, "Total") + ShowText(200, 110, "12.50")}},
-                    {{"Special:UseOnlyAbsolutePositioning", "t"}})
-        .Attributes("w:shd", "w:fill");
-  };
-  EXPECT_THAT(fills(""), ElementsAre("CCE6CC"));
-  // It would hide what else is there, but not an outline.
-  EXPECT_THAT(fills("1 0 0 rg 150 680 12 12 re f 0 g "), IsEmpty());
-  EXPECT_THAT(fills("73 673 198 28 re S "), ElementsAre("CCE6CC"));
-  // A box with cut corners, and a border that is filled between two of them.
+// Some readers paint frames white, or in the colour that they are given.
+TEST(DocxParagraphs, FramesStandOnOneColourAndOtherTextInABoxWithoutAny) {
+  const std::string tint = ".8 .9 .8 rg 72 672 100 30 re f 0 g ";
   const std::string corners =
-      "80 660 m 272 660 l 280 668 l 280 704 l 272 712 l 80 712 l 72 704 l "
-      "72 668 l h ";
-  EXPECT_THAT(fills("1 1 .8 rg " + corners + "f 0 .5 0 rg " + corners + "76 664 200 44 re f* 0 g "),
-              ElementsAre("FFFFCC", "FFFFCC"));
+      "80 660 m 272 660 l 280 668 l 280 704 l 272 712 l 80 712 l 72 704 l 72 668 l h ";
+  const struct {
+    const char* what;
+    std::string below;
+    const char* fill;  // of the frame; null = no frame
+  } cases[] = {
+      {"paper", "", ""},
+      {"a tint", tint, "CCE6CC"},
+      {"a tint with an outline", tint + "73 673 98 28 re S ", "CCE6CC"},
+      {"a tint with cut corners", "1 1 .8 rg " + corners + "f 0 g ", "FFFFCC"},
+      {"white over a tint", tint + "1 g 74 674 96 26 re f 0 g ", ""},
+      {"white over a part of it", tint + "1 g 74 674 20 26 re f 0 g ", nullptr},
+      {"a square beside the text", "118 675 12 12 re S ", nullptr},
+      {"a rule through it", tint + "60 685 200 .5 re f ", nullptr},
+      {"a transparent tint", "/Half gs " + tint, nullptr},
+      {"a picture", "q 300 0 0 300 50 500 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q ",
+       nullptr},
+  };
+  for (const auto& row : cases) {
+    const DocxFile file(
+        *MakeSamplePdf({{row.below + ShowText(80, 110, "Total")}}, "/ExtGState<</Half<</ca .5>>>>"),
+        {{"Special:UseOnlyAbsolutePositioning", "t"}});
+    EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), row.fill != nullptr) << row.what;
+    EXPECT_EQ(CountOf(file.Body(), "<v:textbox"), row.fill == nullptr) << row.what;
+    const auto fills = file.Attributes("w:shd", "w:fill");
+    EXPECT_EQ(fills.empty() ? "" : fills[0], row.fill ? row.fill : "") << row.what;
+  }
 }
 
 TEST(DocxParagraphs, CellsOfSmallTablesKeepTheirPlaces) {
@@ -435,15 +451,28 @@ TEST(DocxParagraphs, CentredAndRightAlignedLines) {
   EXPECT_THAT(DocxFile({{title}}).Attributes("w:jc", "w:val"), ElementsAre("center"));
 }
 
+// Its face may rise further than its capitals, and it may be a word of its own.
 TEST(DocxParagraphs, ALargeInitialDropsIntoItsText) {
-  std::string content = ShowText(72, 128, "W", "/F 46");
-  for (int i = 0; i < 3; ++i)
-    content += ShowText(
-        118, 100 + 14 * i,
-        "hen the river went on through the valley and the people who lived beside it went on");
-  const DocxFile file({{content + ShowProse(142)}});
-  EXPECT_THAT(file.Attributes("w:framePr", "w:lines"), ElementsAre("3"));
-  EXPECT_THAT(file.Paragraphs(), ElementsAre("W", testing::StartsWith("hen the river")));
+  const struct {
+    const char* font;
+    double gap;
+    int lines;
+  } cases[] = {{"/F 46", 2, 3}, {"/T 57", 2, 3}, {"/T 57", 8, 3}, {"/T 36", 2, 2}};
+  for (const auto& row : cases) {
+    const double width = std::stod(row.font + 3) * (row.font[1] == 'T' ? 0.722 : 0.667);
+    std::string content = ShowText(72, 100 + 13.8 * (row.lines - 1), "A", row.font);
+    for (int i = 0; i < row.lines; ++i)
+      content += ShowText(
+          72 + width + row.gap, 100 + 13.8 * i,
+          "river went on through the valley and the people who lived beside it went", "/T 12");
+    const DocxFile file({{content + ShowText(72, 100 + 13.8 * row.lines,
+                                             "on with their work until the evening came, as they "
+                                             "had done for as long as anybody",
+                                             "/T 12")}});
+    EXPECT_THAT(file.Attributes("w:framePr", "w:lines"), ElementsAre(std::to_string(row.lines)))
+        << row.font << " " << row.gap;
+    EXPECT_THAT(file.Paragraphs(), ElementsAre("A", testing::StartsWith("river went on")));
+  }
 }
 
 TEST(DocxParagraphs, TurnedTextStandsInABox) {
