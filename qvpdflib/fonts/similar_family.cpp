@@ -52,12 +52,14 @@ bool ShowsFixedPitch(const qvPDFFont& font) {
 std::optional<bool> qvShowsSerifs(const qvPDFFont& font) {
   const auto& face = font.GetFace();
   if (!face) return std::nullopt;
-  // Only the capitals of slanted faces stand on feet.
-  for (const char16_t letter : std::u16string_view(font.IsItalic() ? u"HTPFIr" : u"nhrmfTHPFil")) {
+  // Only the capitals of slanted faces stand on feet, and not in all of them.
+  const bool is_slanted = font.IsItalic();
+  for (const char16_t letter : std::u16string_view(is_slanted ? u"HTPFI" : u"nhrmfTHPFil")) {
     const std::optional<char16_t> code = font.FindShownCode(letter);
     if (!code) continue;
     const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
-    return StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
+    const bool has_feet = StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
+    return has_feet || !is_slanted ? std::optional(has_feet) : std::nullopt;
   }
   return std::nullopt;
 }

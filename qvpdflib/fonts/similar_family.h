@@ -10,7 +10,7 @@ class qvPDFFont;
 // Whether the letters of an installed face have feet.
 bool qvShowsSerifs(const qvFontFace& face);
 // The same for a font of a document. Many producers set its flags at random, but its stems tell.
-// Nothing when it has no program, or none of the letters that are asked.
+// Nothing when it has no program or none of the letters that are asked, or is slanted without feet.
 std::optional<bool> qvShowsSerifs(const qvPDFFont& font);
 
 // The wanted family itself where the machine has it, or one with its measures.
