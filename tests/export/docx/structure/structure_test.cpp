@@ -86,6 +86,30 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
   }
 }
 
+TEST(DocxLists, NumbersInSequenceAreLabelsBeforeSmallLettersToo) {
+  std::string items;
+  double y = 200;
+  for (const std::string label : {"1.", "2."}) {
+    items += ShowText(72, y, label, "/M 10") +
+             ShowText(96, y, "to keep the garden and the paths in good order and to tell of any",
+                      "/M 10") +
+             ShowText(96, y + 12, "damage", "/M 10");
+    y += 24;
+  }
+  const DocxFile file({{ShowProse(100) + items + ShowText(72, y, "Yours, Ann", "/M 10")}});
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
+  EXPECT_THAT(file.Paragraphs(), Contains(EndsWith("to tell of any damage")).Times(2));
+  EXPECT_THAT(file.Paragraphs(), Contains("Yours, Ann")) << "below the last item";
+}
+
+TEST(DocxLists, BulletsStandBeforeTheirItemsInABoxToo) {
+  const std::string box = ".8 .9 1 rg 66 560 480 60 re f 0 g ";
+  EXPECT_THAT(DocxFile({{ShowProse(100) + box + ShowText(72, 200, "\\225") +
+                         ShowText(90, 200, "Something to be done")}})
+                  .Paragraphs(),
+              Contains("\u2022\tSomething to be done"));
+}
+
 TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   std::string content = ShowProse(100);
   for (const int y : {200, 214})
@@ -284,9 +308,23 @@ TEST(DocxContents, EntriesLeadToTheirHeadings) {
   EXPECT_EQ(CountOf(body, " PAGEREF "), 2);
   EXPECT_THAT(body.find("w:name=\"_Toc00000002\""),
               AllOf(Gt(body.rfind("evening")), Lt(body.rfind("Valleys"))));
+  // By these, readers make the table anew.
+  EXPECT_THAT(file.Attributes("w:outlineLvl", "w:val"), ElementsAre("1", "1"));
 
   EXPECT_THAT(DocxFile(pages, {{"Special:GenerateTableOfContent", "f"}}).Body(),
               Not(HasSubstr("w:sdt")));
+}
+
+// An update would empty them, or put page numbers in the place of prices.
+TEST(DocxContents, MenusAreNone) {
+  const std::string dots(90, '.');
+  const DocxFile file(
+      {{ShowText(72, 100, "Tomato soup " + dots + " 2") +
+        ShowText(72, 120, "Trout " + dots + " 12") + ShowText(72, 140, "Coffee " + dots + " 1")},
+       {ShowProse(100)}});
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:fldChar")));
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Tomato soup\t2", "Trout\t12", "Coffee\t1"}));
+  EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot", "dot"));
 }
 
 TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
@@ -329,7 +367,7 @@ TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {
         ShowText(72, 100 + 22 * i, "Chapter") + ShowText(525, 100 + 22 * i, std::to_string(10 + i));
   for (const std::string absolute : {"f", "t"}) {
     const DocxFile file({{content}}, {{"Special:UseOnlyAbsolutePositioning", absolute}});
-    EXPECT_EQ(CountOf(file.Body(), " TOC "), absolute == "f");
+    EXPECT_EQ(CountOf(file.Body(), " TOC "), 0) << "they lead nowhere";
     EXPECT_THAT(file.Paragraphs(), AllOf(SizeIs(12), Contains("Chapter\t22")));
   }
 }
