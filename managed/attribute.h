@@ -23,7 +23,8 @@ class FOLVANE_API IqvAttribute {
   IqvValue Value() const;
   // Numbers and colours also take texts, read as a user would type them; texts take no numbers.
   // False when the attribute can't be changed or can't take the value, and when the object isn't
-  // alive. A list of objects takes only such a list, and throws ArgumentException for all else.
+  // alive. An action or other object takes only an object, or nothing, which takes it away; a list
+  // of objects takes only such a list. Both throw ArgumentException for all else.
   bool SetValue(const IqvValue& value) const;
 
   std::string Name() const;

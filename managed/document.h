@@ -31,7 +31,9 @@ class Session;
 class IqvPanel;
 class IqvReportView;
 
-// Why a document could not be opened. After WrongPassword it is worth asking for another one.
+// Why a document could not be opened. After WrongPassword it is worth asking for another one. After
+// Incomplete the document can be used: it has all that a PostScript job drew before an error, and
+// OpenErrorText says which error on which page.
 enum class IqvOpenError {
   None,
   CannotRead,
@@ -39,6 +41,7 @@ enum class IqvOpenError {
   Damaged,
   WrongPassword,
   UnsupportedEncryption,
+  Incomplete,
 };
 
 // The form of a saved file. Compressed files are the smallest, Classic ones suit old programs, and
@@ -146,7 +149,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // or with too many.
   bool InitTable(int row_count, int column_count);
   // Reads no more of the file than it needs, so the file must stay as it is while the document is
-  // used. False when it can't be opened: OpenError says why, and the document has one empty page.
+  // used. False when it can't be opened as a whole: OpenError says why, and the document has one
+  // empty page, unless that is Incomplete.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
   // The stream is read to its end and not needed afterwards. ArgumentException for one that can't
   // be read.
@@ -500,6 +504,12 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Any number of rectangles at the cost of one.
   bool Redact(std::span<const IqvRectangle> rectangles,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
+  // For a page of which "Errors" tells that some of its content can't be read: that leaves the page
+  // too, so that a saved file has nothing there that nobody could look at. Without rectangles, only
+  // that goes.
+  bool RedactDamagedPage(std::span<const IqvRectangle> rectangles,
+                         IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects,
+                         int color = 0);
 
   // ---- The document's scripts ----
   // They run by themselves, unless "AllowJavaScript" or the allowed categories of actions forbid

@@ -65,7 +65,8 @@ class FOLVANE_API IqvObject {
   IqvAttribute AttributeByName(std::string_view name) const;
   int AttributeCount() const;
   IqvAttribute AttributeByIndex(int index) const;  // from 0
-  // One that only this object has. False for types other than numbers, texts and colours.
+  // One that only this object has. False for types other than numbers, texts and colours, and for a
+  // name that the object has already.
   bool AddAttribute(std::string_view name, IqvAttributeType type) const;
 
   // ---- What most objects have ----

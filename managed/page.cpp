@@ -134,6 +134,8 @@ int IqvPage::ObjectCount() const {
 
 std::vector<IqvObject> IqvPage::Objects() const {
   return With<qvReportPage>(*this, [](qvReportPage& page, Session& session) {
+    page.GetObjects();
+    page.SettleLinks();  // for who moves them all, links among them
     return Link::Handles(session, page.GetObjects());
   });
 }

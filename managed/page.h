@@ -60,7 +60,7 @@ class FOLVANE_API IqvPage : public IqvObject {
   IqvObject CreateObject(IqvObjectType type, std::string_view name = {}) const;
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type) const;
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name = {}) const;
-  // Takes all away.
+  // Takes all away. That can't be undone, nor can what was done on the page before.
   void Clear() const;
 
   // ---- The whole page, as with the members of IqvDocument ----

@@ -34,6 +34,12 @@ bool IqvMemoryStream::Write(std::span<const std::uint8_t> bytes) {
   return true;
 }
 
+bool IqvMemoryStream::CutOff() {
+  own_.resize(position_);
+  bytes_ = own_;
+  return true;
+}
+
 // ---- The standard library --------------------------------------------------------------
 
 IqvStandardStream::IqvStandardStream(std::iostream& stream) : in_(&stream), out_(&stream) {}
@@ -64,6 +70,16 @@ bool IqvStandardStream::Write(std::span<const std::uint8_t> bytes) {
 
 bool IqvStandardStream::Flush() {
   return !out_ || out_->flush();
+}
+
+std::int64_t IqvStandardStream::LengthBehind() const {
+  if (!CanWrite()) return 0;
+  std::streambuf& buffer = *out_->rdbuf();
+  const std::int64_t position = buffer.pubseekoff(0, std::ios::cur, std::ios::out);
+  if (position < 0) return 0;
+  const std::int64_t length = buffer.pubseekoff(0, std::ios::end, std::ios::out);
+  buffer.pubseekpos(position, std::ios::out);
+  return length - position;
 }
 
 bool IqvStandardStream::CanSeek() const {

@@ -30,8 +30,12 @@ class FOLVANE_API IqvStream {
   // False when not all were taken.
   virtual bool Write(std::span<const std::uint8_t> /*bytes*/) { return false; }
   virtual bool Flush() { return true; }
+  // What an earlier, longer file left behind the place where writing goes on, in bytes; and ends
+  // the stream there. Where that can't be done, blanks take the place of those bytes.
+  virtual std::int64_t LengthBehind() const { return CanSeek() ? Length() - Position() : 0; }
+  virtual bool CutOff() { return false; }
 
-  // Positions count from the stream's first byte. Only IqvDocument::OpenEx needs these.
+  // Positions count from the stream's first byte. IqvDocument::OpenEx needs these.
   virtual bool CanSeek() const { return false; }
   virtual std::int64_t Position() const { return 0; }
   virtual bool SetPosition(std::int64_t /*position*/) { return false; }
@@ -68,6 +72,7 @@ class FOLVANE_API IqvMemoryStream : public IqvSpanStream {
 
   bool CanWrite() const override { return true; }
   bool Write(std::span<const std::uint8_t> bytes) override;
+  bool CutOff() override;
 
  private:
   std::vector<std::uint8_t> own_;
@@ -85,6 +90,7 @@ class FOLVANE_API IqvStandardStream : public IqvStream {
   bool CanWrite() const override;
   bool Write(std::span<const std::uint8_t> bytes) override;
   bool Flush() override;
+  std::int64_t LengthBehind() const override;
   // Where it is read; writing goes on where the stream itself stands.
   bool CanSeek() const override;
   std::int64_t Position() const override;

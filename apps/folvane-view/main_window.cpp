@@ -89,13 +89,16 @@ void ShowStatus(QAction& action, IqvCommandToolStatus status) {
 bool OpenAskingForPassword(IqvDocument& document, const std::filesystem::path& file,
                            QWidget* parent) {
   std::string password;
+  const char* question = "Password:";
   while (!document.Open(file, password)) {
+    if (document.OpenError() == IqvOpenError::Incomplete) return true;
     if (document.OpenError() != IqvOpenError::WrongPassword) return false;
     bool is_given = false;
     password =
-        QInputDialog::getText(parent, "Folvane", "Password:", QLineEdit::Password, {}, &is_given)
+        QInputDialog::getText(parent, "Folvane", question, QLineEdit::Password, {}, &is_given)
             .toStdString();
     if (!is_given) return false;
+    question = "This password doesn't open the document. Password:";
   }
   return true;
 }
@@ -147,6 +150,8 @@ std::string MainWindow::Open(const std::filesystem::path& file) {
   ShowState();  // at once, for an empty line at the lower edge would be lower
   show();
   shown_->setFocus();
+  if (document.OpenError() == IqvOpenError::Incomplete)
+    shown_->ShowMessage(document.OpenErrorText(), "Not complete");
   return {};
 }
 

@@ -74,6 +74,8 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
         return 1;
       });
   if (document.Open(file, arguments.Option("--password"))) return TellMissingPages(document, file);
+  if (document.OpenError() == IqvOpenError::Incomplete)
+    return TellPartialFailure(file, document.OpenErrorText());
   if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))
     throw Failure(file, "needs a password (--password)");
   throw Failure(file, document.OpenErrorText());
@@ -134,8 +136,11 @@ std::vector<std::string> DescribeErrors(const IqvDocument& document) {
 }
 
 void TellErrors(const IqvDocument& document, const std::string& file) {
+  const bool is_incomplete = document.OpenError() == IqvOpenError::Incomplete;
   for (const std::string& line : DescribeErrors(document)) {
-    if (!line.starts_with(missing_pages)) Tell(file, "warning: " + line);
+    const bool was_told = line.starts_with(missing_pages) ||
+                          (is_incomplete && line.ends_with(document.OpenErrorText()));
+    if (!was_told) Tell(file, "warning: " + line);
   }
 }
 

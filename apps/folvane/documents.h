@@ -8,7 +8,8 @@
 #include "apps/folvane/arguments.h"
 #include "managed/folvane.h"
 
-// The first file, with --password. Throws Failure.
+// The first file, with --password. Throws Failure. Of a PostScript job that fails on a late page,
+// it has the pages until there; that is told, and the program ends as after a failure.
 Varkel::Folvane::IqvDocument OpenDocument(
     const Arguments& arguments,
     Varkel::Folvane::IqvActionCategoriesConstants actions =

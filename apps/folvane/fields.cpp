@@ -1,7 +1,7 @@
 #include "apps/folvane/fields.h"
 
-#include <algorithm>
 #include <sstream>
+#include <unordered_set>
 
 using namespace Varkel::Folvane;
 
@@ -12,22 +12,25 @@ std::string TextOf(const IqvObject& object, std::string_view attribute) {
 }
 
 // Several widgets may stand for the same value.
-void AddLines(std::vector<std::string>& list, const std::string& text) {
+std::vector<std::string> ListLines(const std::string& text) {
+  std::vector<std::string> list;
+  std::unordered_set<std::string> known;
   std::istringstream lines(text);
   for (std::string line; std::getline(lines, line);) {
     if (line.ends_with('\r')) line.pop_back();
-    if (!line.empty() && std::ranges::find(list, line) == list.end()) list.push_back(line);
+    if (!line.empty() && known.insert(line).second) list.push_back(line);
   }
+  return list;
 }
 
 std::vector<std::string> ListChoices(const IqvObject& field) {
   const std::string kind = TextOf(field, "JSType");
   std::vector<std::string> choices;
   if (kind == "checkbox" || kind == "radiobutton") {
-    AddLines(choices, TextOf(field, "ExportValues"));
+    choices = ListLines(TextOf(field, "ExportValues"));
     choices.emplace_back("Off");
   } else if (kind.ends_with("box") && !field.Attribute("EditBox").Value().ToBool()) {
-    AddLines(choices, TextOf(field, "Items"));
+    choices = ListLines(TextOf(field, "Items"));
   }
   return choices;
 }

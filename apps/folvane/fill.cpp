@@ -1,4 +1,8 @@
 // folvane fill: enters values as a user would, so that the scripts of the form run.
+#include <cctype>
+#include <map>
+
+#include "apps/folvane/checks.h"
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 #include "apps/folvane/fields.h"
@@ -31,8 +35,43 @@ Arguments::Setting ReadEntry(const IqvDocument& document, const std::string& wor
   return Arguments::ReadSetting(word);
 }
 
-void EnterValue(const IqvDocument& document, const std::string& file,
-                const Arguments::Setting& entry) {
+std::string ValueOf(const IqvObject& field) {
+  return field.Attribute("Value").Value().ToString();
+}
+
+// Without what scripts like to change: case, marks and blanks.
+std::string Bare(const std::string& text) {
+  std::string bare;
+  for (const char character : text) {
+    const auto byte = static_cast<unsigned char>(character);
+    if (byte >= 0x80 || std::isalnum(byte)) bare += static_cast<char>(std::tolower(byte));
+  }
+  return bare;
+}
+
+// Scripts may write an entry otherwise, but some put the old value back, or none.
+void CheckEntry(const IqvObject& field, const Arguments::Setting& entry,
+                const std::string& before) {
+  std::string value = ValueOf(field);
+  if (field.Attribute("JSType").Value().ToString() != "text" || Bare(value) == Bare(entry.value))
+    return;
+  if (field.Attribute("CalculateAction").Value().ToObject())
+    throw Failure(entry.name, "the form works this value out itself: " + value);
+  // "13:05" may be the "1:05 pm" that was there: then it comes from an empty field, too.
+  const IqvAttribute entered = field.Attribute("EnteredValue");
+  if (!value.empty() && value == before && entered.SetValue("") && entered.SetValue(entry.value)) {
+    value = ValueOf(field);
+    if (value == before) return;
+  }
+  if (value.empty() || value == before)
+    throw Failure(entry.name, "a script of the form drops this value");
+  if (field.Attribute("MaxLen").Value().ToInt() > 0 && entry.value.starts_with(value))
+    throw Failure(entry.name, "has only room for \"" + value + '"');
+}
+
+// Answers the value that the field has then.
+std::string EnterValue(const IqvDocument& document, const std::string& file,
+                       const Arguments::Setting& entry) {
   const IqvObject field = document.ObjectByName(entry.name);
   const IqvAttribute value = field ? field.Attribute("EnteredValue") : IqvAttribute();
   if (!value) {
@@ -41,11 +80,24 @@ void EnterValue(const IqvDocument& document, const std::string& file,
                                              : "no such field; the form has" + fields);
   }
   if (!field.Attribute("Editable").Value().ToBool()) throw Failure(entry.name, "is read-only");
-  if (value.SetValue(entry.value)) return;
-  TellErrors(document, file);
-  const std::string choices = DescribeChoices(field);
-  throw Failure(entry.name,
-                choices.empty() ? "the form refuses this value" : "takes only " + choices);
+  const std::string before = ValueOf(field);
+  if (!value.SetValue(entry.value)) {
+    TellErrors(document, file);
+    const std::string choices = DescribeChoices(field), checks = DescribeChecks(field);
+    if (!choices.empty()) throw Failure(entry.name, "takes only " + choices);
+    throw Failure(entry.name,
+                  "the form refuses this value" + (checks.empty() ? "" : "; it takes " + checks));
+  }
+  CheckEntry(field, entry, before);
+  return ValueOf(field);
+}
+
+// Scripts that later entries have run may have emptied the field again.
+void CheckStays(const IqvDocument& document, const std::string& name, const std::string& value) {
+  const std::string now = ValueOf(document.ObjectByName(name));
+  const auto is_none = [](const std::string& text) { return text.empty() || text == "Off"; };
+  if (is_none(now) && !is_none(value))
+    throw Failure(name, "a script of the form drops this value again");
 }
 
 void CheckScriptTime(const IqvDocument& document, const std::string& file) {
@@ -66,10 +118,14 @@ int FillForm(const Arguments& arguments) {
   OpenInto(document, arguments);
   CheckScriptTime(document, file);
   document.Attribute("UndoRedoEnabled").SetValue(false);
+  std::map<std::string, std::string> entered;
   for (const std::string& word : words) {
-    EnterValue(document, file, ReadEntry(document, word));
+    const Arguments::Setting entry = ReadEntry(document, word);
+    entered[entry.name] = EnterValue(document, file, entry);
     CheckScriptTime(document, file);
   }
+  for (const auto& [name, value] : entered)
+    CheckStays(document, name, value);
   // The last scripts run while it is saved; this is asked after them and before the first byte.
   document.Events().SavePage.Add([&](IqvEventSender*, IqvEventArgs&) {
     CheckScriptTime(document, file);

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <iostream>
 #include <map>
+#include <set>
 
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
@@ -41,13 +42,24 @@ bool HidesText(const IqvObject& error) {
          std::ranges::count(hiding_errors, error.Attribute("ErrorCode").Value().ToInt()) != 0;
 }
 
+// The pages whose text can't have been found completely; 0 stands for an unknown one.
+std::set<int> FindUnreadPages(const IqvDocument& document) {
+  std::set<int> pages;
+  for (const IqvObject& error : document.Attribute("Errors").Value().ToObjects()) {
+    if (HidesText(error)) pages.insert(error.Attribute("PageNumber").Value().ToInt());
+  }
+  return pages;
+}
+
+[[noreturn]] void FailAtUnreadPage(const std::string& file, int page) {
+  throw Failure(file, "page " + std::to_string(page) + " has content that can't be read");
+}
+
 void NeedReadPages(const IqvDocument& document, const std::string& file) {
-  const auto errors = document.Attribute("Errors").Value().ToObjects();
-  const auto hiding = std::ranges::find_if(errors, HidesText);
-  if (hiding == errors.end()) return;
+  const std::set<int> unread = FindUnreadPages(document);
+  if (unread.empty()) return;
   TellErrors(document, file);
-  const std::string page = hiding->Attribute("PageNumber").Value().ToString();
-  throw Failure(file, "page " + page + " has content that can't be read");
+  FailAtUnreadPage(file, *unread.begin());
 }
 
 // Turning to the page of a match must not run what the document does then.
@@ -101,6 +113,20 @@ void TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, boo
   TellWhereTextIs(is_open ? copy : document, target, arguments.Files()[2]);
 }
 
+// Answers the pages that can't be read completely. What nobody could look at stays out of the copy.
+std::set<int> RedactPages(IqvDocument& document, const std::string& file, Matches matches) {
+  std::set<int> unread = FindUnreadPages(document);
+  for (const int page : unread)
+    matches.by_page.try_emplace(page);
+  for (const auto& [page, rectangles] : matches.by_page) {
+    document.SetCurrentPageNumber(page);
+    if (!unread.contains(page) && document.Redact(rectangles)) continue;
+    if (page == 0 || !document.RedactDamagedPage(rectangles)) FailAtUnreadPage(file, page);
+    unread.insert(page);
+  }
+  return unread;
+}
+
 }  // namespace
 
 int ShowMatches(const Arguments& arguments) {
@@ -127,16 +153,12 @@ int RedactText(const Arguments& arguments) {
   IqvDocument document = OpenDocument(arguments, no_actions);
   if (!document.CanModify()) throw Failure(file, "may not be changed without its owner's password");
   const Matches matches = FindAllMatches(document, text);
-  NeedReadPages(document, file);
   if (matches.count == 0) {
+    NeedReadPages(document, file);
     TellWhereTextIs(document, file, text);
     throw Failure(file, "no page says \"" + text + "\" like this, so no copy was made");
   }
-  for (const auto& [page, rectangles] : matches.by_page) {
-    document.SetCurrentPageNumber(page);
-    if (!document.Redact(rectangles))
-      throw Failure(file, "page " + std::to_string(page) + " has content that can't be read");
-  }
+  const std::set<int> unread = RedactPages(document, file, matches);
   const std::string& target = arguments.Files()[1];
   SaveDocument(document, target);
   const std::string done =
@@ -147,6 +169,11 @@ int RedactText(const Arguments& arguments) {
   else
     Tell(target, done);
   TellWhatIsLeft(document, arguments, is_file);
+  if (!unread.empty()) {
+    Tell(file, (unread.size() == 1 ? "page " : "pages ") +
+                   JoinPages({unread.begin(), unread.end()}) +
+                   ": some content can't be read, and is not in the copy");
+  }
   FinishOutput(file);
-  return 0;
+  return unread.empty() ? 0 : 1;
 }

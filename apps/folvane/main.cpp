@@ -120,7 +120,8 @@ int main(int argc, char** argv) {
   // A pipe that nobody reads is an error like others.
   std::signal(SIGPIPE, SIG_IGN);
   try {
-    return RunCommand(*command, words.subspan(1));
+    const int status = RunCommand(*command, words.subspan(1));
+    return HasFailedPartly() ? command->failure : status;
   } catch (const UsageError& error) {
     std::string text = error.what();
     if (text.find("folvane ") == text.npos) text += "; see folvane help " + std::string(name);

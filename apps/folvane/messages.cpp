@@ -21,6 +21,8 @@ struct ProgressLine {
   }
 } progress_line;
 
+bool has_failed_partly = false;
+
 }  // namespace
 
 void Tell(std::string_view about, std::string_view text) {
@@ -32,6 +34,15 @@ void Tell(std::string_view about, std::string_view text) {
 int Fail(std::string_view file, std::string_view reason) {
   Tell(file, reason);
   return 1;
+}
+
+void TellPartialFailure(std::string_view about, std::string_view text) {
+  Tell(about, text);
+  has_failed_partly = true;
+}
+
+bool HasFailedPartly() {
+  return has_failed_partly;
 }
 
 void ShowProgress(std::int64_t steps, std::int64_t step) {

@@ -1,8 +1,8 @@
 // How a host turns pages into a document that one can go on writing in.
 #include "managed/document.h"
-#include "managed/inside/host_stream.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
+#include "managed/inside/written_file.h"
 #include "report/export/docx_request.h"
 
 namespace Varkel::Folvane {
@@ -21,8 +21,10 @@ bool IqvDocument::ExportToDOCX(IqvStream& stream, int first_page, int last_page,
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     if (!stream.CanWrite())
       throw ArgumentException("IqvDocument::ExportToDOCX: cannot write to stream.");
-    const auto target = Adapt(Borrow(stream), StreamAccess::Write);
-    return SUCCEEDED(document.ExportToDocx(*target, {RangeOf(first_page, last_page), settings}));
+    WrittenFile file(stream);
+    return SUCCEEDED(
+               document.ExportToDocx(*file.Target(), {RangeOf(first_page, last_page), settings})) &&
+           file.End();
   });
 }
 

@@ -24,6 +24,8 @@ IqvOpenError ErrorOf(PDFOpenResult result) {
   switch (result) {
     case PDFOpenResult::Opened:
       return IqvOpenError::None;
+    case PDFOpenResult::Incomplete:
+      return IqvOpenError::Incomplete;
     case PDFOpenResult::CannotRead:
       return IqvOpenError::CannotRead;
     case PDFOpenResult::NotPDF:
@@ -51,10 +53,11 @@ bool OpenWith(const IqvDocument& handle, Open open) {
       Call::FailWithCaught();
     }
     if (Call::HasFailed()) session.open_error = IqvOpenError::CannotRead;
-    session.open_failure =
-        session.open_error == IqvOpenError::Damaged ? document.GetOpenFailure() : "";
-    // The pages that a job made before its error stay.
-    if (session.open_error != IqvOpenError::None && !is_template && session.open_failure.empty())
+    const bool is_incomplete = session.open_error == IqvOpenError::Incomplete;
+    session.open_failure = is_incomplete || session.open_error == IqvOpenError::Damaged
+                               ? document.GetOpenFailure()
+                               : "";
+    if (session.open_error != IqvOpenError::None && !is_incomplete && !is_template)
       document.ClearAllButErrors();
     return session.open_error == IqvOpenError::None;
   });
@@ -133,13 +136,13 @@ bool RefusesStream(Session& session, const IqvStream& stream) {
   return true;
 }
 
-bool FinishSave(Session& session, qvPDFSaveResult result, IqvStream* stream) {
+bool FinishSave(Session& session, qvPDFSaveResult result, WrittenFile* file) {
   session.save_result = result;
-  if (!result || !stream) return bool(result);
+  if (!result || !file) return bool(result);
   // Not saved before the stream says so, which may also throw.
   session.save_result = {PDFSaveError::CannotWrite};
   session.Document().qvPDFObject::SetModified(true);
-  if (!stream->Flush()) return false;
+  if (!file->End()) return false;
   session.save_result = result;
   session.Document().SetModified(false);
   return true;
@@ -147,9 +150,10 @@ bool FinishSave(Session& session, qvPDFSaveResult result, IqvStream* stream) {
 
 bool StartJob(Session& session, int handle, std::shared_ptr<IqvStream> stream) {
   if (RefusesStream(session, *stream)) return false;
-  auto job = session.Document().StartSave(Adapt(stream, StreamAccess::Write));
+  WrittenFile file(std::move(stream));
+  auto job = session.Document().StartSave(file.Target());
   if (!job) return false;
-  session.save_jobs[handle] = {std::move(stream), std::move(job)};
+  session.save_jobs.insert_or_assign(handle, Session::SaveJob{std::move(file), std::move(job)});
   return true;
 }
 
@@ -163,7 +167,7 @@ bool SavePageOfJob(const IqvDocument& document, int handle, int page_number) {
 bool EndJob(const IqvDocument& document, int handle) {
   return WithDocumentAtRest(document, [&](qvReportDoc&, Session& session) {
     const auto ended = session.save_jobs.extract(handle);
-    return ended && FinishSave(session, ended.mapped().job->EndSave(), ended.mapped().stream.get());
+    return ended && FinishSave(session, ended.mapped().job->EndSave(), &ended.mapped().file);
   });
 }
 
@@ -240,6 +244,7 @@ std::string IqvDocument::OpenErrorText() const {
     case IqvOpenError::NotPDF:
       return "not a PDF document";
     case IqvOpenError::Damaged:
+    case IqvOpenError::Incomplete:
       return session_->open_failure.empty() ? "damaged beyond repair" : session_->open_failure;
     case IqvOpenError::WrongPassword:
       return "wrong password";
@@ -316,9 +321,8 @@ bool IqvDocument::Save(IqvStream& stream, IqvFileSaveOption option) {
     NeedWritable(&stream);
     if (RefusesStream(session, stream)) return false;
     ChooseOption(session, option);
-    const qvPDFSaveResult result =
-        document.SaveToStream(Adapt(Borrow(stream), StreamAccess::Write));
-    return FinishSave(session, result, &stream);
+    WrittenFile file(stream);
+    return FinishSave(session, document.SaveToStream(file.Target()), &file);
   });
 }
 

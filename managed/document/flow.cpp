@@ -1,8 +1,8 @@
 // How a host takes the words of pages into a word processor or onto the web, and RTF or text in.
 #include "managed/document.h"
-#include "managed/inside/host_stream.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
+#include "managed/inside/written_file.h"
 #include "report/export/flow_requests.h"
 
 namespace Varkel::Folvane {
@@ -22,9 +22,11 @@ bool IqvDocument::ExportToRTF(IqvStream& stream, IqvRtfExportOption option, bool
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     if (!stream.CanWrite())
       throw ArgumentException("IqvDocument::ExportToRtf: stream cannot be written to.");
-    const auto target = Adapt(Borrow(stream), StreamAccess::Write);
-    return SUCCEEDED(document.ExportToRTF(*target, {static_cast<qvRtfExportOptions>(option),
-                                                    use_tabs, RangeOf(first_page, last_page)}));
+    WrittenFile file(stream);
+    return SUCCEEDED(
+               document.ExportToRTF(*file.Target(), {static_cast<qvRtfExportOptions>(option),
+                                                     use_tabs, RangeOf(first_page, last_page)})) &&
+           file.End();
   });
 }
 
@@ -55,9 +57,10 @@ bool IqvDocument::ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions optio
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     if (!stream.CanWrite())
       throw ArgumentException("IqvDocument::ExportToHTML5Ex: stream cannot be written to.");
-    const auto target = Adapt(Borrow(stream), StreamAccess::Write);
-    return SUCCEEDED(document.ExportToHTML5(
-        *target, {options, std::string(image_naming), RangeOf(first_page, last_page)}));
+    WrittenFile file(stream);
+    return SUCCEEDED(document.ExportToHTML5(*file.Target(), {options, std::string(image_naming),
+                                                             RangeOf(first_page, last_page)})) &&
+           file.End();
   });
 }
 

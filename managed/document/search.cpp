@@ -4,6 +4,7 @@
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "platform/text.h"
+#include "report/redaction/damaged_redaction.h"
 #include "report/search/text_places.h"
 #include "report/search/text_search.h"
 
@@ -52,13 +53,26 @@ bool IqvDocument::Redact(int left, int top, int right, int bottom, IqvRedactOpti
   return Redact({&rectangle, 1}, options, color);
 }
 
+static std::vector<qvRect> ToRects(std::span<const IqvRectangle> rectangles) {
+  std::vector<qvRect> rects;
+  for (const auto& [left, top, right, bottom] : rectangles)
+    rects.push_back({left, top, right, bottom});
+  return rects;
+}
+
 bool IqvDocument::Redact(std::span<const IqvRectangle> rectangles, IqvRedactOptions options,
                          int color) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    std::vector<qvRect> rects;
-    for (const auto& [left, top, right, bottom] : rectangles)
-      rects.push_back({left, top, right, bottom});
-    return SUCCEEDED(document.RedactObjectsInRect(rects, options, static_cast<COLORREF>(color)));
+    return SUCCEEDED(
+        document.RedactObjectsInRect(ToRects(rectangles), options, static_cast<COLORREF>(color)));
+  });
+}
+
+bool IqvDocument::RedactDamagedPage(std::span<const IqvRectangle> rectangles,
+                                    IqvRedactOptions options, int color) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(
+        qvRedactDamagedPage(document, ToRects(rectangles), options, static_cast<COLORREF>(color)));
   });
 }
 

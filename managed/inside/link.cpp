@@ -1,5 +1,7 @@
 #include "managed/inside/link.h"
 
+#include "report/document/files/attachment.h"
+
 namespace Varkel::Folvane::Inside {
 
 namespace {
@@ -64,6 +66,9 @@ qvObject* Link::FindObject(const IqvObject& handle) {
   if (!FindSession(handle)) return nullptr;
   // What is deleted lives on for an undo, but outside of the document.
   qvObject* const object = handle.link_->object_.get();
+  if (object && object->GetType() == qvObjectTypeAttachment &&
+      static_cast<const qvReportAttachment&>(*object).IsGone())
+    return nullptr;
   return object && handle.link_->was_in_document_ && !IsInDocument(*object) ? nullptr : object;
 }
 

@@ -14,6 +14,7 @@
 #include "managed/document.h"
 #include "managed/inside/call.h"
 #include "managed/inside/container.h"
+#include "managed/inside/written_file.h"
 #include "report/document/editing/undo_manager.h"
 
 class qvWindow;
@@ -84,7 +85,7 @@ class Session : public std::enable_shared_from_this<Session> {
   std::vector<std::weak_ptr<IqvStream>> kept_streams;
 
   struct SaveJob {
-    std::shared_ptr<IqvStream> stream;
+    WrittenFile file;
     std::unique_ptr<qvSaveJob> job;
   };
   static constexpr int single_job = 0;  // that of StartSave, which has no handle

@@ -35,7 +35,10 @@ qvRef<qvObject> FindOwn(const IqvObject& handle, const Session& session) {
                                                                      : nullptr);
 }
 
+// Nothing at all takes the object away.
 std::optional<AttributeValue> ToObject(const IqvValue& value, const Session& session) {
+  if (!value.IsEmpty() && !std::holds_alternative<IqvObject>(value.Get()))
+    throw ArgumentException("The data is of the wrong type. Expected an object.");
   const IqvObject handle = value.ToObject();
   qvRef<qvObject> object = FindOwn(handle, session);
   if (handle && !object) return {};

@@ -223,14 +223,15 @@ bool qvStroker::IsRule(const std::vector<Vertex>& line, bool closed) {
   return true;
 }
 
-// A box that would be all line if that were a pixel wide.
+// A box that would be all line if that were a pixel wide, or a figure with such an arm: the outline
+// of an E.
 bool qvStroker::IsTiny(const std::vector<Vertex>& line) {
   constexpr double smallest_box = 4;
-  const auto [left, right] = std::ranges::minmax(line, {}, [](const Vertex& v) { return v.at.x; });
-  const auto [top, bottom] = std::ranges::minmax(line, {}, [](const Vertex& v) { return v.at.y; });
-  const double width = right.at.x - left.at.x;
-  const double height = bottom.at.y - top.at.y;
-  return std::min(width, height) > straight && std::min(width, height) < smallest_box;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    const double side = (line[(i + 1) % line.size()].at - line[i].at).Length();
+    if (side > straight && side < smallest_box) return true;
+  }
+  return false;
 }
 
 // Rules are moved by less than half a pixel, so that one side of each line falls between two

@@ -2,17 +2,16 @@
 #include <limits>
 
 #include "platform/printing/printing.h"
-#include "platform/system/settings.h"
 
 namespace {
 
 class FilePrinter final : public qvPrinter {
  public:
-  explicit FilePrinter(const std::filesystem::path& file) : file_(file) {
+  FilePrinter(const std::filesystem::path& file, qvPaper usual_paper) : file_(file) {
     constexpr double inch = 1440, millimetre = inch / 25.4;
     constexpr double any = std::numeric_limits<double>::infinity();
     capabilities_.is_file = true;
-    capabilities_.default_paper = qvGetDefaultPaper() == qvPaper::A4
+    capabilities_.default_paper = usual_paper == qvPaper::A4
                                       ? qvPrinterPaper{210 * millimetre, 297 * millimetre}
                                       : qvPrinterPaper{8.5 * inch, 11 * inch};
     capabilities_.largest_paper = {any, any};
@@ -30,6 +29,7 @@ class FilePrinter final : public qvPrinter {
 
 }  // namespace
 
-std::unique_ptr<qvPrinter> qvOpenFilePrinter(const std::filesystem::path& file) {
-  return std::make_unique<FilePrinter>(file);
+std::unique_ptr<qvPrinter> qvOpenFilePrinter(const std::filesystem::path& file,
+                                             qvPaper usual_paper) {
+  return std::make_unique<FilePrinter>(file, usual_paper);
 }

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/base.h"
+#include "platform/system/settings.h"
 
 // The text is for the user, and names the cause.
 class qvPrintError : public std::runtime_error {
@@ -96,4 +97,5 @@ std::vector<std::string> qvListPrinters();
 // qvPrintError.
 std::unique_ptr<qvPrinter> qvOpenPrinter(const std::string& name);
 // Asks no spooler. It has no margins and no trays, and makes no copies.
-std::unique_ptr<qvPrinter> qvOpenFilePrinter(const std::filesystem::path& file);
+std::unique_ptr<qvPrinter> qvOpenFilePrinter(const std::filesystem::path& file,
+                                             qvPaper usual_paper = qvGetDefaultPaper());

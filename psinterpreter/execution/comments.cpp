@@ -43,9 +43,28 @@ std::optional<std::array<float, 4>> FourNumbers(std::string_view text) {
   return numbers;
 }
 
+psOrientation ReadOrientation(std::string_view value) {
+  using enum psOrientation;
+  if (value.starts_with("(atend)")) return SaidAtEnd;
+  return IsEqualIgnoringCase(value, "Landscape") ? Landscape : Upright;
+}
+
+// What stands before the first page is for all of them.
+void RecordOrientation(psDSCInfo& info, std::string_view keyword, std::string_view value) {
+  if (keyword == "Page") {
+    info.is_in_page = true;
+    info.page_orientation.reset();
+  } else if (keyword == "PageOrientation" && info.is_in_page) {
+    info.page_orientation = ReadOrientation(value);
+  } else if (keyword == "Orientation" || keyword == "PageOrientation") {
+    info.orientation = ReadOrientation(value);
+  }
+}
+
 void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view value) {
   if (keyword == "BoundingBox" && value.starts_with("(atend)") && !info.document_box)
     info.has_box_at_end = true;
+  RecordOrientation(info, keyword, value);
   if (value.empty() || value.starts_with("(atend)")) return;
   for (const TextComment& comment : text_comments) {
     if (keyword != comment.keyword) continue;
@@ -55,7 +74,6 @@ void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view val
   }
   if (keyword == "LanguageLevel") info.language_level = ReadInteger(value);
   if (keyword == "Pages") info.pages = ReadInteger(value);
-  if (keyword == "Orientation") info.landscape = value == "Landscape";
 
   const auto numbers = FourNumbers(value);
   if (!numbers) return;

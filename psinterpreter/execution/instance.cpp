@@ -31,6 +31,18 @@ std::string Printable(std::string_view text) {
   return printable;
 }
 
+std::uint64_t HeaderWord(std::span<const std::uint8_t> file, std::size_t index) {
+  std::uint64_t value = 0;
+  for (std::size_t i = 4; i-- > 0;)
+    value = value << 8 | file[4 * index + i];
+  return value;
+}
+
+bool HasBinaryHeader(std::span<const std::uint8_t> file) {
+  constexpr std::uint64_t signature = 0xC6D3D0C5;
+  return file.size() >= 12 && HeaderWord(file, 0) == signature;
+}
+
 int OperandCount(const psInstance& instance, int result) {
   return result < 0 ? result : static_cast<int>(instance.interpreter->Count());
 }
@@ -51,15 +63,15 @@ psInstance::psInstance() = default;
 psInstance::~psInstance() = default;
 
 std::span<const std::uint8_t> psProgramSection(std::span<const std::uint8_t> file) {
-  constexpr std::uint64_t signature = 0xC6D3D0C5;
-  const auto word = [&](std::size_t index) {
-    std::uint64_t value = 0;
-    for (std::size_t i = 4; i-- > 0;)
-      value = value << 8 | file[4 * index + i];
-    return value;
-  };
-  if (file.size() < 12 || word(0) != signature) return file;
-  return word(1) + word(2) <= file.size() ? file.subspan(word(1), word(2)) : file.first(0);
+  if (!HasBinaryHeader(file)) return file;
+  const std::uint64_t start = std::min<std::uint64_t>(HeaderWord(file, 1), file.size());
+  return file.subspan(start, std::min(HeaderWord(file, 2), file.size() - start));
+}
+
+bool psIsProgramCut(std::span<const std::uint8_t> file) {
+  constexpr std::uint64_t miscounted = 16;
+  return HasBinaryHeader(file) &&
+         HeaderWord(file, 1) + HeaderWord(file, 2) > file.size() + miscounted;
 }
 
 int psiCreate(psInstance& instance) {

@@ -50,6 +50,8 @@ struct psInstance {
 // The program in a file: all of it, unless it begins with the binary header of an encapsulated
 // file with a preview. Empty when that header points outside of the file.
 std::span<const std::uint8_t> psProgramSection(std::span<const std::uint8_t> file);
+// Whether the file ends before that program does. Some writers count a few bytes too many.
+bool psIsProgramCut(std::span<const std::uint8_t> file);
 
 int psiCreate(psInstance& instance);
 // Nothing runs yet.

@@ -34,7 +34,7 @@ psInterpreter::psInterpreter(psClient* client, psMode mode, const psSettings& se
   registers.created = qvTicks();
   registers.written = psCharge(memory_);
   CreateDictionaries();
-  if (mode != psMode::Calculator) output_.EmitPage(false);
+  if (mode != psMode::Calculator) output_.EmitPageSetup();
 }
 
 psInterpreter::~psInterpreter() = default;

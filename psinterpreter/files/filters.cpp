@@ -202,27 +202,37 @@ class JpegFilter final : public Filter {
   }
 
  private:
+  static constexpr std::uint8_t marker = 0xFF, end_of_picture = 0xD9;
+
+  // Of a damaged picture the rows that can be decoded are kept, as everywhere else.
   bool Produce(Bytes& buffer, std::size_t) override {
-    GatherPicture();
+    const std::optional<std::size_t> length = FindEnd();
+    const ByteView data = source_.Window().first(length.value_or(source_.Window().size()));
+    Memory().Grow(*this, data.size());
+    encoded_.assign(data.begin(), data.end());
+    if (!length) encoded_.insert(encoded_.end(), {marker, end_of_picture});
     const img_status status =
-        img_jpeg_decode(source_.Window(), image_, Memory().GetLimits(), color_transform_);
+        img_jpeg_decode(encoded_, image_, Memory().GetLimits(), color_transform_);
     if (status == IMG_OUT_OF_MEMORY) psThrow(psErrorCode::VMError);
-    if (status != IMG_OK || !image_.complete) {
+    if (status != IMG_OK) {
       image_ = {};
       damage_ = "JPEG Compressed stream error";
       return false;
     }
-    const ByteView used = source_.Window().first(image_.used);
-    Memory().Grow(*this, used.size());
-    encoded_.assign(used.begin(), used.end());
-    source_.Consume(used.size());
+    source_.Consume(data.size());
+    if (!image_.complete) encoded_.clear();
     buffer = std::move(image_.samples);
     return false;
   }
 
   // Brings all up to the end marker into the source's window, and asks for no byte behind it.
-  void GatherPicture() {
-    constexpr int marker = 0xFF, first_restart = 0xD0, start = 0xD8, end = 0xD9;
+  // Answers how many bytes that are; nothing when the source ends before.
+  std::optional<std::size_t> FindEnd() {
+    // Among coded samples, others are damage, and have no length.
+    constexpr std::uint8_t start_of_scan = 0xDA,
+                           between_scans[] = {0xC4, start_of_scan, 0xDB, 0xDC, 0xDD, 0xFE};
+    constexpr int first_restart = 0xD0, start = 0xD8;
+    bool is_in_scan = false;
     const auto byte_at = [&](std::size_t at) {
       const ByteView data =
           at < source_.Window().size() ? source_.Window() : source_.Gather(at + 1);
@@ -230,14 +240,17 @@ class JpegFilter final : public Filter {
     };
     for (std::size_t at = 0;;) {
       const int byte = byte_at(at++);
-      if (byte == end_of_file) return;
+      if (byte == end_of_file) return std::nullopt;
       if (byte != marker) continue;
       const int kind = byte_at(at);
-      if (kind == end) return;
-      const bool has_length = kind > 1 && kind != marker && (kind < first_restart || kind > start);
+      if (kind == end_of_picture) return at + 1;
+      const bool has_length =
+          is_in_scan ? std::ranges::count(between_scans, kind) != 0
+                     : kind > 1 && kind != marker && (kind < first_restart || kind > start);
       if (!has_length) continue;
       const int high = byte_at(at + 1), low = byte_at(at + 2);
-      if (low == end_of_file) return;
+      if (low == end_of_file) return std::nullopt;
+      is_in_scan |= kind == start_of_scan;
       at += 1 + static_cast<std::size_t>(high * 256 + low);
     }
   }

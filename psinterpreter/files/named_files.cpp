@@ -104,6 +104,8 @@ psFile& psOpenNamedFile(psInterpreter& ps, std::string_view name, std::string_vi
   if ((name == "%stdout" || name == "%stderr") && use != "r") {
     return ps.Memory().New<StandardFile>(ps, name == "%stderr");
   }
+  if (name == "%stdin" && use == "r" && !ps.registers.job.IsNull())
+    return ps.registers.job.AsFile();
   if (name.starts_with('%')) psThrow(psErrorCode::InvalidFileAccess);
 
   using Mode = qvFile::Mode;

@@ -32,8 +32,12 @@ void CompleteCIDFont(psMemory& memory, psDict& font, psFontType type) {
 }
 
 void CompleteCompositeFont(psDict& font) {
-  for (const char* key : {"EscChar", "ShiftIn", "ShiftOut"}) {
-    if (!font.Find(key)) font.Put(key, psObject::Integer(0));
+  // Only these have marks in their strings.
+  constexpr int by_escape = 3, by_double_escape = 7, by_shift = 8;
+  const int type = font.GetInteger("FMapType", 0);
+  const bool has_marks = type == by_escape || type == by_double_escape || type == by_shift;
+  for (const auto& [key, usual] : {std::pair("EscChar", 255), {"ShiftIn", 15}, {"ShiftOut", 14}}) {
+    if (!font.Find(key)) font.Put(key, psObject::Integer(has_marks ? usual : 0));
   }
 }
 

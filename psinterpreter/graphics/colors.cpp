@@ -4,6 +4,7 @@
 
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/graphics/functions.h"
+#include "psinterpreter/graphics/lab_palette.h"
 #include "psinterpreter/objects/conversions.h"
 
 namespace {
@@ -33,18 +34,10 @@ psColorSpaceRef ReadBase(psInterpreter& ps, const psObject& object, psTints tint
   return base;
 }
 
-void ReadIndexed(psInterpreter& ps, const psObject& object, psColorSpace& space) {
-  constexpr int highest_index = 4095;
-  space.base = ReadBase(ps, Parameter(object, 1), psTints::Sampled);
-  space.hival = Parameter(object, 2).AsInteger();
-  if (space.base->family == psColorFamily::Indexed || space.hival < 0 ||
-      space.hival > highest_index) {
-    psThrow(psErrorCode::RangeCheck);
-  }
+void ReadLookup(psInterpreter& ps, const psObject& lookup, psColorSpace& space) {
   const auto components = static_cast<std::size_t>(space.base->components);
   const std::size_t size = static_cast<std::size_t>(space.hival + 1) * components;
   space.charge.Add(size);
-  const psObject lookup = Parameter(object, 3);
   if (lookup.Is(psType::String)) {
     space.lookup.assign(lookup.AsBytes().data(),
                         lookup.AsBytes().data() + std::min<std::size_t>(size, lookup.Length()));
@@ -58,6 +51,20 @@ void ReadIndexed(psInterpreter& ps, const psObject& object, psColorSpace& space)
     psAppendColorBytes(space.lookup, psColorOnStack(ps, *space.base), *space.base);
     ps.Drop(components);
   }
+}
+
+void ReadIndexed(psInterpreter& ps, const psObject& object, psColorSpace& space) {
+  constexpr int highest_index = 4095;
+  const psObject base = Parameter(object, 1);
+  space.base = ReadBase(ps, base, psTints::Sampled);
+  space.hival = Parameter(object, 2).AsInteger();
+  if (space.base->family == psColorFamily::Indexed || space.hival < 0 ||
+      space.hival > highest_index) {
+    psThrow(psErrorCode::RangeCheck);
+  }
+  ReadLookup(ps, Parameter(object, 3), space);
+  if (space.base->family == psColorFamily::CIEBasedABC)
+    psResolveLabPalette(ps, Parameter(base, 1).AsDict(), space);
 }
 
 void ReadInks(psInterpreter& ps, const psObject& object, psTints tints, psColorSpace& space) {

@@ -1,12 +1,14 @@
 #include "psinterpreter/graphics/images.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "imaging/coding/bits.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/files/file.h"
 #include "psinterpreter/graphics/colors.h"
 #include "psinterpreter/graphics/functions.h"
+#include "psinterpreter/graphics/picture_masks.h"
 #include "psinterpreter/objects/conversions.h"
 
 namespace {
@@ -40,17 +42,19 @@ struct Plane {
     return !piece.empty();
   }
 
+  double Share() const { return static_cast<double>(bytes.size()) / static_cast<double>(size); }
+
   psObject source;
   std::size_t size;
-  Bytes bytes;
+  std::size_t row_bytes;
+  Bytes bytes = {};
 };
 
 // Several sources may all read the job, so each is asked in its turn, when its data is used up.
-void ReadPlanes(psInterpreter& ps, std::vector<Plane>& planes, std::size_t row_bytes) {
-  const std::size_t most_of_file = planes.size() > 1 ? row_bytes : 1 << 20;
-  const auto amount = [](const Plane& plane) { return plane.bytes.size(); };
+void ReadPlanes(psInterpreter& ps, std::vector<Plane>& planes) {
   for (unsigned pieces = 1;; ++pieces) {
-    Plane& plane = *std::ranges::min_element(planes, {}, amount);
+    Plane& plane = *std::ranges::min_element(planes, {}, &Plane::Share);
+    const std::size_t most_of_file = planes.size() > 1 ? plane.row_bytes : 1 << 20;
     if (plane.bytes.size() == plane.size || !plane.ReadPiece(ps, most_of_file)) break;
     if (pieces % 1024 == 0) ps.CheckTime();
   }
@@ -152,7 +156,9 @@ void CheckImageRequest(psImageRequest& request, int components) {
       !has_sources) {
     psThrow(psErrorCode::RangeCheck);
   }
-  for (const psObject& source : request.sources) {
+  std::vector<psObject> sources = request.sources;
+  if (request.mask_place == psMaskPlace::InSourceOfItsOwn) sources.push_back(request.mask_source);
+  for (const psObject& source : sources) {
     if (!source.Is(psType::String) && !source.Is(psType::File) && !source.Is(psType::Array)) {
       psThrow(psErrorCode::TypeCheck);
     }
@@ -168,38 +174,86 @@ void CheckImageRequest(psImageRequest& request, int components) {
   request.decode.resize(numbers);
 }
 
-std::shared_ptr<psSamples> ReadImageSamples(psInterpreter& ps, const psImageRequest& request,
-                                            int components) {
+struct Picture {
+  std::shared_ptr<psSamples> samples;
+  std::shared_ptr<psSamples> mask;  // null when all of it is painted
+};
+
+Picture NewPicture(psInterpreter& ps, const psImageRequest& request, int components) {
   auto samples = std::make_shared<psSamples>();
   samples->width = request.width;
   samples->height = request.height;
   samples->bits = request.bits;
   samples->components = components;
   samples->charge = psCharge(ps.Memory(), sizeof(psSamples));
+  if (request.mask_place == psMaskPlace::None) return {std::move(samples), nullptr};
+  const bool has_its_size = request.mask_place == psMaskPlace::BeforeEachSample;
+  return {std::move(samples), psNewMask(ps, has_its_size ? request.width : request.mask_width,
+                                        has_its_size ? request.height : request.mask_height)};
+}
 
+// The source gives both, one after the other.
+void ReadWithMask(psInterpreter& ps, const psImageRequest& request, const Picture& picture) {
+  psSamples& samples = *picture.samples;
+  if (request.sources.size() != 1) psThrow(psErrorCode::RangeCheck);
+  ChargeRows(samples.charge, samples.RowBytes(), samples.height);
+  psCharge charge(ps.Memory());
+  const std::size_t size = ChargeRows(charge, psSizeWithMask(request, samples), 1);
+  std::vector<Plane> planes = {{request.sources[0], size, size}};
+  ReadPlanes(ps, planes);
+  planes[0].bytes.resize(size, PaddingOf(request));
+  psSeparateMask(ps, request, planes[0].bytes, samples, *picture.mask);
+}
+
+void ReadSamples(psInterpreter& ps, const psImageRequest& request, const Picture& picture) {
+  psSamples& samples = *picture.samples;
   const bool is_joined = request.sources.size() == 1;
-  const std::uint64_t row_bytes = RowBytes(request.width, is_joined ? components : 1, request.bits);
+  const std::uint64_t row_bytes =
+      RowBytes(request.width, is_joined ? samples.components : 1, request.bits);
   std::vector<Plane> planes;
   for (const psObject& source : request.sources)
-    planes.push_back({source, ChargeRows(samples->charge, row_bytes, request.height), {}});
+    planes.push_back({source, ChargeRows(samples.charge, row_bytes, request.height), row_bytes});
+  if (picture.mask) {
+    const std::size_t row = picture.mask->RowBytes();
+    planes.insert(planes.begin(),
+                  {request.mask_source, row * static_cast<std::size_t>(picture.mask->height), row});
+  }
   for (Plane& plane : planes)
     plane.bytes.reserve(plane.size);
-  ReadPlanes(ps, planes, row_bytes);
+  ReadPlanes(ps, planes);
+  if (picture.mask) {
+    planes[0].bytes.resize(planes[0].size, request.mask_paints_ones ? 0 : 0xFF);
+    picture.mask->bytes = std::move(planes[0].bytes);
+    planes.erase(planes.begin());
+  }
 
   const psObject& first = request.sources[0];
   if (is_joined && first.Is(psType::File) && request.bits == 8 &&
       planes[0].bytes.size() == planes[0].size) {
-    const ByteView jpeg = first.AsFile().JpegOf(request.width, request.height, components);
-    psAppendCharged(samples->jpeg, jpeg, samples->charge);
+    const ByteView jpeg = first.AsFile().JpegOf(request.width, request.height, samples.components);
+    psAppendCharged(samples.jpeg, jpeg, samples.charge);
   }
   for (Plane& plane : planes)
     plane.bytes.resize(plane.size, PaddingOf(request));
   if (is_joined) {
-    samples->bytes = std::move(planes[0].bytes);
+    samples.bytes = std::move(planes[0].bytes);
   } else {
-    JoinPlanes(ps, planes, *samples);
+    JoinPlanes(ps, planes, samples);
   }
-  return samples;
+}
+
+Picture ReadPicture(psInterpreter& ps, const psImageRequest& request, int components) {
+  Picture picture = NewPicture(ps, request, components);
+  if (!picture.mask || request.mask_place == psMaskPlace::InSourceOfItsOwn) {
+    ReadSamples(ps, request, picture);
+  } else {
+    ReadWithMask(ps, request, picture);
+  }
+  if (picture.mask && request.mask_paints_ones)
+    std::ranges::transform(picture.mask->bytes, picture.mask->bytes.begin(), std::bit_not());
+  if (!request.mask_color.empty())
+    picture.mask = psMaskOfColors(ps, *picture.samples, request.mask_color);
+  return picture;
 }
 
 }  // namespace
@@ -219,9 +273,11 @@ void psRunImage(psInterpreter& ps, psImageRequest request) {
   if (record.is_mask) record.color = state.color;
   record.clip = state.clip;
 
-  const std::shared_ptr<psSamples> samples = ReadImageSamples(ps, request, components);
-  if (request.space && psIsDeviceSpace(*request.space)) ApplyTransfer(ps, *samples, request.decode);
-  record.samples = samples;
+  const Picture picture = ReadPicture(ps, request, components);
+  if (request.space && psIsDeviceSpace(*request.space))
+    ApplyTransfer(ps, *picture.samples, request.decode);
+  record.samples = picture.samples;
+  record.mask = picture.mask;
   record.Decode = std::move(request.decode);
   if (record.space || record.color) ps.Output().Emit(std::move(record));
 }

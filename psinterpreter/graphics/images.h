@@ -6,6 +6,14 @@
 
 #include "psinterpreter/output/records.h"
 
+// How the mask of a picture comes with its samples.
+enum class psMaskPlace {
+  None,
+  BeforeEachSample = 1,  // as many bits as a component
+  BeforeEachRow = 2,
+  InSourceOfItsOwn = 3,
+};
+
 struct psImageRequest {
   int width = 0;
   int height = 0;
@@ -16,6 +24,14 @@ struct psImageRequest {
   psColorSpaceRef space;       // null for a mask
   std::vector<double> decode;  // empty for the default
   bool interpolate = false;
+
+  psMaskPlace mask_place = psMaskPlace::None;
+  int mask_width = 0;
+  int mask_height = 0;
+  bool mask_paints_ones = false;
+  psObject mask_source;
+  // Samples that aren't painted: one number for each component, or a least and a greatest one.
+  std::vector<double> mask_color;
 };
 
 void psRunImage(psInterpreter& ps, psImageRequest request);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "psinterpreter/execution/interpreter.h"
 
@@ -17,13 +18,13 @@ std::uint64_t KeptSize(const psOutputRecord& record) {
 
 }  // namespace
 
-std::optional<int> psDSCInfo::Rotation() const {
+psOrientation psDSCInfo::Orientation() const {
   if (viewing_orientation) {
     const qvMatrix& view = *viewing_orientation;
-    if (view.a == 1 && view.d == 1) return 0;
-    if (view.b == 1 && view.c == -1) return 90;
+    if (view.a == 1 && view.d == 1) return psOrientation::Upright;
+    if (view.b == 1 && view.c == -1) return psOrientation::Turned;
   }
-  return landscape ? std::nullopt : std::optional(0);
+  return page_orientation.value_or(orientation);
 }
 
 void psTextDirections::Add(const qvMatrix& matrix) {
@@ -35,9 +36,19 @@ void psTextDirections::Add(const psTextDirections& other) {
   std::ranges::transform(glyphs, other.glyphs, glyphs.begin(), std::plus());
 }
 
-std::optional<int> psTextDirections::Rotation() const {
+bool psTextDirections::RunSideways() const {
+  const int all = std::accumulate(glyphs.begin(), glyphs.end(), 0);
+  return std::max(glyphs[1], glyphs[3]) > all / 4 * 3;
+}
+
+std::optional<int> psTextDirections::Rotation(bool is_sheet_tall) const {
   const auto most = std::ranges::max_element(glyphs);
   if (*most == 0) return std::nullopt;
+  // Labels and page numbers may stand upright on a sheet whose lines run up.
+  constexpr int upright_for_each = 10;
+  const int sideways = glyphs[1] + glyphs[3];
+  if (is_sheet_tall && glyphs[0] + glyphs[2] < upright_for_each * sideways)
+    return glyphs[1] >= glyphs[3] ? 90 : 270;
   return 90 * static_cast<int>(most - glyphs.begin());
 }
 
@@ -56,17 +67,23 @@ void psOutput::Emit(psOutputRecord record) {
   capture_->records_.push_back(std::move(record));
 }
 
-void psOutput::EmitPage(bool is_end) {
+void psOutput::EmitPageSetup() {
+  EmitPage({});
+}
+
+void psOutput::EmitPageEnd(bool stays) {
+  EmitPage({.is_end = true, .number = ps_.Graphics().page_count + 1, .stays = stays});
+}
+
+void psOutput::EmitPage(psPageRecord page) {
   if (ps_.GState().null_device || capture_) return;
   const psPageDevice& device = *ps_.GState().device;
-  client_.OnPage({.is_end = is_end,
-                  .number = is_end ? ps_.Graphics().page_count + 1 : 0,
-                  .width = device.width,
-                  .height = device.height,
-                  .size_was_set = device.size_was_set,
-                  .rotation = ps_.document_info.Rotation(),
-                  .text = std::exchange(text_, {})},
-                 ps_.document_info);
+  page.width = device.width;
+  page.height = device.height;
+  page.size_was_set = device.size_was_set;
+  page.orientation = ps_.document_info.Orientation();
+  page.text = page.stays ? text_ : std::exchange(text_, {});
+  client_.OnPage(page, ps_.document_info);
 }
 
 void psOutput::CountGlyph(const qvMatrix& to_page) {

@@ -11,7 +11,9 @@ class psOutput {
 
   // Nothing comes out under the null device.
   void Emit(psOutputRecord record);
-  void EmitPage(bool is_end);
+  void EmitPageSetup();
+  // `stays`: what was drawn is on the next page too.
+  void EmitPageEnd(bool stays);
   void ErasePage();
   // Of the present page.
   void CountGlyph(const qvMatrix& to_page);
@@ -40,6 +42,8 @@ class psOutput {
  private:
   psInterpreter& ps_;
   psClient& client_;
+  void EmitPage(psPageRecord page);
+
   Capture* capture_ = nullptr;
   psTextDirections text_;
 };

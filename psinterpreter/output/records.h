@@ -26,6 +26,11 @@ struct psPaintRecord {
 
 // The samples of all components together, rows padded to whole bytes, and always complete.
 struct psSamples {
+  std::uint64_t RowBytes() const {
+    return (static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(components * bits) + 7) /
+           8;
+  }
+
   int width = 0;
   int height = 0;
   int bits = 8;  // 1, 2, 4, 8, 12 or 16
@@ -38,9 +43,10 @@ struct psSamples {
 struct psImageRecord {
   // Of a mask that a bitmap font has painted as a letter.
   struct Letter {
-    std::uint32_t code;  // by which the job knows it
-    qvPointF origin;     // where the pen stands
-    qvPointF advance;    // by how much the letter moves it
+    std::uint32_t code;   // by which the job knows it
+    std::u16string text;  // what its name says; empty when that doesn't tell
+    qvPointF origin;      // where the pen stands
+    qvPointF advance;     // by how much the letter moves it
   };
 
   std::shared_ptr<const psSamples> samples;
@@ -51,7 +57,10 @@ struct psImageRecord {
   bool Interpolate = false;
   bool is_mask = false;
   psColorSpaceRef space;  // of a picture
-  psColorRef color;       // of a mask
+  // Of a picture with parts that aren't painted: those where this has a 1. It covers the picture,
+  // but may have more samples than that, or fewer.
+  std::shared_ptr<const psSamples> mask;
+  psColorRef color;  // of a mask
   psClipRef clip;
   std::optional<Letter> letter;
 };
@@ -79,6 +88,15 @@ struct psPattern {
   psCharge charge;
 };
 
+// What the comments say about a page.
+enum class psOrientation {
+  Unsaid,
+  Upright,
+  Turned,     // by 90 degrees
+  Landscape,  // it stands as its text runs
+  SaidAtEnd,  // by the job's last comments
+};
+
 // What the job's structuring comments have said so far; those of embedded files don't count.
 struct psDSCInfo {
   // `left` and `top` are the smaller coordinates.
@@ -89,15 +107,17 @@ struct psDSCInfo {
   // ones when the first has said "(atend)".
   bool has_box_at_end = false;
   std::string creator, creation_date, title, notice, document_data, intended_for;
-  bool landscape = false;
+  psOrientation orientation = psOrientation::Unsaid;  // of pages without a comment of their own
+  std::optional<psOrientation> page_orientation;      // of the present page
+  bool is_in_page = false;                            // a "Page" comment was met
   std::optional<qvMatrix> viewing_orientation;
   int language_level = 0;
   int pages = 0;
   bool is_eps = false;            // the first line says "EPSF"
   bool has_eps_preamble = false;  // a "%MSEPS Preamble" line was met
 
-  // 0 or 90 degrees. Empty for a landscape job: its pages stand as their text runs.
-  std::optional<int> Rotation() const;
+  // Of the present page, with all that overrides it.
+  psOrientation Orientation() const;
 };
 
 // Glyphs by the way that they run on the page: to the right, up, to the left, down.
@@ -107,20 +127,23 @@ struct psTextDirections {
   // The matrix leads from the glyph to the page.
   void Add(const qvMatrix& matrix);
   void Add(const psTextDirections& other);
-  // By which a page must be turned for most of them to be read; empty without any.
-  std::optional<int> Rotation() const;
+  // Nearly all of them up, or nearly all down.
+  bool RunSideways() const;
+  // By which a landscape page must be turned to be read; empty without any.
+  std::optional<int> Rotation(bool is_sheet_tall) const;
 };
 
 struct psPageRecord {
   // False: the page device was set up, at the start or by the job. True: a page is complete.
   bool is_end = false;
-  int number = 0;  // of a complete page, from 1
+  int number = 0;      // of a complete page, from 1
+  bool stays = false;  // the next page begins with all that this one shows
   // Of the page device: Letter unless the job has set a size.
   double width = 0;
   double height = 0;
   bool size_was_set = false;
-  std::optional<int> rotation = 0;  // as the comments say it
-  psTextDirections text;
+  psOrientation orientation = psOrientation::Unsaid;
+  psTextDirections text = {};
 };
 
 // Called on the interpreter's thread, inside the operator. A function may throw a psError (for

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "fonts/codes/glyph_names.h"
 #include "psinterpreter/objects/conversions.h"
 
 namespace {
@@ -87,7 +88,7 @@ class GlyphPlacer {
       : ps_(ps),
         matrix_(psInverse(glyph.drawn_by).Then(matrix)),
         recolors_(glyph.is_stencil),
-        letter_{glyph.code, matrix_.Apply(qvPointF()),
+        letter_{glyph.code, glyph.text, matrix_.Apply(qvPointF()),
                 matrix.ApplyVector(
                     {static_cast<float>(glyph.width.x), static_cast<float>(glyph.width.y)})} {}
 
@@ -154,6 +155,19 @@ std::uint32_t CodeOfGlyphName(const psDict& font, const psName* name) {
   psThrow(psErrorCode::InvalidFont);
 }
 
+// Only names like "uni53D1" are sure: many drivers number their glyphs, and come upon "AE" then.
+std::u16string TextOfGlyph(const psDict& font, psGlyphSelector selector) {
+  std::string_view name;
+  const auto encoding = font.Find("Encoding", psType::Array);
+  if (selector.name) {
+    name = selector.name->text;
+  } else if (encoding && selector.code < encoding->Length()) {
+    const psObject& entry = encoding->AsArray()[selector.code];
+    if (entry.Is(psType::Name)) name = entry.AsText();
+  }
+  return name.starts_with("uni") ? qvTextOfGlyphName(name) : std::u16string();
+}
+
 }  // namespace
 
 psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector selector,
@@ -181,6 +195,7 @@ psDrawnGlyphRef psDrawGlyph(psInterpreter& ps, psDict& font, psGlyphSelector sel
 
   auto glyph = std::make_shared<psDrawnGlyph>();
   glyph->code = code;
+  if (!psFontIsCID(type)) glyph->text = TextOfGlyph(font, selector);
   if (type == psFontType::CIDBitmaps && !build) DrawBitmapGlyph(ps, font, selector.code, *glyph);
   if (!build) return glyph;
 

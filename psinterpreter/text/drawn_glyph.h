@@ -14,6 +14,7 @@ struct psDrawnGlyph {
   // By `setcachedevice`: it is drawn once, and takes the colour of each place.
   bool is_stencil = false;
   std::uint32_t code = 0;  // by which it was shown first
+  std::u16string text;     // what its name says
 
   std::vector<psOutputRecord> records;
   qvMatrix drawn_by;  // from the glyph's space to that of the records

@@ -122,6 +122,26 @@ void CShow(psInterpreter& ps) {
   }
 }
 
+// Between two characters the procedure gets both codes, and may move the current point.
+void KShow(psInterpreter& ps) {
+  const psObject string = ps.Pop(psType::String);
+  const psObject procedure = ps.PopProcedure();
+  if (ps.GState().font.IsNull()) return;
+  psShowString characters(ps, ps.GState().font.AsDict(), string.AsText());
+  for (auto character = characters.Next(); character;) {
+    psTypesetter typesetter(ps, Use::Paint);
+    typesetter.Advance(typesetter.Set(*character));
+    typesetter.Finish();
+    const auto next = characters.Next();
+    if (!next) return;
+    ps.PushInteger(character->code);
+    ps.PushInteger(next->code);
+    if (!ps.CallInLoop(procedure)) return;
+    ps.CheckTime();
+    character = next;
+  }
+}
+
 // ---- Inside the procedure of a glyph
 
 void SetCharWidth(psInterpreter& ps) {
@@ -159,7 +179,7 @@ constexpr psOperatorEntry show_operators[] = {
     {"charpath", CharPath},
     {"cshow", CShow},
     {"glyphshow", GlyphShow},
-    {"kshow", psOperatorNotImplemented},
+    {"kshow", KShow},
     {"setcachedevice", SetCacheDevice},
     {"setcachedevice2", SetCacheDevice2},
     {"setcharwidth", SetCharWidth},

@@ -23,10 +23,13 @@ class psShowString {
 
  private:
   std::uint32_t TakeByte();
+  bool TakeMark();
+  std::uint32_t TakeRangedCode(ByteView vector, psCharacter& character);
   void Descend(psCharacter& character, bool has_first_byte);
 
   psInterpreter& ps_;
   psDict& font_;
   psFontType type_;
   std::string_view rest_;
+  std::uint32_t marked_font_ = 0;  // the last mark in the string was for this one
 };

@@ -18,8 +18,7 @@ qvRef<qvFaceFont> qvAppearanceFonts::GetFace(const qvFontRecord& record) {
   if (face && match.embolden) face = face->Emboldened();
   if (face) {
     font = qvMakeRef<qvFaceFont>(
-        face, qvFaceFont::Options{
-                  .slant = match.slant, .thickened = match.embolden, .subset_tag = subset_tag_});
+        face, qvFaceFont::Options{.slant = match.slant, .thickened = match.embolden});
   }
   return font;
 }

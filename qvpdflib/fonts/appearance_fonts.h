@@ -16,9 +16,6 @@
 
 class qvAppearanceFonts {
  public:
-  // The tag stands before the names of the fonts in the file.
-  explicit qvAppearanceFonts(std::string_view subset_tag = "AAAAAA+") : subset_tag_(subset_tag) {}
-
   // Angle in tenths of a degree, horizontal scale in percent: texts that differ in them have fonts
   // of their own. Null for a key that can't be read, and on a machine without fonts.
   qvRef<qvPDFFont> Get(std::u16string_view key, int angle = 0, int horizontal_scale = 100);
@@ -32,7 +29,6 @@ class qvAppearanceFonts {
 
   qvRef<qvFaceFont> GetFace(const qvFontRecord& record);
 
-  std::string subset_tag_;
   std::map<std::tuple<std::u16string, int, int>, qvRef<qvPDFFont>> fonts_;
   std::map<Style, qvRef<qvFaceFont>> faces_;
 };

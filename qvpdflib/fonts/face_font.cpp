@@ -7,6 +7,7 @@
 
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/subset_tag.h"
 #include "fonts/writers/font_writer.h"
 #include "platform/text.h"
 
@@ -131,7 +132,6 @@ qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)
   if (name.empty()) name = WideToUTF8(qvMakePSFontName(UTF8ToWide(face->FamilyName())));
   if (options_.thickened) name += "-Bold";
   if (options_.slant) name += "-Oblique";
-  name.insert(0, options_.subset_tag);
   BaseFont = std::string_view(name);
   descriptor->FontName = BaseFont;
 
@@ -151,27 +151,14 @@ void qvFaceFont::SetGlyphText(std::uint32_t glyph, std::u16string_view text) {
   face_codes_->SetText(glyph, text);
 }
 
-bool qvFaceFont::CanBeLeftOut() const {
-  return TakesText() && !options_.slant && !options_.thickened &&
-         std::ranges::none_of(face_codes_->GetUsed(), [](const auto& used) {
-           return used.second.glyph.other_face != nullptr;
-         });
-}
-
-bool qvFaceFont::EmbedSubstitute(const ShownCodes& shown) {
-  return IsEmbedded() || SetEmbedding(FontEmbedding::Subset, shown);
-}
-
 bool qvFaceFont::SetEmbedding(FontEmbedding embedding, const ShownCodes&) {
-  if (embedding == FontEmbedding::None && !CanBeLeftOut()) return false;
+  if (embedding == FontEmbedding::None) return false;
   embedding_ = embedding;
   written_glyphs_ = 0;
-  SetSubsetTag(embedding == FontEmbedding::Subset ? options_.subset_tag : "");
   return true;
 }
 
 bool qvFaceFont::WriteContent(StreamWrapper& stream) {
-  if (!IsEmbedded() && !CanBeLeftOut()) EmbedSubstitute();
   return BuildProgram() && qvPDFFont::WriteContent(stream);
 }
 
@@ -185,6 +172,7 @@ bool qvFaceFont::BuildProgram() {
   descendant.W.RemoveAll();
   CVariantArray widths;
   std::map<std::uint32_t, std::u16string> texts;
+  std::string contents;
   std::uint32_t next = 0;
   const auto end_run = [&] {
     if (!widths.IsEmpty()) descendant.W.Add(qvVariant::Array(std::move(widths)));
@@ -197,6 +185,7 @@ bool qvFaceFont::BuildProgram() {
       writer.AddGlyph(number);
     }
     if (!one.text.empty()) texts.emplace(number, one.text);
+    contents += std::to_string(number) + WideToUTF8(one.text) + ' ';
     if (widths.IsEmpty() || number != next) {
       end_run();
       descendant.W.Add(qvVariant::Integer(number));
@@ -209,18 +198,15 @@ bool qvFaceFont::BuildProgram() {
        ++glyph)
     writer.AddGlyph(static_cast<std::uint32_t>(glyph));
 
+  SetSubsetTag(embedding_ == FontEmbedding::Subset ? qvMakeSubsetTag(contents) : "");
   Bytes program = writer.WriteForPDF(std::string(BaseFont.View()));
   if (program.empty()) return false;
-  const bool is_truetype = writer.IsTrueType() || !IsEmbedded();
+  const bool is_truetype = writer.IsTrueType();
   descendant.Subtype =
       qvPDFFontSubtypeName(is_truetype ? FontKind::CIDFontType2 : FontKind::CIDFontType0);
   descendant.CIDToGIDMap = is_truetype ? qvVariant::Name("Identity") : qvVariant();
   descendant.FontDescriptor->SetProgram(
       std::move(program), is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
-  if (!IsEmbedded()) {
-    descendant.FontDescriptor->RemoveProgram();
-    descendant.CIDToGIDMap = {};
-  }
   SetToUnicode(texts, 2);
   written_glyphs_ = used.size() + 1;
   return true;

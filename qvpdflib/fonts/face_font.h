@@ -13,9 +13,8 @@ class qvFaceFont : public qvPDFFont {
   };
   struct Options {
     Codes codes = Codes::Characters;
-    bool slant = false;                  // the face has no italic style
-    bool thickened = false;              // it is a qvFontFace::Emboldened
-    std::string subset_tag = "AAAAAA+";  // goes before the name in the file
+    bool slant = false;      // the face has no italic style
+    bool thickened = false;  // it is a qvFontFace::Emboldened
   };
 
   qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options);
@@ -27,10 +26,8 @@ class qvFaceFont : public qvPDFFont {
   bool WriteContent(StreamWrapper& stream) override;
   bool IsSameResource(const qvPDFResource& other) const override { return this == &other; }
 
-  bool IsEmbedded() const override { return embedding_ != FontEmbedding::None; }
-  bool EmbedSubstitute(const ShownCodes& shown = {}) override;
-  // Only a face that readers can have installed as it is can be left out. Should a text need a
-  // glyph of another face later, the font is embedded after all.
+  // Contents have the numbers of its glyphs, which mean nothing without the program.
+  bool IsEmbedded() const override { return true; }
   bool SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) override;
 
  protected:
@@ -39,7 +36,6 @@ class qvFaceFont : public qvPDFFont {
  private:
   class FaceCodes;
 
-  bool CanBeLeftOut() const;
   bool BuildProgram();
 
   Options options_;

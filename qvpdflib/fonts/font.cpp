@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "fonts/codes/to_unicode.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 
@@ -90,7 +91,7 @@ qvVariant qvPDFFont::Resolve(const qvVariant& value) const {
 qvCMap::Ref qvPDFFont::GetToUnicode() {
   if (ToUnicode.IsEmpty()) return nullptr;
   qvPDFFontEncoding* const map = ToUnicode.GetValue().IsName() ? nullptr : ToUnicode.Get();
-  if (map && map->IsStream()) return map->GetCMap();
+  if (map && map->IsStream()) return qvAsToUnicode(map->GetCMap());
   // "Identity-H": the codes are characters.
   static const qvCMap::Ref identity =
       qvCMap::Parse("1 beginbfrange <0000> <ffff> <0000> endbfrange");

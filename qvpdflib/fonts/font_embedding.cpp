@@ -6,13 +6,12 @@
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
+#include "fonts/subset_tag.h"
 #include "fonts/writers/cff_writer.h"
 #include "fonts/writers/font_writer.h"
 #include "platform/text.h"
 
 namespace {
-
-constexpr std::string_view our_subset_tag = "AAAAAB+";
 
 std::string SkipSubsetTag(std::string_view name) {
   return WideToUTF8(qvSkipSubsetPrefix(UTF8ToWide(name)));
@@ -87,6 +86,12 @@ bool IsUntaggedSubset(qvPDFFont& font) {
          font.GetFace()->GlyphCount() * 10 < installed.face->GlyphCount();
 }
 
+std::string MakeTagOf(const qvPDFFont& font) {
+  const qvFontFace::Data program = font.GetFontProgramData();
+  if (!program) return qvMakeSubsetTag(font.GetBaseName());
+  return qvMakeSubsetTag({reinterpret_cast<const char*>(program->data()), program->size()});
+}
+
 qvRef<qvPDFFontEncoding> MakeEncodingOf(const std::map<std::uint32_t, std::string>& names) {
   auto encoding = qvMakeRef<qvPDFFontEncoding>();
   encoding->Type = "Encoding";
@@ -105,7 +110,10 @@ bool qvPDFFont::IsEmbedded() const {
 
 bool qvPDFFont::EmbedSubstitute(const ShownCodes& shown) {
   if (IsEmbedded()) return true;
-  return GetKind() == FontKind::Type0 ? EmbedByCIDs(shown, false) : EmbedByNames(false);
+  const bool is_done =
+      GetKind() == FontKind::Type0 ? EmbedByCIDs(shown, false) : EmbedByNames(false);
+  if (is_done) SetSubsetTag(MakeTagOf(*this));
+  return is_done;
 }
 
 bool qvPDFFont::SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) {
@@ -130,7 +138,7 @@ bool qvPDFFont::SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) {
     const qvFontProgram installed = qvFindSubstitute(*this);
     is_done = installed.face && installed.same_widths && RemoveProgram() && EmbedByNames(true);
   }
-  if (is_done) SetSubsetTag(embedding == FontEmbedding::Subset ? our_subset_tag : "");
+  if (is_done) SetSubsetTag(embedding == FontEmbedding::Subset ? MakeTagOf(*this) : "");
   return is_done;
 }
 

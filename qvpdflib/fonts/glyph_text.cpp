@@ -1,6 +1,9 @@
 #include "fonts/glyph_text.h"
 
+#include <algorithm>
+
 #include "fonts/font.h"
+#include "platform/text.h"
 
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   std::u16string text;
@@ -8,6 +11,16 @@ std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode"))
     text = static_cast<char16_t>(code);
   return text;
+}
+
+bool qvSaysNothing(std::u16string_view actual_text) {
+  constexpr char16_t replacement = 0xFFFD;
+  const auto is_control = [](char16_t c) {
+    return (c < u' ' || (c >= 0x7F && c < 0xA0)) && !IsSpace(c);
+  };
+  return !actual_text.empty() && std::ranges::all_of(actual_text, [&](char16_t c) {
+    return c == replacement || is_control(c);
+  });
 }
 
 std::u16string_view qvSpellLigature(std::u16string_view glyph) {

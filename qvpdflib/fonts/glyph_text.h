@@ -14,6 +14,10 @@ class qvPDFFont;
 // nobody knows.
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code);
 
+// Is it a text in place of glyphs that names none? Those who don't know what a glyph means write
+// replacement characters and controls. Then the glyphs themselves say more.
+bool qvSaysNothing(std::u16string_view actual_text);
+
 // The letters of a ligature, with which a word couldn't be searched for or spelled; any other text
 // as it is.
 std::u16string_view qvSpellLigature(std::u16string_view glyph);

@@ -57,6 +57,23 @@ TEST(AnnotationLooks, OutlastAChangeAfterOpening) {
   }
 }
 
+TEST(AnnotationLooks, NoNoteIsOpenWhereNobodyCanCloseIt) {
+  for (const std::string subtype : {"Text", "Highlight/C[1 1 0]"}) {
+    const auto draw = [&](const std::string& is_open) {
+      IqvDocument document = SamplePage{
+          .content = SampleText(10, 50, "(beneath) Tj"),
+          .page_keys = "/Annots[10 0 R 11 0 R]",
+          .objects = {
+              "<</Subtype/" + subtype + "/F 4/Rect[150 70 170 90]/Contents(said)/Popup 11 0 R>>",
+              "<</Subtype/Popup/Parent 10 0 R/Rect[0 0 100 60]/Open " + is_open +
+                  ">>"}}.Open();
+      EXPECT_EQ(document.GetPageText(1).find("said") != std::string::npos, is_open == "true");
+      return DrawAnnotations(document);
+    };
+    EXPECT_TRUE(draw("true") == draw("false")) << subtype;
+  }
+}
+
 TEST(AnnotationLooks, TheTextOfACommentKeepsItsFontAndColour) {
   for (const IqvObjectType type :
        {qvObjectTypeStickyNote, qvObjectTypeHighlight, qvObjectTypeFrame}) {

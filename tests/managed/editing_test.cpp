@@ -196,10 +196,26 @@ TEST(Editing, ScaledNumberedAndClearedPages) {
   EXPECT_EQ(file.Show(Reader::Mu).ColorAt(2500, 2500), red);
 }
 
+TEST(Editing, NumbersAndFramesAreReadAsTheyWereTyped) {
+  IqvDocument document = MakePages(1);
+  const IqvObject frame = document.GetPage(1).CreateObject(qvObjectTypeFrame);
+  frame.SetCoordinates({1000, 3000, 5000, 4000});
+  ASSERT_TRUE(frame.Attribute("Text").SetValue("שלום"));
+  ASSERT_TRUE(document.SetPageNumbering(IqvPageNumbersPosition::qvPageNumbersPositionBottomCenter,
+                                        "Arial,10", 0, 200, 0, 1, "עמוד #page"));
+  EXPECT_THAT(SavedFile(document).Texts().at(0), AllOf(HasSubstr("שלום"), HasSubstr("עמוד")));
+}
+
 TEST(Editing, ALayerThatIsOffHidesItsObjects) {
   IqvDocument document = MakePages(1);
   const IqvObject text = AddText(document.GetPage(1), "draft", {1000, 3000, 5000, 3400});
-  ASSERT_TRUE(text.Attribute("LayerID").SetValue(document.AddLayer("Notes")));
+  const IqvAttribute own = text.Attribute("LayerID");
+  ASSERT_TRUE(own.SetValue(document.AddLayer("Notes")));
+  const IqvValue notes = own.Value();
+  const int levels = document.UndoLevels();
+  EXPECT_FALSE(own.SetValue("Nots"));
+  EXPECT_EQ(own.Value(), notes);
+  EXPECT_EQ(document.UndoLevels(), levels);
   const IqvObject layer = document.Attribute("Layers").Value().ToObjects().at(0);
   ASSERT_TRUE(layer.Attribute("ViewState").SetValue("OFF"));
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1"));

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "tests/managed/host.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -189,6 +190,42 @@ TEST(Saving, AFormHoldsForOneSave) {
   EXPECT_THAT(classic.str(), Not(HasSubstr("/ObjStm")));
   EXPECT_THAT(usual.str(), AllOf(HasSubstr("/ObjStm"), Not(HasSubstr("/Linearized"))));
   EXPECT_THAT(linearized.str(), HasSubstr("/Linearized"));
+}
+
+// Readers look for the table of objects at the end.
+TEST(Saving, NothingOfALongerFileStaysInTheStream) {
+  IqvDocument longer = MakePages(40), document = MakePages(2);
+  document.Encrypt256("owner", "");
+  for (const bool is_linearized : {false, true}) {
+    document.SetLinearized(is_linearized);
+    IqvMemoryStream own;
+    std::stringstream standard;  // can't be cut
+    ASSERT_TRUE(longer.Save(own) && longer.Save(standard));
+    const std::size_t length = own.Bytes().size();
+    own.SetPosition(0);
+    standard.seekp(0);
+    ASSERT_TRUE(document.Save(own) && document.Save(standard));
+    EXPECT_LT(own.Bytes().size(), length);
+    const std::string bytes = standard.str();
+    EXPECT_EQ(bytes.size(), length);
+    EXPECT_THAT(SavedFile(own).Texts(), ElementsAre("Page 1", "Page 2"));
+    EXPECT_THAT(SavedFile(IqvMemoryStream({bytes.begin(), bytes.end()})).Texts(),
+                ElementsAre("Page 1", "Page 2"));
+    own.SetPosition(0);
+    ASSERT_TRUE(MakePages(1).ExportToRTF(own));
+    EXPECT_THAT(std::string(own.Bytes().begin(), own.Bytes().end()), Not(HasSubstr("%%EOF")));
+  }
+}
+
+TEST(Saving, KeepsWhatTheTrailerItselfSaysOfTheDocument) {
+  const std::string info = "/Info<</Title(Annual report)/Author(Ada)/Own(kept)>>";
+  IqvDocument document =
+      OpenBytes(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
+                        info));
+  document.Attribute("Author").SetValue("Bob");
+  EXPECT_THAT(SavedFile(document).Ask("pdfinfo -custom {}; pdfinfo {}"),
+              testing::AllOf(HasSubstr("Annual report"), HasSubstr("Bob"), HasSubstr("kept")));
 }
 
 TEST(Saving, PageByPageIntoSeveralFiles) {

@@ -178,9 +178,10 @@ TEST(Attributes, HostsAddAndDescribeTheirOwn) {
   EXPECT_FALSE(line.AddAttribute("Friend", IqvAttributeType::Object));
   ASSERT_TRUE(line.AddAttribute("Count", IqvAttributeType::Int32));
   ASSERT_TRUE(line.AddAttribute("Note", IqvAttributeType::Int32));
+  EXPECT_FALSE(line.AddAttribute("count", IqvAttributeType::Int32));
   IqvAttribute note = line.AttributeByIndex(line.AttributeCount() - 1);
   EXPECT_EQ(note.Id(), 4097);
-  EXPECT_FALSE(note.SetId(4096));
+  EXPECT_FALSE(note.SetId(4096) || note.SetName("Count"));
   EXPECT_TRUE(note.SetId(5000) && note.SetName("Remark") && note.SetType(IqvAttributeType::String));
   EXPECT_TRUE(note.SetValue("thin"));
 

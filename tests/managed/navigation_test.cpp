@@ -1,12 +1,15 @@
 // Bookmarks and links, as other programs follow them.
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/links.h"
 #include "tests/managed/reopen.h"
 #include "tests/managed/sample_page.h"
 #include "tests/support/matches.h"
 
 namespace {
+
+using testing::AllOf;
+using testing::StartsWith;
 
 // For each bookmark: a ">" for each one above it, its title, its page and the points from the top.
 std::vector<std::string> OutlineOf(const SavedFile& file) {
@@ -113,7 +116,6 @@ TEST(Bookmarks, AreMadeOfHeadings) {
     EXPECT_TRUE(document.AutoBookmarks(levels, fonts, 2));
     return OutlineOf(SavedFile(document));
   };
-  using testing::StartsWith;
   EXPECT_THAT(outline(2, ""), ElementsAre(StartsWith("Birds of the hills 2 15"),
                                           StartsWith(">Owls 2 25"), StartsWith("Fish 3 15")));
   EXPECT_EQ(outline(1, "").size(), 2u);
@@ -139,18 +141,33 @@ TEST(Links, ObjectsLeadToAddressesAndPlaces) {
   EXPECT_EQ(page.ObjectCount(), 5);
   EXPECT_THAT(AddressesOf(file), ElementsAre("1 https://example.org/a", "2 https://example.org/a"));
 
-  const TemporaryFolder folder;
-  WriteFileBytes(folder / "links.js",
-                 "new Document(scriptArgs[0]).loadPage(0).getLinks().forEach(function(link) {"
-                 "  print(link.bounds.map(Math.round), link.uri.split('&')[0]); })");
-  EXPECT_EQ(file.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
-            "100,400,200,420 https://example.org/a\n50,200,150,220 #page=4\n"
-            "50,250,150,270 #page=3\n");  // the page that was the second
+  EXPECT_THAT(LinksOf(file), StartsWith("1 100,400,200,420 https://example.org/a\n"
+                                        "1 50,200,150,220 #page=4\n"
+                                        "1 50,250,150,270 #page=3\n"));  // was the second page
   EXPECT_TRUE(document.DeleteAllHyperlinks());
   const SavedFile without(document);
   EXPECT_THAT(AddressesOf(without), ElementsAre());
-  EXPECT_THAT(without.Ask("mutool run " + ShellQuote(folder / "links.js") + " {}"),
-              HasSubstr("#page=4"));
+  EXPECT_THAT(LinksOf(without), HasSubstr("#page=4"));
+}
+
+TEST(Links, AreTheSameHoweverTheDocumentIsSaved) {
+  IqvDocument written = MakePages(3);
+  const SavedFile plain(written);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(plain.Path()));
+  // Nobody reads the page to which it leads.
+  AddText(document.GetPage(1), "there", {1000, 3000, 3000, 3400})
+      .Attribute("HyperLink")
+      .SetValue("Pages[3]");
+  ASSERT_TRUE(document.RotatePage(1, IqvRotatePageOption::qvRotatePageRight));
+  const std::string links = LinksOf(SavedFile(document));
+  EXPECT_THAT(links, HasSubstr("#page=3"));
+  const auto stream = std::make_shared<IqvMemoryStream>();
+  ASSERT_TRUE(document.StartSave(stream));
+  for (int number = 1; number <= 3; ++number)
+    ASSERT_TRUE(document.SavePageNumber(number));
+  ASSERT_TRUE(document.EndSave());
+  EXPECT_EQ(LinksOf(SavedFile(*stream)), links);
 }
 
 TEST(Links, ANewOneOverThatOfTheFileIsOneStepOfUndo) {
@@ -194,6 +211,27 @@ TEST(Links, ToPagesFollowThese) {
   }
 }
 
+TEST(Links, OfCellsAndCharactersToPagesFollowThemToo) {
+  IqvDocument document = MakePages(3);
+  const IqvObject table = document.GetPage(1).CreateObject(qvObjectTypeTable, "t");
+  table.SetCoordinates({1000, 2000, 7000, 2600});
+  const IqvObject cell = document.ObjectByName("t.Cells[1,1]");
+  cell.Attribute("Text").SetValue("cell");
+  cell.Attribute("HyperLink").SetValue("Pages[3]");
+  const IqvAttribute text =
+      AddText(document.GetPage(1), "", {1000, 4000, 7000, 4400}).Attribute("FormattedText");
+  text.SetValue("some <h:Pages[3]>words</h>");
+  document.AddPage(1);
+  const auto links = [&] {
+    return cell.Attribute("HyperLink").Value().ToString() + ' ' + text.Value().ToString();
+  };
+  EXPECT_THAT(links(), AllOf(StartsWith("Pages[4] "), HasSubstr("<h:Pages[4]>words")));
+  ASSERT_TRUE(document.DeletePage(4));
+  EXPECT_THAT(links(), Not(HasSubstr("Pages")));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(links(), AllOf(StartsWith("Pages[4] "), HasSubstr("<h:Pages[4]>words")));
+}
+
 TEST(Links, OfAnObjectStayOneThroughItsDesign) {
   IqvDocument document = MakePages(1);
   const IqvObject text = AddText(document.GetPage(1), "here", {1000, 3000, 3000, 3400});
@@ -224,6 +262,12 @@ TEST(Links, AreMadeOfAddressesInTheText) {
             "http://a.org/x_(y)");
   ASSERT_TRUE(document.AutoHyperlinksEx("www.", true));
   EXPECT_THAT(AddressesOf(SavedFile(document)), ElementsAre("2 http://WWW.example.org"));
+  const IqvObject text = FindText(document.GetPage(2), "See");
+  const std::string before = LinksOf(SavedFile(document));
+  text.SetCoordinates({1000, 5000, 11000, 5600});
+  EXPECT_THAT(LinksOf(SavedFile(document)), AllOf(HasSubstr("WWW.example"), Not(before)));
+  text.Delete();
+  EXPECT_EQ(LinksOf(SavedFile(document)), "");
 }
 
 // ---- Places ----

@@ -269,6 +269,22 @@ TEST(Annotations, TakeAllTheirAppearancesIntoAnotherDocument) {
               testing::AllOf(HasSubstr("%usual"), HasSubstr("%hovered"), HasSubstr("%pressed")));
 }
 
+TEST(Reading, GlyphsSayWhatTheirMakerDoesNotKnow) {
+  const SamplePage sample{
+      .content = SampleText(0, 80,
+                            "(page ) Tj /Span<</ActualText<FEFF0008FFFDFFFD>>>BDC (..) Tj EMC "
+                            "( 7) Tj") +
+                 "BT /G 10 Tf 0 50 Td <00410062> Tj ET",
+      .objects = {"<</Type/Font/Subtype/CIDFontType2/BaseFont/Unheard/CIDSystemInfo<</Registry"
+                  "(Adobe)/Ordering(Identity)/Supplement 0>>>>",
+                  MakeStream("1 begincidrange <0000> <FFFF> 0 endcidrange")},
+      .fonts =
+          "/G<</Type/Font/Subtype/Type0/BaseFont/Unheard/Encoding/Identity-H"
+          "/DescendantFonts[10 0 R]/ToUnicode 11 0 R>>"};
+  IqvDocument document = sample.Open();
+  EXPECT_EQ(document.GetPageText(1), "page .. 7\nAb\n");
+}
+
 TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {
   const std::string field = "<</Type/Annot/Subtype/Widget/FT/Tx/DA(/F 10 Tf)/Rect[0 0 90 20]";
   IqvDocument document =

@@ -49,7 +49,9 @@ void BeginPage(psInterpreter& ps) {
   }
 }
 
-void EndPage(psInterpreter& ps, int reason) {
+enum class AfterPage { IsErased, Stays };
+
+void EndPage(psInterpreter& ps, int reason, AfterPage after = AfterPage::IsErased) {
   if (ps.GState().null_device || ps.Output().IsCapturing()) return;
   if (ps.Mode() == psMode::Picture) ps.Finish();
   // Counted before the procedure is asked: jobs that put several pages on a sheet go by it.
@@ -60,12 +62,13 @@ void EndPage(psInterpreter& ps, int reason) {
     ps.Call(*procedure);
     if (!ps.PopBoolean()) return;
   }
-  ps.Output().EmitPage(true);
+  ps.Output().EmitPageEnd(after == AfterPage::Stays);
   ++ps.Graphics().page_count;
 }
 
 void CopyPage(psInterpreter& ps) {
-  EndPage(ps, ps.Settings().language_level >= 3 ? 0 : 1);
+  if (ps.Settings().language_level >= 3) return EndPage(ps, 0);
+  EndPage(ps, 1, AfterPage::Stays);
 }
 
 void SetPageDevice(psInterpreter& ps) {
@@ -156,6 +159,6 @@ void psSetPageDevice(psInterpreter& ps, const psDict& request) {
   device->parameters = psObject::Dict(&parameters);
   ps.GState().device = std::move(device);
   ps.Output().ErasePage();
-  ps.Output().EmitPage(false);
+  ps.Output().EmitPageSetup();
   BeginPage(ps);
 }

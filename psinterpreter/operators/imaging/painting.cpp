@@ -5,6 +5,7 @@
 #include "psinterpreter/graphics/images.h"
 #include "psinterpreter/graphics/shadings.h"
 #include "psinterpreter/graphics/shapes.h"
+#include "psinterpreter/graphics/user_paths.h"
 #include "psinterpreter/objects/conversions.h"
 #include "psinterpreter/operators/tables.h"
 
@@ -60,6 +61,32 @@ psPath PopRectangles(psInterpreter& ps) {
   }
   return path;
 }
+
+// ---- User paths
+
+template <FillRule rule>
+void UserFill(psInterpreter& ps) {
+  const psObject path = ps.Pop(psType::Array);
+  const psGraphics::Scope scope(ps.Graphics());
+  ps.GState().path.Clear();
+  psAppendUserPath(ps, path);
+  EmitFill(ps, ps.GState().path, rule);
+}
+
+// A matrix on top changes the pen, not the path.
+void UserStroke(psInterpreter& ps) {
+  const bool has_matrix = ps.TopIs(psType::Array) && ps.Top().Length() == 6 &&
+                          std::ranges::all_of(ps.Top().AsArray(), &psObject::IsNumber);
+  const qvMatrix matrix = has_matrix ? psToMatrix(ps.Pop()) : qvMatrix();
+  const psObject path = ps.Pop(psType::Array);
+  const psGraphics::Scope scope(ps.Graphics());
+  ps.GState().path.Clear();
+  psAppendUserPath(ps, path);
+  ps.Graphics().Concat(matrix);
+  Stroke(ps);
+}
+
+// ---- Rectangles
 
 void RectFill(psInterpreter& ps) {
   EmitFill(ps, PopRectangles(ps), FillRule::Winding);
@@ -130,7 +157,6 @@ void ExecForm(psInterpreter& ps) {
 // ---- Images
 
 psImageRequest RequestFromDictionary(const psDict& keys) {
-  if (keys.GetInteger("ImageType", 1) != 1) psThrowNotImplemented();
   psImageRequest request;
   request.width = keys.Get("Width").AsInteger();
   request.height = keys.Get("Height").AsInteger();
@@ -146,6 +172,33 @@ psImageRequest RequestFromDictionary(const psDict& keys) {
     request.sources = {source};
   }
   if (request.sources.empty()) psThrow(psErrorCode::RangeCheck);
+  return request;
+}
+
+bool PaintsOnes(const std::vector<double>& decode) {
+  return !decode.empty() && decode[0] != 0;
+}
+
+psImageRequest MaskedRequest(const psDict& keys) {
+  psImageRequest request = RequestFromDictionary(keys.Get("DataDict").AsDict());
+  const psDict& mask = keys.Get("MaskDict").AsDict();
+  const int place = keys.Get("InterleaveType").AsInteger();
+  if (place < 1 || place > 3) psThrow(psErrorCode::RangeCheck);
+  request.mask_place = static_cast<psMaskPlace>(place);
+  request.mask_width = mask.Get("Width").AsInteger();
+  request.mask_height = mask.Get("Height").AsInteger();
+  request.mask_paints_ones = PaintsOnes(psNumbers(mask, "Decode"));
+  if (request.mask_place == psMaskPlace::InSourceOfItsOwn)
+    request.mask_source = mask.Get("DataSource");
+  return request;
+}
+
+psImageRequest PictureRequest(const psDict& keys) {
+  const int type = keys.GetInteger("ImageType", 1);
+  if (type == 3) return MaskedRequest(keys);
+  if (type != 1 && type != 4) psThrowNotImplemented();
+  psImageRequest request = RequestFromDictionary(keys);
+  if (type == 4) request.mask_color = psNumbers(keys.Get("MaskColor"));
   return request;
 }
 
@@ -170,7 +223,7 @@ psImageRequest PopImageOperands(psInterpreter& ps, std::size_t sources, psColorS
 void Image(psInterpreter& ps) {
   if (!ps.TopIs(psType::Dict))
     return psRunImage(ps, PopImageOperands(ps, 1, ps.Graphics().DeviceSpace(1)));
-  psImageRequest request = RequestFromDictionary(ps.PopDict());
+  psImageRequest request = PictureRequest(ps.PopDict());
   request.space = psCurrentSpaceForSamples(ps);
   psRunImage(ps, std::move(request));
 }
@@ -187,7 +240,7 @@ void ImageMask(psInterpreter& ps) {
   psImageRequest request = ps.TopIs(psType::Dict) ? RequestFromDictionary(ps.PopDict())
                                                   : PopImageOperands(ps, 1, nullptr);
   if (request.bits != 1) psThrow(psErrorCode::RangeCheck);
-  const bool paints_ones = !request.decode.empty() && request.decode[0] != 0;
+  const bool paints_ones = PaintsOnes(request.decode);
   request.decode = {paints_ones ? 1.0 : 0.0, paints_ones ? 0.0 : 1.0};
   if (psReplaceMaskTiles(ps, request)) psRunImage(ps, std::move(request));
 }
@@ -209,9 +262,9 @@ constexpr psOperatorEntry painting_operators[] = {
     {"image", Image},
     {"colorimage", ColorImage},
     {"imagemask", ImageMask},
-    {"ufill", psOperatorNotImplemented},
-    {"ueofill", psOperatorNotImplemented},
-    {"ustroke", psOperatorNotImplemented},
+    {"ufill", UserFill<FillRule::Winding>},
+    {"ueofill", UserFill<FillRule::EvenOdd>},
+    {"ustroke", UserStroke},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "psinterpreter/graphics/shapes.h"
+#include "psinterpreter/graphics/user_paths.h"
 #include "psinterpreter/objects/conversions.h"
 #include "psinterpreter/operators/tables.h"
 
@@ -134,6 +135,10 @@ void StrokePath(psInterpreter& ps) {
   state.path = std::move(outline);
 }
 
+void AppendUserPath(psInterpreter& ps) {
+  psAppendUserPath(ps, ps.Pop(psType::Array));
+}
+
 qvPointF PopTestedPoint(psInterpreter& ps) {
   if (ps.TopIs(psType::Array)) psThrowNotImplemented();  // a user path
   return PopDevicePoint<Coordinates::Absolute>(ps).Narrowed();
@@ -173,7 +178,7 @@ constexpr psOperatorEntry path_operators[] = {
     {"instroke", InStroke},
     {"ucache", psDropOperands<0>},
     {"reversepath", psOperatorNotImplemented},
-    {"uappend", psOperatorNotImplemented},
+    {"uappend", AppendUserPath},
     {"upath", psOperatorNotImplemented},
     {"ustrokepath", psOperatorNotImplemented},
     {"inufill", psOperatorNotImplemented},

@@ -166,16 +166,7 @@ Filter LastFilter(const qvPDFStreamBody& body, qvPDFSource* source) {
 }
 
 void DecodeFax(const Bytes& data, const Filter& filter, const Limits& limits, qvSamples& samples) {
-  const FilterParameters values = filter.Values();
-  FaxParameters fax;
-  fax.K = values.K;
-  fax.EndOfLine = values.EndOfLine;
-  fax.EncodedByteAlign = values.EncodedByteAlign;
-  fax.Columns = values.Columns;
-  fax.Rows = samples.height;
-  fax.EndOfBlock = values.EndOfBlock;
-  fax.BlackIs1 = values.BlackIs1;
-  fax.DamagedRowsBeforeError = values.DamagedRowsBeforeError;
+  const FaxParameters fax = qvGetFaxParameters(filter.Values(), samples.height);
   if (std::optional<FaxRows> rows = qvCCITTFaxDecode(data, fax, limits)) {
     samples.is_damaged = rows->rows < samples.height;
     samples.source = std::make_unique<HeldSamples>(std::move(rows->bits),

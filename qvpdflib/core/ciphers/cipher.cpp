@@ -80,6 +80,10 @@ bool qvCipherContext::Decrypt(Bytes& data, CipherMode mode) {
     aes.DecryptChain(WholeBlocks(data), chain);
     return true;
   }
+  if (data.size() == block_size) {  // the vector of a text without any characters
+    data.clear();
+    return true;
+  }
   if (data.size() < 2 * block_size) return false;
   data.resize(WholeBlocks(data).size());
   std::copy_n(data.begin(), block_size, chain.begin());

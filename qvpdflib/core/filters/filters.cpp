@@ -4,6 +4,7 @@
 #include <array>
 
 #include "imaging/coding/lzw.h"
+#include "imaging/fax/fax.h"
 #include "imaging/files/png.h"
 #include "imaging/jpeg/jpeg.h"
 #include "platform/page_work.h"
@@ -55,6 +56,17 @@ std::string_view qvFilterNameFromId(int filter) {
     if (filter & static_cast<int>(row.filter)) name = row.name;
   }
   return name;
+}
+
+FaxParameters qvGetFaxParameters(const FilterParameters& parameters, int rows) {
+  return {.K = parameters.K,
+          .EndOfLine = parameters.EndOfLine,
+          .EncodedByteAlign = parameters.EncodedByteAlign,
+          .Columns = parameters.Columns,
+          .Rows = rows,
+          .EndOfBlock = parameters.EndOfBlock,
+          .BlackIs1 = parameters.BlackIs1,
+          .DamagedRowsBeforeError = parameters.DamagedRowsBeforeError};
 }
 
 // ---- Decoding ------------------------------------------------------------------

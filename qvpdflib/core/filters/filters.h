@@ -10,6 +10,8 @@
 
 #include "core/filters/coder.h"
 
+struct FaxParameters;
+
 // Bit values; a filter set holds the first filter in its low 16 bits and a second one in the
 // high 16 bits.
 enum class FilterId : std::int32_t {
@@ -51,6 +53,8 @@ struct FilterParameters {
   // DCT: 0 or 1 overrides what the picture says of its colours, -1 asks the picture
   int ColorTransform = -1;
 };
+
+FaxParameters qvGetFaxParameters(const FilterParameters& parameters, int rows);
 
 // Damaged data gives what came before the damage. Each decoder answers nothing when there is
 // none of that, or when the data grows beyond the limits. `used`, when given, gets the number

@@ -8,6 +8,10 @@
 
 namespace {
 
+// Files are made as if at that moment, so that they are the same bytes each time. The number for it
+// means no date, so it has that of the second after it.
+constexpr std::int64_t start_of_1970 = 1;
+
 // Takes a number of at most so many characters, a sign among them, from the front of the text.
 bool TakeNumber(std::string_view& text, std::size_t most, int& value) {
   std::size_t used = 0;
@@ -34,11 +38,13 @@ std::int64_t qvParsePDFDate(std::string_view text) {
     TakeNumber(text, 2, minutes);
   }
   const int sign = hours < 0 ? -1 : hours > 0 ? 1 : 0;
-  return qvSecondsFromDate(date) - (hours * 60 + sign * minutes) * 60;
+  const std::int64_t moment = qvSecondsFromDate(date) - (hours * 60 + sign * minutes) * 60;
+  return moment == 0 ? start_of_1970 : moment;
 }
 
 std::string qvFormatPDFDate(std::int64_t moment, DateStyle style) {
   if (moment == 0) return {};
+  if (moment == start_of_1970) moment = 0;
   const int offset = qvLocalOffset(moment) / 60;
   const qvDateTime date = qvDateFromSeconds(moment + offset * 60);
   return FormatText(style == DateStyle::ISO ? "%d-%02d-%02dT%02d:%02d:%02d%c%02d:%02d"

@@ -98,12 +98,21 @@ void qvPdfDC::DrawCodes(const qvContentText& text) {
   if (color_suspended_ || qvClipsToText(State().text_render_mode) || !(size > 0)) {
     return qvDC::DrawCodes(text);
   }
+  // What no pattern can hold paints the outlines, and the text lies there to be found.
+  const TextRenderMode mode = State().text_render_mode;
+  if (State().fill.brush && qvFillsText(mode) && text.font.GetFace() && !PatternOf(State().fill)) {
+    qvGlyphOutlines outlines;
+    text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
+    if (!outlines.IsEmpty()) DrawPath(outlines.TakePath(), FillRule::Winding);
+    State().text_render_mode = TextRenderMode::Invisible;
+  }
   ShowGlyphs({.font = const_cast<qvPDFFont&>(text.font),
               .size = size,
               .text_to_page = qvMatrix::Scale(1 / size, 1 / size).Then(text.em_to_page),
               .codes = text.codes,
               .places = text.places,
               .takes_pattern = State().fill.brush != nullptr});
+  State().text_render_mode = mode;
 }
 
 void qvPdfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,

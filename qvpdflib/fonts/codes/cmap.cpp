@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 
+#include "fonts/codes/to_unicode.h"
 #include "pdf/syntax/reading/lexer.h"
 #include "platform/system/files.h"
 #include "platform/system/http.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr std::uint32_t is_long_text = 0x80000000;
+constexpr std::uint32_t last_character = 0x10FFFF;
 constexpr int text_length_shift = 24;  // below: the place in the long texts
 constexpr std::size_t max_text_length = 127;
 // Maps that are made on other maps, on others ...
@@ -34,6 +36,18 @@ class CMapReader {
   CMapReader(std::string_view text, qvCMap& map, int nesting)
       : lexer_(text), map_(map), nesting_(nesting) {}
   void Read();
+
+  static bool HasTexts(const qvCMap& map) {
+    return !map.texts_.empty() || (map.base_ && HasTexts(*map.base_));
+  }
+  static qvCMap::Ref WithCIDsAsTexts(const qvCMap::Ref& map) {
+    if (!map) return nullptr;
+    const auto copy = std::make_shared<qvCMap>(*map);
+    copy->texts_ = map->cids_;
+    std::erase_if(copy->texts_, [](const auto& range) { return range.value > last_character; });
+    copy->base_ = WithCIDsAsTexts(map->base_);
+    return copy;
+  }
 
  private:
   // The next token of a section: false at its end, which a keyword makes.
@@ -270,7 +284,7 @@ std::uint32_t qvCMap::GetCID(std::uint32_t code) const {
 void qvCMap::AppendRange(const Range& range, std::uint32_t code, std::u16string& text) const {
   if (!(range.value & is_long_text)) {
     const std::uint32_t character = range.value + std::min(code - range.low, 0xFFFFu);
-    if (character <= 0x10FFFF) AppendWide(text, character);
+    if (character <= last_character) AppendWide(text, character);
     return;
   }
   const std::size_t length = range.value >> text_length_shift & max_text_length;
@@ -307,6 +321,10 @@ qvCMap::Ref qvCMap::Identity(bool vertical) {
             "1 begincidrange <0000> <ffff> 0 endcidrange"),
   };
   return maps[vertical];
+}
+
+qvCMap::Ref qvAsToUnicode(const qvCMap::Ref& map) {
+  return !map || CMapReader::HasTexts(*map) ? map : CMapReader::WithCIDsAsTexts(map);
 }
 
 // ---- Writing -------------------------------------------------------------------

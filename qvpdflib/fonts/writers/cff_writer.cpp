@@ -132,6 +132,8 @@ class CharString {
     bytes_.push_back(command);
   }
   std::int64_t Round(double value) const {
+    constexpr double largest = 32767;  // that a program can say; files say anything
+    value = std::clamp(value, -largest, largest);
     return keeps_fractions_ ? std::llround(value * 256) * 256 : std::llround(value) * 65536;
   }
   void AddNumber(std::int64_t fixed) {

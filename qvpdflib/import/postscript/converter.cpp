@@ -43,10 +43,6 @@ qvPSToFolvane::~qvPSToFolvane() {
 
 void qvPSToFolvane::Run(psMode mode) {
   instance_.mode = mode;
-  if (input_.is_damaged) {
-    failure_ = "the header of the EPS names a section that the file doesn't have";
-    return;
-  }
   if (psiCreate(instance_) != 0) {
     failure_ = "the PostScript interpreter can't be started within its limits";
     return;
@@ -57,10 +53,12 @@ void qvPSToFolvane::Run(psMode mode) {
     failure_ =
         "PostScript error on page " + std::to_string(failure.page) + ": " + failure.Describe();
   }
+  if (failure_.empty() && input_.is_cut)
+    failure_ = "the file ends before the program that the header of the EPS names";
   comments_ = instance_.interpreter->document_info;
-  device_.rotation = comments_.Rotation();
+  device_.orientation = comments_.Orientation();
   device_.text = instance_.interpreter->Output().Text();
-  EndPage();
+  if (writer_) EndPage();
   for (const std::string& font : resources_->fonts.Finish()) {
     if (failure_.empty()) failure_ = "PostScript error: invalidfont: " + font + " can't be read.";
   }
@@ -71,30 +69,52 @@ void qvPSToFolvane::Run(psMode mode) {
 }
 
 void qvPSToFolvane::OnOutputRecord(const psOutputRecord& record) {
-  constexpr std::uint64_t bytes_of_a_page = 4096;
-  if (!writer_) {
-    resources_->charge.Add(bytes_of_a_page);
-    writer_.emplace(*resources_);
-  }
+  StartPage();
   writer_->Write(record);
+}
+
+void qvPSToFolvane::StartPage() {
+  constexpr std::uint64_t bytes_of_a_page = 4096;
+  if (writer_) return;
+  resources_->charge.Add(bytes_of_a_page + (has_earlier_marks_ ? pages_.back().content.size() : 0));
+  writer_.emplace(*resources_);
 }
 
 void qvPSToFolvane::OnPage(const psPageRecord& page, const psDSCInfo& comments) {
   device_ = page;
   if (!page.is_end) return;
   comments_ = comments;
+  // Blank ones count too: a booklet has them where a leaf needs another side.
+  StartPage();
   EndPage();
+  has_earlier_marks_ = page.stays;
 }
 
-// One on which nothing is drawn is dropped.
+void qvPSToFolvane::OnErasePage() {
+  writer_.reset();
+  has_earlier_marks_ = false;
+}
+
 void qvPSToFolvane::EndPage() {
-  if (!writer_) return;
-  Page& page = pages_.emplace_back();
-  page.content = writer_->Finish(page.names);
+  Page page;
   page.device = device_;
   page.box = comments_.bounding_box;
-  text_.Add(device_.text);
+  page.content = writer_->Finish(page.names);
   writer_.reset();
+  if (has_earlier_marks_) AddWhatStays(page);
+  text_.Add(device_.text);
+  pages_.push_back(std::move(page));
+}
+
+void qvPSToFolvane::AddWhatStays(Page& page) const {
+  const Page& last = pages_.back();
+  Bytes content = {'q', '\n'};
+  content.insert(content.end(), last.content.begin(), last.content.end());
+  content.insert(content.end(), {'Q', '\n'});
+  content.insert(content.end(), page.content.begin(), page.content.end());
+  page.content = std::move(content);
+  for (const auto& [key, link] : last.names.GetLinks())
+    page.names.SetAt(key.name, qvRef<qvPDFResource>(link.Get()));
 }
 
 void qvPSToFolvane::OnFontReplaced(std::string_view name, std::string_view replacement) {
@@ -131,10 +151,26 @@ qvRectF qvPSToFolvane::AreaOf(const Page& page) const {
   return area;
 }
 
+psOrientation qvPSToFolvane::OrientationOf(const Page& page) const {
+  using enum psOrientation;
+  if (page.device.orientation != SaidAtEnd) return page.device.orientation;
+  if (instance_.mode == psMode::Document) return comments_.orientation;
+  return input_.IsLandscapeAtEnd() ? Landscape : Upright;
+}
+
 // Some drivers let the lines of a landscape page run up the sheet, others down, and the comment
-// doesn't tell. A page without text stands as the others do.
-int qvPSToFolvane::RotationByText(const Page& page) const {
-  return page.device.text.Rotation().value_or(text_.Rotation().value_or(90));
+// doesn't tell. A page without text stands as the others do, unless it is wide already.
+int qvPSToFolvane::RotationOf(const Page& page) const {
+  using enum psOrientation;
+  const psOrientation said = OrientationOf(page);
+  const bool is_landscape =
+      said == Landscape ||
+      (said != Upright && instance_.mode == psMode::Document && text_.RunSideways());
+  if (said == Turned) return 90;
+  if (!is_landscape) return 0;
+  const bool is_tall = page.device.height > page.device.width;
+  if (const auto by_text = page.device.text.Rotation(is_tall)) return *by_text;
+  return is_tall ? text_.Rotation(is_tall).value_or(90) : 0;
 }
 
 void qvPSToFolvane::AddPage(Page& made) {
@@ -150,7 +186,7 @@ void qvPSToFolvane::AddPage(Page& made) {
   const qvRef<qvPDFPage> page = pdf.CreatePage();
   qvPageFormat& format = page->GetPageFormat() = qvPageFormat();
   format.SetMediaBox(0, 0, area.Width(), area.Height());
-  format.Rotation = made.device.rotation.value_or(RotationByText(made));
+  format.Rotation = RotationOf(made);
   // The format counts in twips.
   const qvVariant zero = qvVariant::Integer(0);
   page->Set("MediaBox", qvVariant::Array({zero, zero, qvVariant::Real(area.Width()),
@@ -167,13 +203,15 @@ qvImportResult qvPSToFolvane::Convert() {
     ReportJobProblem(document_,
                      instance_.failure ? static_cast<std::size_t>(instance_.failure->page - 1) : 0,
                      {}, JobFailed, failure_);
-  if (pages_.empty()) pages_.emplace_back().device = device_;
+  const bool has_pages = !pages_.empty();
+  if (!has_pages) pages_.emplace_back().device = device_;
   document_.Pdf().SetPageCount(0);
   for (Page& page : pages_)
     AddPage(page);
   if (!metadata_.empty())
     document_.SetAttribute(qvSettingKey(u"MetadataStream"), qvString::FromUTF8(metadata_));
-  return {failure_.empty() ? PDFOpenResult::Opened : PDFOpenResult::Damaged, failure_};
+  if (failure_.empty()) return {PDFOpenResult::Opened};
+  return {has_pages ? PDFOpenResult::Incomplete : PDFOpenResult::Damaged, failure_};
 }
 
 qvRef<qvPDFImage> qvPSToFolvane::ConvertToForm() {

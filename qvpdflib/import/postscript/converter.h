@@ -22,8 +22,9 @@ class qvPSToFolvane : private psClient {
 
   static bool IsPostScript(ByteView file) { return qvPSJobInput(file).IsPostScript(); }
 
-  // Fills a document without pages. What was drawn before an error stays. NotPDF, and no page, for
-  // what doesn't begin as PostScript and fails before it draws.
+  // Fills a document without pages. Incomplete after an error that came later than the first mark;
+  // what was drawn before it is there. NotPDF, and no page, for what doesn't begin as PostScript
+  // and fails before it draws.
   qvImportResult Convert();
   // The first page, with its bounding box as the form's. Null after an error.
   qvRef<qvPDFImage> ConvertToForm();
@@ -37,15 +38,18 @@ class qvPSToFolvane : private psClient {
   };
 
   void Run(psMode mode);
+  void StartPage();
   void EndPage();
+  void AddWhatStays(Page& page) const;
   std::optional<qvRectF> FindBoundingBox() const;
   qvRectF AreaOf(const Page& page) const;
-  int RotationByText(const Page& page) const;
+  psOrientation OrientationOf(const Page& page) const;
+  int RotationOf(const Page& page) const;
   void AddPage(Page& page);
 
   void OnOutputRecord(const psOutputRecord& record) override;
   void OnPage(const psPageRecord& page, const psDSCInfo& comments) override;
-  void OnErasePage() override { writer_.reset(); }
+  void OnErasePage() override;
   void OnCatalogText(std::string_view text) override { metadata_ = text; }
   void OnFontReplaced(std::string_view name, std::string_view replacement) override;
 
@@ -57,7 +61,8 @@ class qvPSToFolvane : private psClient {
   psPageRecord device_;
   psDSCInfo comments_;
   std::vector<Page> pages_;
-  psTextDirections text_;  // of all pages
+  bool has_earlier_marks_ = false;  // the present page shows all that the last one did
+  psTextDirections text_;           // of all pages
   std::string metadata_;
   std::string failure_;
 };

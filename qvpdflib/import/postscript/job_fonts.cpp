@@ -13,11 +13,6 @@ namespace {
 using ProgramKind = psFontProgram::Kind;
 using GlyphsByCode = std::map<std::uint32_t, const psGlyph*>;
 
-class JobFont : public qvPDFFont {
- public:
-  using qvPDFFont::SetToUnicode;
-};
-
 bool HasLongCodes(const psFontProgram& program) {
   const ProgramKind kind = program.Describe().kind;
   return kind == ProgramKind::CIDOutlines || kind == ProgramKind::TrueType;
@@ -221,7 +216,7 @@ void SetCompositeCodes(qvPDFFont& font, const psFontProgram& program, const Glyp
   font.DescendantFonts.Add(std::move(descendant));
 }
 
-void SetTexts(JobFont& font, const GlyphsByCode& glyphs, int code_length) {
+void SetTexts(qvPSJobFont& font, const GlyphsByCode& glyphs, int code_length) {
   std::map<std::uint32_t, std::u16string> texts;
   for (const auto& [code, glyph] : glyphs) {
     if (!glyph->text.empty()) texts.emplace(code, glyph->text);
@@ -242,7 +237,7 @@ const qvPSJobFonts::Code& qvPSJobFonts::Use(const std::shared_ptr<const psFontPr
   const int length = HasLongCodes(*program) ? 2 : 1;
   const std::uint32_t count = 1u << 8 * length;
   if (fonts.empty() || fonts.back().glyphs.size() == count - 1)
-    fonts.push_back({qvMakeRef<JobFont>(), {}});
+    fonts.push_back({qvMakeRef<qvPSJobFont>(), {}});
   Font& font = fonts.back();
   std::uint32_t code = code_in_job;
   if (code >= count || font.glyphs.contains(code)) {
@@ -271,7 +266,7 @@ std::vector<std::string> qvPSJobFonts::Finish() {
 
     const bool is_composite = HasLongCodes(*source);
     for (const Font& one : fonts) {
-      auto& font = static_cast<JobFont&>(*one.font);
+      auto& font = static_cast<qvPSJobFont&>(*one.font);
       font.BaseFont = std::string_view(name);
       if (is_composite) {
         SetCompositeCodes(font, *source, one.glyphs);

@@ -11,6 +11,11 @@
 #include "fonts/font.h"
 #include "psinterpreter/fonts/font_program.h"
 
+class qvPSJobFont : public qvPDFFont {
+ public:
+  using qvPDFFont::SetToUnicode;
+};
+
 class qvPSJobFonts {
  public:
   struct Code {

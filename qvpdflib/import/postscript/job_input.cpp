@@ -32,11 +32,20 @@ std::size_t LengthOfPreamble(std::string_view text) {
   return at;
 }
 
+// What stands behind the last comment of that name.
+std::string_view FindLastComment(std::string_view text, std::string_view comment) {
+  const std::size_t at = text.rfind(comment);
+  if (at == text.npos) return {};
+  text.remove_prefix(at + comment.size());
+  text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+  return text;
+}
+
 }  // namespace
 
 qvPSJobInput::qvPSJobInput(ByteView file) : program(psProgramSection(file)) {
   const bool has_binary_header = program.size() != file.size();
-  is_damaged = has_binary_header && program.empty();
+  is_cut = psIsProgramCut(file);
   program = program.subspan(LengthOfPreamble(TextOfJob(program)));
   says_so = has_binary_header || TextOfJob(program).starts_with("%!");
   is_eps = has_binary_header || (says_so && psIsEncapsulated(program));
@@ -57,11 +66,7 @@ bool qvPSJobInput::IsPostScript() const {
 }
 
 std::optional<qvRectF> qvPSJobInput::FindLastBox() const {
-  constexpr std::string_view comment = "%%BoundingBox:";
-  std::string_view text = TextOfJob(program);
-  const std::size_t at = text.rfind(comment);
-  if (at == text.npos) return std::nullopt;
-  text.remove_prefix(at + comment.size());
+  std::string_view text = FindLastComment(TextOfJob(program), "%%BoundingBox:");
   qvRectF box;
   for (float* edge : {&box.left, &box.top, &box.right, &box.bottom}) {
     std::size_t used = 0;
@@ -71,4 +76,8 @@ std::optional<qvRectF> qvPSJobInput::FindLastBox() const {
     text.remove_prefix(used);
   }
   return box.Normalized();
+}
+
+bool qvPSJobInput::IsLandscapeAtEnd() const {
+  return FindLastComment(TextOfJob(program), "%%Orientation:").starts_with("Landscape");
 }

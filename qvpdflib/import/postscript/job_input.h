@@ -13,11 +13,12 @@ struct qvPSJobInput {
   // By its beginning, or by a word of the language anywhere in it. Other formats have such words
   // too, so ask for them first.
   bool IsPostScript() const;
-  // The last "BoundingBox" comment, for an EPS that tells it behind its `showpage`.
+  // What the last comments say, for an EPS that tells it behind its `showpage`.
   std::optional<qvRectF> FindLastBox() const;
+  bool IsLandscapeAtEnd() const;
 
   ByteView program;
   bool says_so = false;  // it begins as PostScript does
   bool is_eps = false;
-  bool is_damaged = false;  // the binary header names bytes that the file doesn't have
+  bool is_cut = false;  // the binary header names bytes that the file doesn't have
 };

@@ -68,6 +68,8 @@ std::optional<qvPSJobLetters::Letter> qvPSJobLetters::Use(const psImageRecord& r
                                  glyph.paints_ones};
   std::string key(reinterpret_cast<const char*>(values), sizeof values);
   key.append(reinterpret_cast<const char*>(samples.bytes.data()), samples.bytes.size());
+  const std::u16string& text = record.letter->text;
+  key.append(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t));
   const auto [known, is_new] = codes_.try_emplace(std::move(key));
   if (is_new) {
     charge_.Add(bytes_of_a_letter + 4 * samples.bytes.size());
@@ -75,6 +77,7 @@ std::optional<qvPSJobLetters::Letter> qvPSJobLetters::Use(const psImageRecord& r
     glyph.bottom = static_cast<double>(values[3]) / 100;
     glyph.advance = static_cast<double>(values[4]) / 100 / samples_per_em;
     glyph.samples = samples.bytes;
+    glyph.text = text;
     known->second = Add(std::move(glyph), record.letter->code);
   }
   return Letter{&known->second, em_to_page};
@@ -87,7 +90,7 @@ qvPSJobFonts::Code qvPSJobLetters::Add(Glyph glyph, std::uint32_t code) {
   const auto is_free = [&](const Font& font) { return !font.glyphs.contains(code); };
   if (last_ >= fonts_.size() || !is_free(fonts_[last_]))
     last_ = static_cast<std::size_t>(std::ranges::find_if(fonts_, is_free) - fonts_.begin());
-  if (last_ == fonts_.size()) fonts_.push_back({qvMakeRef<qvPDFFont>(), {}});
+  if (last_ == fonts_.size()) fonts_.push_back({qvMakeRef<qvPSJobFont>(), {}});
   const double advance = glyph.advance;
   fonts_[last_].glyphs.emplace(code, std::move(glyph));
   return {fonts_[last_].font, code, 1, advance};
@@ -106,6 +109,18 @@ Bytes qvPSJobLetters::WriteProcedure(const Glyph& glyph) {
   text.append(reinterpret_cast<const char*>(glyph.samples.data()), glyph.samples.size());
   text += "\nEI\n";
   return {text.begin(), text.end()};
+}
+
+// Nothing where readers come to the same by the codes.
+void qvPSJobLetters::SetTexts(qvPDFFont& font, const std::map<std::uint32_t, Glyph>& glyphs) {
+  std::map<std::uint32_t, std::u16string> texts;
+  bool is_told_by_codes = true;
+  for (const auto& [code, glyph] : glyphs) {
+    if (glyph.text.empty()) continue;
+    texts.emplace(code, glyph.text);
+    is_told_by_codes &= glyph.text.size() == 1 && glyph.text[0] == code;
+  }
+  if (!is_told_by_codes) static_cast<qvPSJobFont&>(font).SetToUnicode(texts, 1);
 }
 
 void qvPSJobLetters::Finish() {
@@ -143,6 +158,7 @@ void qvPSJobLetters::Finish() {
     // A reader that finds a letter outside of it draws that slowly.
     font->FontBBox = {std::floor(box.left) - 1, std::floor(box.top) - 1, std::ceil(box.right) + 1,
                       std::ceil(box.bottom) + 1};
+    SetTexts(*font, glyphs);
     font->UpdateEncoding();
   }
 }

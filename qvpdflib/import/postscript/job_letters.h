@@ -28,6 +28,7 @@ class qvPSJobLetters {
     bool is_flipped = false;  // its first row is the lowest
     bool paints_ones = false;
     double advance = 0;  // em
+    std::u16string text = {};
     Bytes samples = {};
   };
   struct Font {
@@ -36,6 +37,7 @@ class qvPSJobLetters {
   };
 
   qvPSJobFonts::Code Add(Glyph glyph, std::uint32_t code_in_job);
+  static void SetTexts(qvPDFFont& font, const std::map<std::uint32_t, Glyph>& glyphs);
   static Bytes WriteProcedure(const Glyph& glyph);
 
   psCharge charge_;

@@ -83,7 +83,11 @@ bool IsSameImage(const psImageRecord& a, const psImageRecord& b) {
     return std::tie(one.is_mask, one.Interpolate, one.Decode, one.space, one.samples->width,
                     one.samples->height, one.samples->bits);
   };
-  return keys(a) == keys(b) && (a.samples == b.samples || a.samples->bytes == b.samples->bytes);
+  const auto is_same = [](const auto& one, const auto& other) {
+    return one == other || (one && other && one->width == other->width &&
+                            one->height == other->height && one->bytes == other->bytes);
+  };
+  return keys(a) == keys(b) && is_same(a.samples, b.samples) && is_same(a.mask, b.mask);
 }
 
 }  // namespace
@@ -332,9 +336,21 @@ qvRef<qvPDFImage> qvPSJobResources::MakeImage(const psImageRecord& record) {
   }
   has_deep_images_ |= image->BitsPerComponent == 16;
   if (!record.is_mask) image->ColorSpace = GetColorSpace(space)->AsValue();
+  if (record.mask) image->Mask = qvVariant::Object(MakeMask(*record.mask));
   const Bytes& given = filter.empty() ? samples.bytes : samples.jpeg;
   StoreSamples(*image, converted.empty() ? given : converted, filter);
   return image;
+}
+
+qvRef<qvPDFImage> qvPSJobResources::MakeMask(const psSamples& samples) {
+  auto mask = qvMakeRef<qvPDFImage>();
+  mask->Subtype = "Image";
+  mask->Width = samples.width;
+  mask->Height = samples.height;
+  mask->BitsPerComponent = 1;
+  mask->ImageMask = true;
+  StoreSamples(*mask, samples.bytes, {});
+  return mask;
 }
 
 // Who only looks at the pages needn't wait for compression, as long as there is room.

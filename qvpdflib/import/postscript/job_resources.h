@@ -64,6 +64,7 @@ class qvPSJobResources {
   qvRef<qvPDFFunction> GetFunction(const psFunctionRef& function);
   qvRef<qvPDFFunction> MakeFunction(const psFunction& f);
   qvRef<qvPDFImage> MakeImage(const psImageRecord& record);
+  qvRef<qvPDFImage> MakeMask(const psSamples& samples);
   void StoreSamples(qvPDFImage& image, const Bytes& samples, std::string_view filter);
 
   psMemory& memory_;

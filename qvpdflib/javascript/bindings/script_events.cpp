@@ -5,6 +5,7 @@
 #include "javascript/bindings/field/field_object.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/text.h"
+#include "report/fields/kinds/choice_field.h"
 #include "report/fields/widgets/widget.h"
 
 namespace {
@@ -69,6 +70,11 @@ JSObject* JSCreateFieldEvent(const qvFieldEvent& event, JSLocalRoots& roots) {
   shown->Put("change", JSStringFromQvString(event.change, roots), roots);
   shown->Put("selStart", CharactersBefore(event.value, event.selection_start), roots);
   shown->Put("selEnd", CharactersBefore(event.value, event.selection_end), roots);
+  const auto* const choice = dynamic_cast<const qvChoiceField*>(event.target);
+  if (choice && event.kind == qvFieldEvent::Kind::Keystroke) {
+    const qvString& text = event.will_commit ? event.value : event.change;
+    shown->Put("changeEx", JSStringFromQvString(choice->FindExportedText(text), roots), roots);
+  }
   shown->Put("willCommit", event.will_commit, roots, JSReadOnly);
   shown->Put("rc", event.result, roots);
   return shown;

@@ -8,6 +8,7 @@
 #include "pdf/document/core_document.h"
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/private_data.h"
+#include "pdf/document/metadata/saved_info.h"
 #include "pdf/document/navigation/destination.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/document/pages/page_list.h"
@@ -77,8 +78,7 @@ void qvPDFDocument::SetFileIdentifier(std::string_view first, std::string_view s
 qvPDFCoreObject& qvPDFDocument::GetInfo() {
   if (info_) return *info_;
   info_ = GetClassTable().Create(GetClassTable().Knows("DocInfo") ? "DocInfo" : "PDFCoreObject");
-  const std::uint32_t number = trailer_["Info"].GetNumber();
-  if (number && GetSource()) info_->Read(*GetSource(), number);
+  qvReadSavedInfo(*this, *info_);
   return *info_;
 }
 

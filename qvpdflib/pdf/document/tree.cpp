@@ -44,8 +44,11 @@ void qvPDFTree::ReadNodes() {
     const qvDictionary* const keys = resolve(node, room).GetDictionary();
     if (!keys) continue;
     qvVariant list_room;
-    for (const char* list : {"Names", "Nums"}) {
-      const CVariantArray* const pairs = resolve((*keys)[list], list_room).GetArray();
+    for (const char* name : {"Names", "Nums"}) {
+      const qvVariant& list = (*keys)[name];
+      // Each counts once, however many nodes share it.
+      if (list.IsReference() && !known.insert(list.GetNumber()).second) continue;
+      const CVariantArray* const pairs = resolve(list, list_room).GetArray();
       for (std::size_t i = 0; pairs && i + 1 < pairs->GetCount(); i += 2) {
         const qvVariant& key = (*pairs)[i];
         entries_.emplace(key.IsNumber() ? Key(key.ToInteger64()) : Key(key.Bytes()),

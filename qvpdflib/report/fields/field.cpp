@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "pdf/document/navigation/actions.h"
@@ -146,7 +147,8 @@ void qvFieldEx::Changed() {
     document->ObjectChanged(*this);
   }
   for (qvFieldWidget* const widget : known_widgets_) {
-    if (widget->GetPage() == no_page) continue;
+    // A copy for an undo knows its page too, but isn't there.
+    if (widget->GetPage() == no_page || !widget->is_placed_) continue;
     widget->SetModified(true);
     document->ObjectChanged(*widget);
     document->InvalidateArea(widget->GetBoundRect(), widget->GetPage());
@@ -203,10 +205,33 @@ const std::vector<qvFieldEx::Keys*>& qvFieldEx::ListWidgets() {
   return listed_widgets_;
 }
 
+// After a merge, a host may still hold the object that a widget was on the former page.
+bool qvFieldEx::Shows(const qvFieldWidget& known) const {
+  return !is_in_form_ || known.GetPage() != no_page;
+}
+
 std::vector<qvRef<qvFieldWidget>> qvFieldEx::GetWidgets() {
+  std::unordered_map<const Keys*, qvFieldWidget*> known;
+  const auto note_known = [&] {
+    for (qvFieldWidget* const widget : known_widgets_) {
+      if (Shows(*widget)) known.emplace(&widget->GetKeys(), widget);
+    }
+  };
+  std::vector<qvRef<Keys>> all, missing;
+  note_known();
+  for (Keys* const keys : keys_->GetWidgets()) {
+    all.emplace_back(keys);
+    if (!known.contains(keys)) missing.emplace_back(keys);
+  }
+  if (qvForm* const form = missing.empty() ? nullptr : GetForm()) {
+    form->ReadPagesOf(missing);
+    known.clear();
+    note_known();
+  }
   std::vector<qvRef<qvFieldWidget>> widgets;
-  for (std::size_t i = 0, count = GetWidgetCount(); i < count; ++i) {
-    if (qvFieldWidget* const widget = GetWidget(i)) widgets.emplace_back(widget);
+  for (const qvRef<Keys>& keys : all) {
+    if (const auto found = known.find(keys.get()); found != known.end())
+      widgets.emplace_back(found->second);
   }
   return widgets;
 }
@@ -216,9 +241,7 @@ qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
   if (index >= all.size()) return nullptr;
   const qvRef<Keys> wanted(all[index]);
   const auto is_it = [&](const qvFieldWidget* known) {
-    // After a merge, a host may still hold the object that it was on the former page.
-    const bool is_stale = is_in_form_ && known->GetPage() == no_page;
-    return &known->GetKeys() == wanted.get() && !is_stale;
+    return &known->GetKeys() == wanted.get() && Shows(*known);
   };
   const auto find = [&]() -> qvFieldWidget* {
     if (index < known_widgets_.size() && is_it(known_widgets_[index])) return known_widgets_[index];
@@ -226,7 +249,7 @@ qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
     return found == known_widgets_.end() ? nullptr : *found;
   };
   if (qvFieldWidget* const known = find()) return known;
-  if (qvForm* const form = GetForm()) form->ReadPageOf(*wanted);
+  if (qvForm* const form = GetForm()) form->ReadPagesOf({wanted});
   return find();
 }
 
@@ -255,7 +278,7 @@ std::vector<qvRef<qvFieldEx>> qvFieldEx::GetShownFields() const {
 
 // ---- The value ----
 
-HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo undo) {
+HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget) {
   if (value.IsEqualA("undefined")) return S_FALSE;
   if (GetDocument() && !qvPermits(*GetDocument(), qvRight::FillForms)) return E_ACCESSDENIED;
   const qvRef<qvFieldEx> alive(this);
@@ -274,8 +297,9 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo u
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;
     if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
+    if (HasValue(event.value, clicked.get())) return S_OK;
   }
-  if (undo == Undo::Record) RecordChange();
+  RecordChange();
   Store(event.value, clicked.get());
   if (qvForm* const form = GetForm()) form->Calculate();
   Format();
@@ -284,10 +308,12 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget, Undo u
 
 HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
   if (Has(PDFFieldFlag::ReadOnly)) return E_ACCESSDENIED;
-  if (GetType() == qvObjectTypeButtonFormField) return SetValue(text, widget, Undo::Record);
+  if (GetType() == qvObjectTypeButtonFormField) return SetValue(text, widget);
   const qvRef<qvFieldEx> alive(this);
   const qvString old = GetValue();
   qvFieldEvent typed{.value = old, .change = text, .selection_end = old.GetLength()};
+  // Scripts know an item by what it shows.
+  if (GetType() == qvObjectTypeChoiceFormField) FitValue(typed.change, nullptr);
   Dispatch(typed);
   if (!typed.result) return E_ABORT;
 
@@ -296,7 +322,7 @@ HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
   commit.value.Append(old.Mid(typed.selection_end));
   if (!FitValue(commit.value, nullptr)) return E_INVALIDARG;
   Dispatch(commit);
-  return commit.result ? SetValue(commit.value, nullptr, Undo::Record) : E_ABORT;
+  return commit.result ? SetValue(commit.value) : E_ABORT;
 }
 
 bool qvFieldEx::StoreValue(const qvString& value, const Keys* widget) {
@@ -359,6 +385,7 @@ bool qvFieldEx::SetAction(std::string_view trigger, qvRef<qvAction> action) {
   for (std::size_t i = 0; i < std::size(triggers); ++i) {
     if (trigger != triggers[i].name) continue;
     const qvRef<qvFieldEx> alive(this);
+    RecordChange();
     GetActionReference(static_cast<Trigger>(i)) = {action, action ? action->GetSharedName() : ""};
     WriteActions();
     Changed();
@@ -395,8 +422,7 @@ void qvFieldEx::Calculate() {
   const qvString before = GetValue();
   qvFieldEvent event{.kind = Trigger::Calculate, .value = before};
   // A script that leaves the event alone may have given the field its value itself.
-  if (Dispatch(event) && event.result && !event.value.IsEqual(before))
-    SetValue(event.value, nullptr, Undo::Record);
+  if (Dispatch(event) && event.result && !event.value.IsEqual(before)) SetValue(event.value);
 }
 
 // A format refuses nothing; without a result, the value is shown as it is.
@@ -436,8 +462,7 @@ bool qvFieldEx::IsValueRow(const Attribute& row) {
 // A value that is refused leaves no level of undo.
 HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
                                      qvFieldWidget* widget) {
-  return row.Id == FieldAttributeId::Value ? SetValue(text, widget, Undo::Record)
-                                           : EnterValue(text, widget);
+  return row.Id == FieldAttributeId::Value ? SetValue(text, widget) : EnterValue(text, widget);
 }
 
 // The widgets may differ, and all take the value.
@@ -499,6 +524,21 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
   WriteActions();
 }
 
+// Copies of all its widgets, taken for one undo, have them in common.
+std::shared_ptr<const qvFieldEx::SavedLooks> qvFieldEx::SaveLooks() {
+  const std::uint32_t change = GetDocument()->topDocument().GetChangeCount();
+  auto saved = saved_looks_.lock();
+  if (saved && change == change_when_saved_) return saved;
+  const std::vector<Keys*> widgets = keys_->GetWidgets();
+  SavedLooks looks;
+  for (Keys* const widget : widgets)
+    looks.emplace_back(*widget);
+  saved = std::make_shared<const SavedLooks>(std::move(looks));
+  saved_looks_ = saved;
+  change_when_saved_ = change;
+  return saved;
+}
+
 void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   original_ = source.original_;
   if (original_.field == this) original_ = {};  // it would hold itself
@@ -509,21 +549,24 @@ void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   original_.field = qvRef<qvFieldEx>(&source);
   for (const Keys* keys = source.keys_.get(); keys; keys = keys->Parent.Get())
     original_.ranks.push_back(keys->rank);
-  for (Keys* const widget : source.keys_->GetWidgets())
-    original_.looks.emplace_back(*widget);
+  original_.looks = source.SaveLooks();
   original_.calculation_index = form->GetCalculationIndex(source);
 }
 
 void qvFieldEx::Restore(const Original& original) {
   qvForm* const form = GetForm();
   if (!form) return;
-  auto saved = original.looks.begin();
+  // Copies of several widgets, restored one after the other, have these in common.
+  if (original.looks && restored_looks_.lock() == original.looks) return;
+  restored_looks_ = original.looks;
+  const SavedLooks looks_of_none;
+  const SavedLooks& looks = original.looks ? *original.looks : looks_of_none;
+  auto saved = looks.begin();
   for (Keys* const widget : keys_->GetWidgets()) {
     const auto is_its = [&](const qvSavedLook& look) { return look.IsOf(*widget); };
     // They mostly stand in the same order.
-    if (saved == original.looks.end() || !is_its(*saved))
-      saved = std::ranges::find_if(original.looks, is_its);
-    if (saved == original.looks.end()) {
+    if (saved == looks.end() || !is_its(*saved)) saved = std::ranges::find_if(looks, is_its);
+    if (saved == looks.end()) {
       WidgetAdded(*widget);
       continue;
     }

@@ -80,12 +80,11 @@ class qvFieldEx : public qvPDFObject {
   bool HasAlready(qvString value, const Keys* widget) const {
     return FitValue(value, widget) && HasValue(value, widget);
   }
-  // Has it validated, the form calculated and the text formatted. The widget is the one that was
-  // clicked. E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses;
-  // S_FALSE for "undefined", which is how a script says that it has no value.
-  enum class Undo { ByCaller, Record };
-  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr,
-                   Undo undo = Undo::ByCaller);
+  // Has it validated, the form calculated and the text formatted, all as one level of undo, which
+  // is recorded only when the field takes the value. The widget is the one that was clicked.
+  // E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses; S_FALSE
+  // for "undefined", which is how a script says that it has no value.
+  HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
   // Does what a user does who types the text over the old one, and leaves the field. E_ACCESSDENIED
   // for a field that users can't change.
   HRESULT EnterValue(const qvString& text, qvFieldWidget* widget = nullptr);
@@ -152,17 +151,19 @@ class qvFieldEx : public qvPDFObject {
   friend class qvFieldWidget;
   friend class qvForm;
   using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
+  using SavedLooks = std::vector<qvSavedLook>;
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
     qvRef<qvFieldEx> field;
     qvString name;
     std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
-    std::vector<qvSavedLook> looks;
+    std::shared_ptr<const SavedLooks> looks;
     std::optional<std::size_t> calculation_index;
   };
 
   qvForm* GetForm() const;
   qvUndoManager* GetUndoManager() const;
+  bool Shows(const qvFieldWidget& known) const;
   void Store(const qvString& value, const Keys* widget);
   HRESULT SetValueAttribute(const Attribute& row, const qvString& text, qvFieldWidget* widget);
   static bool IsValueRow(const Attribute& row);
@@ -171,6 +172,7 @@ class qvFieldEx : public qvPDFObject {
   // Fields out of the form: the widget becomes the only one, or goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
+  std::shared_ptr<const SavedLooks> SaveLooks();
   void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
@@ -181,6 +183,9 @@ class qvFieldEx : public qvPDFObject {
   std::vector<Keys*> listed_widgets_;
   std::size_t kids_when_listed_ = 0;
   std::uint32_t change_when_listed_ = 0;  // of the document
+  std::weak_ptr<const SavedLooks> saved_looks_;
+  std::weak_ptr<const SavedLooks> restored_looks_;
+  std::uint32_t change_when_saved_ = 0;  // of the document
   std::optional<qvString> formatted_;
   std::unique_ptr<Actions> actions_;  // read when somebody asks
   std::uint32_t revision_ = 0;        // counts the changes that widgets show

@@ -11,6 +11,7 @@
 #include "report/content/reading/content_context.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
+#include "report/fields/field_lists.h"
 #include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
@@ -60,12 +61,27 @@ qvRef<qvPDFFont> MakeFont(const std::string& base_name, const qvFontRecord& reco
 
 using Keys = qvPDFAcroFormField;
 
-// Most come at the end.
+// Behind those of its rank and below. Lists are in the order of their ranks, and may be long.
+std::size_t FindEndOfRank(const qvPDFObjArray<Keys>& list, const Keys& keys,
+                          std::uint32_t Keys::*rank) {
+  std::size_t first = 0, last = list.GetCount();
+  while (first < last) {
+    const std::size_t middle = (first + last) / 2;
+    const Keys* const one = list.Get(middle);
+    one&& one->*rank <= keys.*rank ? first = middle + 1 : last = middle;
+  }
+  return first;
+}
+
 void InsertByRank(qvPDFObjArray<Keys>& list, Keys& keys, std::uint32_t Keys::*rank) {
-  std::size_t index = list.GetCount();
-  while (index > 0 && (!list.Get(index - 1) || list.Get(index - 1)->*rank > keys.*rank))
-    --index;
-  list.Insert(index, qvRef<Keys>(&keys));
+  list.Insert(FindEndOfRank(list, keys, rank), qvRef<Keys>(&keys));
+}
+
+bool RemoveByRank(qvPDFObjArray<Keys>& list, const Keys& keys, std::uint32_t Keys::*rank) {
+  const std::size_t end = FindEndOfRank(list, keys, rank);
+  if (end == 0 || list.Get(end - 1) != &keys) return list.Remove(&keys);
+  list.RemoveAt(end - 1);
+  return true;
 }
 
 }  // namespace
@@ -154,11 +170,11 @@ void qvForm::Link(Keys& keys, Keys* parent) {
 void qvForm::Unlink(Keys& keys) {
   const qvRef<Keys> alive(&keys);
   Forget(keys);
-  GetSiblings(keys).Remove(&keys);
+  RemoveByRank(GetSiblings(keys), keys, &Keys::rank);
   qvRef<Keys> holder(keys.Parent.Get());
   while (holder && holder->T.IsEmpty() && holder->Kids.IsEmpty()) {
     in_tree_.erase(holder.get());
-    GetSiblings(*holder).Remove(holder.get());
+    RemoveByRank(GetSiblings(*holder), *holder, &Keys::rank);
     holder = qvRef<Keys>(holder->Parent.Get());
   }
   SetChanged();
@@ -223,8 +239,9 @@ void qvForm::Split(qvFieldEx& field) {
   if (!widget->Kids.IsEmpty() || widget->GetWidgets().empty()) return;
   const qvRef<qvFieldEx> alive(&field);
   Forget(*widget);
-  GetSiblings(*widget).Remove(widget.get());
-  const bool is_calculated = NeedDictionary().CO.Remove(widget.get());
+  RemoveByRank(GetSiblings(*widget), *widget, &Keys::rank);
+  const bool is_calculated = widget->calculation_rank != 0 &&
+                             RemoveByRank(NeedDictionary().CO, *widget, &Keys::calculation_rank);
   fields_.erase(widget.get());
 
   Keys& keys = *(field.keys_ = widget->SplitOffField());
@@ -296,8 +313,10 @@ std::vector<qvRef<qvFieldEx>> qvForm::GetCalculationOrder() {
   const qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form || form->CO.IsEmpty()) return order;
   ReadTree();
+  std::unordered_set<const Keys*> met;
   for (std::size_t i = 0; i < form->CO.GetCount(); ++i) {
     Keys* const keys = form->CO.Get(i);
+    if (!met.insert(keys).second) continue;
     if (keys && !in_tree_.contains(keys)) ReadPages();
     if (in_tree_.contains(keys)) order.emplace_back(&GetField(*keys));
   }
@@ -318,8 +337,7 @@ void qvForm::SetCalculationIndex(const qvFieldEx& field, std::optional<std::size
   ReadTree();
   if (index == GetCalculationIndex(field)) return;
   qvPDFObjArray<Keys>& order = NeedDictionary().CO;
-  while (const std::optional<std::size_t> old = GetCalculationIndex(field))
-    order.RemoveAt(*old);
+  qvKeepFields(order, [&](Keys* one) { return !one || one->FindNamed() != &field.GetKeys(); });
   field.keys_->calculation_rank = 0;
   SetChanged();
   if (!index) return;
@@ -339,7 +357,7 @@ void qvForm::RankCalculations(std::size_t first) {
 void qvForm::Rerank(Keys& keys, std::uint32_t rank) {
   if (rank == 0 || rank == keys.rank || !in_tree_.contains(&keys)) return;
   const qvRef<Keys> alive(&keys);
-  GetSiblings(keys).Remove(&keys);
+  RemoveByRank(GetSiblings(keys), keys, &Keys::rank);
   keys.rank = rank;
   InsertByRank(GetSiblings(keys), keys, &Keys::rank);
   list_.reset();

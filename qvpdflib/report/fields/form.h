@@ -40,8 +40,8 @@ class qvForm : public qvWeakTarget {
   std::vector<qvRef<qvFieldEx>> GetNamesakes(const qvFieldEx& field);
   // The field of a widget that a page lists; null when it is of no kind that we know.
   qvFieldEx* ReadFieldOf(Keys& widget);
-  // Has the objects made of the page on which the widget lies.
-  void ReadPageOf(Keys& widget);
+  // Has the objects made of the pages on which the widgets lie.
+  void ReadPagesOf(const std::vector<qvRef<Keys>>& widgets);
   // After other documents have joined this one.
   void ReadAgain();
 

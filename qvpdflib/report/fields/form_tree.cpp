@@ -5,6 +5,7 @@
 #include "pdf/document/catalog.h"
 #include "platform/text.h"
 #include "report/document/report_doc.h"
+#include "report/fields/field_lists.h"
 #include "report/fields/form.h"
 #include "report/fields/widgets/widget.h"
 #include "report/pages/report_page.h"
@@ -71,17 +72,13 @@ void qvForm::Note(Keys& top) {
       }
     }
     const std::size_t first = waiting.size();
-    for (std::size_t i = 0; i < keys.Kids.GetCount();) {
-      Keys* const kid = keys.Kids.Get(i);
-      if (!kid || !in_tree_.insert(kid).second) {
-        keys.Kids.RemoveAt(i);
-        continue;
-      }
+    qvKeepFields(keys.Kids, [&](Keys* kid) {
+      if (!kid || !in_tree_.insert(kid).second) return false;
       if (kid->Parent.Get() != &keys) kid->Parent.Set(&keys);
       if (kid->rank == 0) kid->rank = ++last_rank_;
       waiting.push_back(kid);
-      ++i;
-    }
+      return true;
+    });
     std::reverse(waiting.begin() + static_cast<std::ptrdiff_t>(first), waiting.end());
   }
 }
@@ -130,17 +127,16 @@ void qvForm::ReadTree() {
   if (!form) return;
   // Some programs list kids here too, or only them.
   std::vector<qvRef<Keys>> kids;
-  for (std::size_t i = 0; i < form->Fields.GetCount();) {
-    Keys* const top = form->Fields.Get(i);
-    if (top && !top->Parent.Get() && !in_tree_.contains(top)) {
+  qvKeepFields(form->Fields, [&](Keys* top) {
+    const bool is_top = top && !top->Parent.Get() && !in_tree_.contains(top);
+    if (is_top) {
       top->rank = ++last_rank_;
       Note(*top);
-      ++i;
-      continue;
+    } else if (top) {
+      kids.emplace_back(top);
     }
-    if (top) kids.emplace_back(top);
-    form->Fields.RemoveAt(i);
-  }
+    return is_top;
+  });
   for (const qvRef<Keys>& kid : kids)
     Adopt(*kid);
   RankCalculations(0);
@@ -257,20 +253,24 @@ const std::vector<Keys*>& qvForm::ListFields() {
 }
 
 // The page that a widget names is only a hint.
-void qvForm::ReadPageOf(Keys& widget) {
+void qvForm::ReadPagesOf(const std::vector<qvRef<Keys>>& widgets) {
   qvPDFDocument& pdf = document_.Pdf();
-  const auto read_if_listed = [&](std::size_t index) {
+  std::unordered_set<const qvPDFAnnot*> wanted;
+  for (const qvRef<Keys>& widget : widgets)
+    wanted.insert(widget.get());
+  const auto read = [&](std::size_t index) {
     qvPDFPage* const page = pdf.GetPagePtr(index);
-    for (std::size_t i = 0; page && i < page->GetAnnotCount(); ++i) {
-      if (page->GetAnnot(i) != &widget) continue;
-      document_.GetPage(index)->GetKnownObjects();
-      return true;
-    }
-    return false;
+    const std::size_t missing = wanted.size();
+    for (std::size_t i = 0; page && i < page->GetAnnotCount() && !wanted.empty(); ++i)
+      wanted.erase(page->GetAnnot(i));
+    if (wanted.size() < missing) document_.GetPage(index)->GetKnownObjects();
   };
-  const qvPDFPage* const named = pdf.FindPage(widget.GetSource(), widget.Get("P"));
-  if (named && read_if_listed(pdf.GetPageIndex(named))) return;
-  for (std::size_t index = 0; index < pdf.GetPageCount(); ++index) {
-    if (read_if_listed(index)) return;
+  std::unordered_set<const qvPDFPage*> named;
+  for (const qvRef<Keys>& widget : widgets) {
+    if (!wanted.contains(widget.get())) continue;
+    const qvPDFPage* const page = pdf.FindPage(widget->GetSource(), widget->Get("P"));
+    if (page && named.insert(page).second) read(pdf.GetPageIndex(page));
   }
+  for (std::size_t index = 0; index < pdf.GetPageCount() && !wanted.empty(); ++index)
+    read(index);
 }

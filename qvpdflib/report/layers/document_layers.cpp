@@ -62,7 +62,12 @@ std::size_t qvDocumentLayers::AddConfiguration(const qvString& name) {
 
 // Contents go on naming the groups, but readers show what belongs to none that the catalog lists.
 void qvDocumentLayers::Clear() {
-  document_.Pdf().GetCatalog().OCProperties.Clear();
+  auto& properties = document_.Pdf().GetCatalog().OCProperties;
+  // Contents go on marking what lay in them, so their names have to go by themselves.
+  for (std::size_t i = 0; properties && i < properties->OCGs.GetCount(); ++i) {
+    if (qvPDFProperties* const group = properties->OCGs.Get(i)) group->Name = {};
+  }
+  properties.Clear();
   layer_of_group_.clear();
   id_of_condition_.clear();
   properties_of_id_.clear();

@@ -260,7 +260,7 @@ bool qvObject::CanAddType(AttributeType type) {
 }
 
 const Attribute* qvObject::AddAttribute(std::u16string_view name, AttributeType type) {
-  if (!CanAddType(type)) return nullptr;
+  if (!CanAddType(type) || FindAttribute(name)) return nullptr;
   DynamicAttribute row;
   row.Id = AttributeId::FirstDynamic;
   while (FindAttribute(row.Id)) {

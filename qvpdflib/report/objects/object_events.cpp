@@ -53,7 +53,7 @@ bool WriteClick(qvPDFAnnot& annotation, const qvRef<qvPDFAction>& action) {
     link->Dest.Clear();
   }
   if (!action) {
-    annotation.A.Clear();
+    if (annotation.A.Get()) annotation.A.Clear();  // one that nobody knows stays
   } else if (action != FindAction(annotation, click)) {
     annotation.A.Set(action);
   }

@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "platform/rounding.h"
-#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/brushes/brush.h"
@@ -40,7 +39,6 @@ void qvPDFObject::Move(const qvRectF& rect) {
   qvReportDoc* const document = GetDocument();
   if (!document) return;
   document->ObjectChanged(*this);
-  qvTakeLinkAlong(*this, old);
   document->InvalidateArea(covered, GetPage());
   Invalidate(qvReportDoc::Reason::qvRefreshObjectMoved);
 }

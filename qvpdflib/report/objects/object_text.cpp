@@ -5,7 +5,9 @@
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
 #include "report/document/editing/text_editor.h"
+#include "report/document/files/document_file.h"
 #include "report/document/files/rights.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/objects/pdf_object.h"
@@ -107,8 +109,12 @@ void qvPDFObject::SetRichTextFromText(const qvString& plain) {
 }
 
 void qvPDFObject::SetTaggedText(const qvString& tagged) {
-  if (FString* const text = GetFormattedText())
-    *text = qvParseTaggedText(tagged.ToWide(), GetUsualFormat());
+  FString* const text = GetFormattedText();
+  if (!text) return;
+  *text = qvParseTaggedText(tagged.ToWide(), GetUsualFormat());
+  if (!GetDocument() || !text->UsesAttribute(TextAttribute::Name)) return;
+  qvDocumentFile& file = GetDocument()->topDocument().File();
+  file.has_page_links = file.calls_objects = true;
 }
 
 void qvPDFObject::RefreshBoundText() {
@@ -191,15 +197,17 @@ qvTextLayout qvPDFObject::GetTextLayout() const {
   };
   // Quarters come from the page's turns, with which the rectangle has turned as well.
   const bool is_quarter = style.angle % 900 == 0;
-  return {.box = rect_.Normalized().Inflated(-border, -border),
-          .horizontal = qvTextLayout::Across{known(style.horizontal_alignment, 4)},
-          .vertical = qvTextLayout::Down{known(style.vertical_alignment, 3)},
-          .gap = static_cast<float>(style.gap) * 20,
-          .character_spacing = static_cast<float>(style.character_spacing),
-          .word_spacing = static_cast<float>(style.word_spacing),
-          .angle = is_quarter ? 0 : static_cast<float>(style.angle),
-          .limited_to_box = true,
-          .quarter_turns = is_quarter ? style.angle / 900 : 0};
+  qvTextLayout layout{.box = rect_.Normalized().Inflated(-border, -border),
+                      .horizontal = qvTextLayout::Across{known(style.horizontal_alignment, 4)},
+                      .vertical = qvTextLayout::Down{known(style.vertical_alignment, 3)},
+                      .gap = static_cast<float>(style.gap) * 20,
+                      .character_spacing = static_cast<float>(style.character_spacing),
+                      .word_spacing = static_cast<float>(style.word_spacing),
+                      .angle = is_quarter ? 0 : static_cast<float>(style.angle),
+                      .limited_to_box = true,
+                      .quarter_turns = is_quarter ? style.angle / 900 : 0};
+  if (const qvString* const text = GetText()) qvReadAsTyped(layout, *text);
+  return layout;
 }
 
 qvFormatText qvPDFObject::FormatText() const {
@@ -276,6 +284,13 @@ void qvPDFObject::OnTextEdited() {
 
 // ---- Links ----
 
+// Texts that were only read have none, and would have to be described to say so.
+bool qvPDFObject::HasLinkedCharacters() const {
+  const bool is_as_read = source_.end != 0 && !WasSet() && GetHyperLink().IsEmpty();
+  const FString* const text = is_as_read ? nullptr : ReadFormattedText();
+  return text && !text->IsEmpty() && text->UsesAttribute(TextAttribute::Name);
+}
+
 bool qvPDFObject::CheckHyperLinkText() const {
   const FString* const text = ReadFormattedText();
   return GetHyperLink().IsEmpty() || (text && text->UsesAttribute(TextAttribute::Name));
@@ -283,7 +298,7 @@ bool qvPDFObject::CheckHyperLinkText() const {
 
 qvString qvPDFObject::GetHyperLinkAt(qvPointF point) const {
   const FString* const text = ReadFormattedText();
-  if (!text || !text->UsesAttribute(TextAttribute::Name)) return GetHyperLink();
+  if (!text || !text->UsesAttribute(TextAttribute::Name)) return qvFindHyperLink(*this);
   const std::optional<std::size_t> index = FormatText().FindCharAt(point);
   if (!index) return qvString();
   const std::int32_t link = text->GetFormatAt(static_cast<int>(*index)).Get(TextAttribute::Name);

@@ -14,6 +14,7 @@
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/clip_codes.h"
 #include "report/objects/pdf_object_details.h"
+#include "report/objects/pdf_object_rows.h"
 
 namespace {
 
@@ -228,6 +229,14 @@ void qvPDFObject::OnValueGiven(const Attribute& attribute) {
   if (editor && editor->GetEditedObject() == this) editor->EndEdit();
 }
 
+// A text reads nothing for links that lie on some of its words only, and may lose them
+// nevertheless.
+bool qvPDFObject::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  return qvObject::KeepsValue(row, value) &&
+         (row.Id != AttributeId::HyperLink || flags_.link_set || !value.ToString().IsEmpty() ||
+          !qvHasLinkOfFile(*this));
+}
+
 void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }
@@ -257,13 +266,18 @@ HRESULT qvPDFObject::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name && HasUniqueName(GetType()) && GetDocument())
     GetDocument()->MakeUniqueObjectName(*this);
   if (IsEdge(attribute)) NotifyState(qvReportDoc::Reason::qvRefreshObjectMoved);
-  if (attribute.Id == AttributeId::HyperLink) qvEndLinkOn(*this);
+  if (attribute.Id == AttributeId::HyperLink) flags_.link_set = true;
   // What was only seen on screens is printed as part of the page.
   if (attribute.Id == AttributeId::Annotation && !flags_.annotation && GetAnnotationSource()) {
     flags_.visible = true;
   }
-  const bool names_layer = !layer_.IsEmpty() && attribute.Name == u"LayerID" && GetDocument();
-  return names_layer && !GetDocument()->FindLayerGroup(layer_) ? E_FAIL : S_OK;
+  return S_OK;
+}
+
+HRESULT qvCheckLayer(qvObject& object, AttributeValue& id) {
+  qvReportDoc* const document = object.GetDocument();
+  const qvString layer = id.ToString();
+  return !document || layer.IsEmpty() || document->FindLayerGroup(layer) ? S_OK : E_FAIL;
 }
 
 void qvPDFObject::MakeIndependent() {

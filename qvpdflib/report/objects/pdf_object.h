@@ -153,8 +153,13 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetTextStyle(const qvTextStyle& style);
   const qvObjectBorder& GetBorder() const;
   void SetBorder(const qvObjectBorder& border);
+  // Its own one. What a file laid over it is known to its page (pages/page_links.h).
   const qvString& GetHyperLink() const;
   void SetHyperLink(const qvString& link);
+  // Whether somebody has said what it is: an empty one then means that there is none, whatever the
+  // file says.
+  bool IsLinkSet() const { return flags_.link_set; }
+  void SetLinkSet(bool is_set) { flags_.link_set = is_set; }
   const qvString& GetLastMarkup() const;  // as "XAML" was when it was last read
   int GetOpacity() const;                 // percent
   void SetOpacity(int percent);
@@ -284,6 +289,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   // The caller records the undo. False when the object refuses the text.
   virtual bool SetEditableText(const FString& /*text*/) { return false; }
 
+  // Whether a host has given links to some of them, or to all.
+  bool HasLinkedCharacters() const;
   // False when the object has a link that its text doesn't carry.
   bool CheckHyperLinkText() const;
   // The link of the character there, where characters have links; else the object's own.
@@ -389,6 +396,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   virtual void OnActiveChanged() {}
   void OnValueGiven(const Attribute& attribute) override;
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   void RecordUndo() override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
@@ -447,6 +455,7 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
     bool border_drawn : 1;
     bool mouse_events : 1;
     bool centres_text : 1;
+    bool link_set : 1;
   } flags_ = {};
 };
 static_assert(sizeof(qvPDFObject) <= 256, "a page can hold 100,000 of them");

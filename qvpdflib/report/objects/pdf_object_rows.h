@@ -96,6 +96,9 @@ struct qvPDFObjectRowMakers {
   }
 };
 
+// Refuses the id of a layer that the document doesn't have.
+HRESULT qvCheckLayer(qvObject& object, AttributeValue& id);
+
 struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
   // ---- Place: records hold the exact edges ----
   static constexpr Attribute Left =
@@ -210,7 +213,8 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .HelpString = u"The layer this object is bind to",
       .Access = qvAccess<qvPDFObject>(
           [](const qvPDFObject& object) { return object.GetLayer(); },
-          [](qvPDFObject& object, AttributeValue&& value) { object.SetLayer(value.ToString()); })};
+          [](qvPDFObject& object, AttributeValue&& value) { object.SetLayer(value.ToString()); }),
+      .Check = qvCheckLayer};
   // Markup is an exporter's work: see qvPDFObject::OnGetAttribute.
   static constexpr Attribute XAML{.Id = AttributeId::XAML,
                                   .Category = 'A',

@@ -28,6 +28,7 @@ void qvPageRewrite::Replay() {
   }
   if (!page_->IsInDocument()) return;
 
+  qvPageLinks::Succession links(page_->GetLinks());
   // What has come or gone since without a record is left so.
   qvReportPage::Objects objects;
   for (const qvRef<qvPDFObject>& object : other_) {
@@ -42,6 +43,7 @@ void qvPageRewrite::Replay() {
   for (auto& [text, other] : looks_)
     text->TakeLook(*std::exchange(other, text->MakeCopy()));
   present_.swap(other_);
+  links.End(objects);
   qvEditSteps(*page_->GetDocument()).SetOrder(*page_, std::move(objects));
 }
 

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-// For columns, give boxes whose axes are exchanged.
-template <class Iterator, class GetBox>
-void qvSortInRows(Iterator line, Iterator end, GetBox box) {
+// For columns, give boxes whose axes are exchanged. Who wants the lines too gets each as a range.
+template <class Iterator, class GetBox, class TakeLine = decltype([](Iterator, Iterator) {})>
+void qvSortInRows(Iterator line, Iterator end, GetBox box, TakeLine take_line = {}) {
   const auto across = [&](const auto& thing) { return box(thing).top + box(thing).bottom; };
   const auto along = [&](const auto& thing) { return box(thing).left + box(thing).right; };
   std::ranges::stable_sort(line, end, {}, across);
@@ -15,6 +15,7 @@ void qvSortInRows(Iterator line, Iterator end, GetBox box) {
       return across(thing) > 2 * box(*line).bottom || across(*line) < 2 * box(thing).top;
     });
     std::ranges::stable_sort(line, next, {}, along);
+    take_line(line, next);
     line = next;
   }
 }

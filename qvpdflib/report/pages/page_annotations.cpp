@@ -6,6 +6,7 @@
 
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
+#include "pdf/document/navigation/hyperlink.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/pages/annotation_kinds.h"
 #include "report/pages/report_page.h"
@@ -109,7 +110,10 @@ void qvReportPage::ReadAnnotations() {
 
   std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
     const qvPDFAnnot* const annotation = object->GetSourceAnnotation().get();
-    return object->IsAnnotation() && before.contains(annotation) && !now.contains(annotation);
+    const bool goes =
+        object->IsAnnotation() && before.contains(annotation) && !now.contains(annotation);
+    if (goes) object->SetPage(no_page);
+    return goes;
   });
   std::unordered_map<const qvPDFAnnot*, qvAnnotationSource*> sources;
   for (const qvRef<qvPDFObject>& object : objects_.All()) {
@@ -133,6 +137,7 @@ void qvReportPage::ReadAnnotations() {
     object->SetPage(index);
     object->ReadFromPDFAnnotation(*annotation);
     sources.emplace(annotation.get(), object->GetAnnotationSource());
+    has_new_links_ |= annotation->Subtype == "Link";
     made.push_back(object);
   }
   for (const qvRef<qvPDFAnnot>& reply : replies) {
@@ -151,13 +156,14 @@ bool qvReportPage::WriteAnnotations() {
   WritePageActions();
   if (listed_.empty() && objects_.All().empty()) return true;
   ReadAnnotations();
+  SettleLinks();
 
   const AnnotationSet listed = SetOf(listed_);
   Annotations of_objects;
   Annotations list;
   for (std::size_t i = 0; i < objects_.All().size(); ++i) {
     const qvRef<qvPDFObject> object = objects_.All()[i];
-    if (!object->IsAnnotation()) continue;
+    if (!object->IsAnnotation() || FindLinkPlaces(*object)) continue;
     const qvRef<qvPDFAnnot> annotation = object->WriteToPDFAnnotation();
     if (!annotation && object->GetAnnotationSource()) return false;
     if (!annotation) continue;
@@ -182,4 +188,58 @@ bool qvReportPage::WriteAnnotations() {
   }
   NoteAnnotations(std::move(list));
   return true;
+}
+
+// ---- Links ----
+
+void qvReportPage::NoteLinks(const Objects& words) {
+  if (!interpreted_ || !std::exchange(has_new_links_, false)) return;
+  Objects links;
+  Objects made;  // not by the file, so they may lie on anything
+  for (const qvRef<qvPDFObject>& object : objects_.All()) {
+    const auto* const annotation = dynamic_cast<const qvPDFHyperLink*>(
+        object->IsAnnotation() ? object->GetSourceAnnotation().get() : nullptr);
+    if (annotation) (annotation->GetSource() ? links : made).push_back(object);
+  }
+  if (links.empty() && made.empty()) return;
+  if (!links_) links_ = std::make_unique<qvPageLinks>();
+  links_->Note(links, words);
+  links_->Note(made, objects_.All());
+}
+
+qvPageLinks* qvReportPage::GetLinks() {
+  if (!interpreted_) return nullptr;
+  ReadAnnotations();
+  if (has_new_links_) NoteLinks(Objects(objects_.All()));
+  return links_.get();
+}
+
+void qvReportPage::NoteLinksAnew() {
+  links_ = nullptr;
+  has_new_links_ = true;
+  GetLinks();
+}
+
+std::optional<std::vector<qvLinkPlace>> qvReportPage::FindLinkPlaces(const qvPDFObject& object) {
+  return links_ ? links_->FindPlaces(object) : std::nullopt;
+}
+
+qvPDFObject* qvReportPage::FindWordsOf(const qvPDFObject& link) const {
+  return link.IsAnnotation() && links_ ? links_->FindWords(link) : nullptr;
+}
+
+void qvReportPage::SettleLinks() {
+  qvPageLinks* const links = GetLinks();
+  if (!links || links->Settle()) return;
+  has_new_links_ = true;
+  GetLinks();
+}
+
+void qvReportPage::WhereShown(qvPDFObject& object, const std::function<void()>& visit) {
+  const auto places = object.IsAnnotation() ? FindLinkPlaces(object) : std::nullopt;
+  if (!places) return visit();
+  for (const qvLinkPlace& place : *places) {
+    const qvPlacedLink there(object, place);
+    visit();
+  }
 }

@@ -1,6 +1,7 @@
 // Copies of a page. They share its content and resources, and get annotations of their own.
 #include "pdf/document/annotations/annot.h"
 #include "report/document/names/joined_ids.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record_bundle.h"
 #include "report/pages/page_design.h"
@@ -35,12 +36,17 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   CopyAddedAttributes(*other);
   pdf_->CopyAnnots(*other->Pdf(),
                    [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
+  // A text that comes back from the content has no link of its own any more.
+  for (qvRef<qvPDFAnnot>& link : qvMakeLinks(*other))
+    pdf_->AddAnnot(std::move(link));
 
   if (qvRecordWriter design; qvPageDesign(*other).WriteContent(design)) {
     const std::string bytes = qvPackRecords(design, *document);
     qvRecordBundle bundle(bytes, *document);
     if (bundle.GetRecords()) qvPageDesign(*this).ReadContent(*bundle.GetRecords());
   }
+  qvRemoveLinks(PeekObjects(), *pdf_.get());
+  NoteLinksAnew();
   for (const qvRef<qvPDFObject>& object : Objects(other->GetKnownObjects())) {
     const qvRef<qvPDFAnnot>& annotation = object->GetSourceAnnotation();
     if (!object->IsAnnotation() || (annotation && !IsCopiedAsObject(*annotation))) continue;

@@ -203,6 +203,12 @@ std::vector<const qvPageDesign::Entry*> qvPageDesign::Match(const Entries& entri
 
 void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
   page_.Interpret();
+  // They lie above all that comes back.
+  const auto is_content = [](const auto& object) { return !object->IsAnnotation(); };
+  qvReportPage::Objects& all = page_.objects_.All();
+  const auto first_annotation = std::stable_partition(all.begin(), all.end(), is_content);
+  const qvReportPage::Objects annotations(first_annotation, all.end());
+  all.erase(first_annotation, all.end());
   const std::vector<const Entry*> matches = Match(entries, length);
   qvReportPage::Objects objects;
   qvEditableContent::Joins joins;
@@ -236,6 +242,7 @@ void qvPageDesign::Apply(const Entries& entries, std::uint32_t length) {
     if (!used.contains(&entry)) objects.emplace(place, &made);
     Adopt(made);
   }
+  objects.insert(objects.end(), annotations.begin(), annotations.end());
   page_.objects_.All() = std::move(objects);
   for (const qvRef<qvPDFObject>& object : page_.objects_.All()) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())

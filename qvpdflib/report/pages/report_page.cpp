@@ -88,8 +88,10 @@ void qvReportPage::Interpret() {
   TakeNamesBack(content);
   changes_when_read_ = GetDocument()->GetChangeCount();
   Objects& all = objects_.All();
-  all.insert(all.begin(), std::make_move_iterator(content.begin()),
-             std::make_move_iterator(content.end()));
+  all.insert(all.begin(), content.begin(), content.end());
+  // What was put on the page meanwhile has nothing to do with them.
+  ReadAnnotations();
+  NoteLinks(content);
 }
 
 // ---- Letting go ----
@@ -112,7 +114,12 @@ bool qvReportPage::ReleaseContent() {
     return false;
   Objects& all = objects_.All();
   const auto is_content = [](const auto& object) { return !object->IsAnnotation(); };
-  if (!std::ranges::all_of(all | std::views::filter(is_content), IsUntouched)) return false;
+  links_ = nullptr;  // it watches them, and nothing has changed that it would know
+  has_new_links_ = true;
+  if (!std::ranges::all_of(all | std::views::filter(is_content), IsUntouched)) {
+    GetLinks();
+    return false;
+  }
 
   released_count_ = 0;
   for (const qvRef<qvPDFObject>& object : all | std::views::filter(is_content)) {
@@ -164,6 +171,7 @@ bool qvReportPage::CanHold(const qvObject* object) {
 
 void qvReportPage::AddObject(qvRef<qvPDFObject> object, std::size_t place) {
   object->SetDocument(GetDocument());
+  has_new_links_ |= object->IsAnnotation();
   if (place != on_top) Interpret();
   const Objects& all = objects_.All();
   objects_.Insert(std::move(object), place < all.size() ? all[place].get() : nullptr);
@@ -182,6 +190,7 @@ void qvReportPage::ForgetObjects() {
     object->SetPage(no_page);
   }
   TakeNamesBack({});
+  links_ = nullptr;
   content_ = nullptr;
   package_ = nullptr;
   designed_.clear();

@@ -6,7 +6,10 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
+#include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "pdf/document/annotations/annot.h"
@@ -15,12 +18,14 @@
 #include "report/objects/actions/stored_action.h"
 #include "report/objects/pdf_object.h"
 #include "report/pages/object_list.h"
+#include "report/pages/page_links.h"
 
 class IqvExternalDocument;
 class qvEditableContent;
 struct qvContentMark;
 class qvReportPage;
 class qvReportPdfDocument;
+class qvText;
 
 class qvReportPdfPage : public qvPDFPage {
  public:
@@ -37,8 +42,6 @@ class qvReportPdfPage : public qvPDFPage {
   // shown on that. A save keeps the page's own size.
   Size GetShownSize() const override;
   bool PrepareContent() override;
-  // With the links of its objects (document/navigation/hyperlinks.cpp).
-  bool Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) override;
 
  private:
   void MakeReport(qvReportDoc* document);
@@ -128,6 +131,8 @@ class qvReportPage : public qvPDFObject {
   // The innermost marked content around an object of the page's content; null without any.
   const qvContentMark* GetMarkedContent(const qvPDFObject& object) const;
   qvActualTexts FindActualTexts() const;
+  // What marked content says of the glyphs of one of its texts.
+  std::vector<std::pair<std::size_t, std::u16string>> FindGlyphWords(const qvText& text) const;
 
   // What is shown, in twips.
   qvPoint GetDisplayedSize() const;
@@ -136,6 +141,19 @@ class qvReportPage : public qvPDFObject {
   // The page's list of them follows what happened to their objects. False when the picture of one
   // can't be made.
   bool WriteAnnotations();
+
+  // ---- Links of its file (page_links.h) ----
+  // Null for a page without any, or whose words nobody has read.
+  qvPageLinks* GetLinks();
+  std::optional<std::vector<qvLinkPlace>> FindLinkPlaces(const qvPDFObject& object);
+  // Null for all that isn't a link with words on the page.
+  qvPDFObject* FindWordsOf(const qvPDFObject& link) const;
+  // Their objects go to where the links are.
+  void SettleLinks();
+  // Visits the object where it is shown, which for a link may be in several places, or nowhere.
+  void WhereShown(qvPDFObject& object, const std::function<void()>& visit);
+  // Whoever makes the page anew notes on which words its links lie, before anything can change.
+  void NoteLinksAnew();
 
   // ---- Events (page_events.cpp) ----
   // Runs the page's own action and those of its annotations.
@@ -167,6 +185,7 @@ class qvReportPage : public qvPDFObject {
   void UpdateStructure();
   // All objects but the annotations leave the page, whose content counts as not yet read.
   void ForgetContentObjects();
+  void RemoveLostLinks();
   // Takes the content away with its resources, and its marks in the structure of the document.
   void RemoveContent();
   Objects ReadContent(std::int32_t index);
@@ -182,6 +201,7 @@ class qvReportPage : public qvPDFObject {
   bool KnowsAnnotations() const;
   void NoteAnnotations(std::vector<qvRef<qvPDFAnnot>> list);
   void WritePageActions();
+  void NoteLinks(const Objects& words);
 
   qvWeak<qvReportPdfPage> pdf_;
   qvObjectList objects_;
@@ -197,6 +217,8 @@ class qvReportPage : public qvPDFObject {
   std::vector<qvRef<qvPDFAnnot>> listed_;
   std::size_t listed_count_ = 0;  // with entries that are no annotations
   qvRef<qvPDFAnnot> last_listed_;
+  std::unique_ptr<qvPageLinks> links_;
+  bool has_new_links_ = false;  // among the annotations, of which that doesn't know yet
   qvStoredAction open_action_;
   qvStoredAction close_action_;
 };

@@ -1,6 +1,7 @@
 #include "report/redaction/annotation_redaction.h"
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/navigation/actions.h"
 #include "report/content/targets/glyph_place.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
@@ -46,7 +47,25 @@ bool MarksWordsThere(const qvPDFObject& object, const qvRedactionArea& area) {
   return area.Holds(box.Inflated(-box.Width() / 4, -box.Height() / 4));
 }
 
-bool GoesWithArea(qvPDFObject& object, const qvRedactionArea& area) {
+// The address of a link often says what its words do. That of a page says nothing.
+bool HasAddress(const qvPDFAnnot& annotation) {
+  if (annotation.Subtype != "Link" || annotation.A.IsEmpty()) return false;
+  const qvPDFAction* const action = annotation.A.Get();
+  return !action || (action->S != "GoTo" && action->S != "Named");
+}
+
+// Sorted from the top down.
+bool HasLostGlyph(const qvRectF& box, const std::vector<qvPointF>& glyphs) {
+  const auto first = std::ranges::lower_bound(glyphs, box.top, {}, &qvPointF::y);
+  const auto end = std::ranges::upper_bound(first, glyphs.end(), box.bottom, {}, &qvPointF::y);
+  return std::any_of(first, end, [&](qvPointF glyph) { return box.Contains(glyph.x, glyph.y); });
+}
+
+bool GoesWithArea(qvPDFObject& object, const qvRedactionArea& area,
+                  const std::vector<qvPointF>& lost_glyphs) {
+  if (object.GetSourceAnnotation() && HasAddress(*object.GetSourceAnnotation()) &&
+      HasLostGlyph(object.GetCoveredRect(), lost_glyphs))
+    return true;
   AreaProbe probe(area);
   object.Draw(probe);
   const bool is_field = dynamic_cast<qvFieldWidget*>(&object) != nullptr;
@@ -94,9 +113,10 @@ void RemoveWholeField(qvFieldEx& field, std::vector<qvRef<qvPDFAnnot>>& gone) {
 
 void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area,
                          qvRedactionLosses& losses) {
+  std::ranges::sort(losses.glyphs, {}, &qvPointF::y);
   qvReportPage::Objects objects = page.GetKnownObjects();
   std::erase_if(objects, [&](const qvRef<qvPDFObject>& object) {
-    return !object->IsAnnotation() || !GoesWithArea(*object, area);
+    return !object->IsAnnotation() || !GoesWithArea(*object, area, losses.glyphs);
   });
   std::vector<qvRef<qvPDFAnnot>> gone;
   for (const qvRef<qvPDFObject>& object : objects) {

@@ -41,7 +41,7 @@ qvContentRedactor::qvContentRedactor(Job& job, const qvResourceMap& resources,
 void qvContentRedactor::Run(ByteView content) {
   content_ = content;
   interpreter_.Run(content, [this](const qvContentOperator& op) { Follow(op); });
-  job_.has_failed |= !interpreter_.IsComplete() || interpreter_.HasSkippedDamage();
+  if (!interpreter_.IsComplete() || interpreter_.HasSkippedDamage()) NoteUnread();
   for (const PatternChoice& choice : choices_) {
     if (!choice.has_lost || choice.is_needed) continue;
     edits_.push_back({choice.bytes, "\n"});
@@ -98,6 +98,9 @@ void qvContentRedactor::DrawText(const qvContentState& state, const qvContentTex
   NotePaint(true, true, count < goes.size());
   if (qvClipsToText(state.text_mode))
     (count < goes.size() ? kept_clipping_glyphs_ : lost_clipping_glyphs_) = true;
+  for (std::size_t i = 0; count > 0 && i < goes.size(); ++i) {
+    if (goes[i]) job_.losses.glyphs.push_back(places_.Of(text, i).GetMiddle());
+  }
   if (count > 0) glyphs_that_go_ = std::move(goes);
 }
 
@@ -110,8 +113,8 @@ void qvContentRedactor::DrawImage(const qvContentState& state, qvPDFImage& image
   if (goes) return GiveWay(image, nullptr);
   if (!area.CountsAll() || !area.Touches(box)) return;
   const qvRef<qvPDFImage> redacted = qvRedactPicture(image, resources, state.ctm, area);
-  job_.has_failed |= !redacted;
-  if (redacted && redacted != &image) GiveWay(image, redacted);
+  if (!redacted) NoteUnread();
+  if (redacted != &image) GiveWay(image, redacted);
 }
 
 bool qvContentRedactor::PlaceForm(const qvContentState& state, qvPDFImage& form,
@@ -126,13 +129,13 @@ bool qvContentRedactor::PlaceForm(const qvContentState& state, qvPDFImage& form,
   return true;
 }
 
-// Null when it loses nothing. Text outside of its box is read like any other.
+// Text outside of its box is read like any other.
 qvRef<qvPDFImage> qvContentRedactor::RedactForm(qvPDFImage& form, qvContentState state) {
   state.ctm = form.GetMatrix().Then(state.ctm);
   const qvRectF box = state.ctm.BoundsOf(form.GetBBox());
   const qvContentContext::Running running(*job_.context, form);
   const auto content = running ? job_.context->GetContent(form) : nullptr;
-  if (!content) {
+  if (!content && !(form.IsStream() && job_.leaves_out_unread)) {
     job_.has_failed |= form.IsStream() && (box.IsEmpty() || job_.area.Touches(box));
     return nullptr;
   }
@@ -140,7 +143,7 @@ qvRef<qvPDFImage> qvContentRedactor::RedactForm(qvPDFImage& form, qvContentState
   qvContentRedactor inner(job_, form.GetResources().HasValue() ? form.GetResources() : resources_,
                           state, &form);
   job_.open_forms.push_back(&form);
-  inner.Run(*content);
+  content ? inner.Run(*content) : inner.NoteUnread();
   job_.open_forms.pop_back();
   if (!inner.HasRemoved()) return nullptr;
 
@@ -284,6 +287,10 @@ void qvContentRedactor::FollowMask(Range bytes) {
 }
 
 // ---- Marked content ----
+
+void qvContentRedactor::NoteUnread() {
+  job_.leaves_out_unread ? NoteLoss() : void(job_.has_failed = true);
+}
 
 void qvContentRedactor::NoteLoss() {
   has_removed_ = true;

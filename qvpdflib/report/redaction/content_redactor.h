@@ -20,7 +20,8 @@ class qvContentRedactor : private IqvContentTarget {
     qvContentContextRef context;
     qvRedactionLosses losses = {};
     std::vector<const qvPDFImage*> open_forms = {};
-    bool has_failed = false;  // something that lies there can't be read
+    bool leaves_out_unread = false;  // so that nothing makes it fail but a lack of fonts
+    bool has_failed = false;         // something that lies there can't be read
   };
 
   // The form is that whose content it is; null for a page.
@@ -28,6 +29,8 @@ class qvContentRedactor : private IqvContentTarget {
                     const qvPDFImage* form);
 
   void Run(ByteView content);
+  // What the form shows without the area, and without what can't be read; null when that is all.
+  qvRef<qvPDFImage> RedactForm(qvPDFImage& form, qvContentState state);
   bool HasRemoved() const { return has_removed_; }
   // It closes all that it opens, and leaves the state that it found.
   Bytes TakeContent();
@@ -68,7 +71,6 @@ class qvContentRedactor : private IqvContentTarget {
                  const qvResourceMap& resources) override;
   bool PlaceForm(const qvContentState& state, qvPDFImage& form,
                  const qvResourceMap& resources) override;
-  qvRef<qvPDFImage> RedactForm(qvPDFImage& form, qvContentState state);
   void GiveWay(qvPDFResource& former, const qvRef<qvPDFResource>& successor);
   void NotePaint(bool fills, bool strokes, bool stays);
 
@@ -78,6 +80,7 @@ class qvContentRedactor : private IqvContentTarget {
   void FollowNesting(const qvContentOperator& op);
   void FollowPattern(const qvContentOperator& op);
   void FollowMask(Range bytes);
+  void NoteUnread();
   void NoteLoss();
   void ClearMark(Range bytes);
   void NoteMarkNumber(std::int32_t mcid);

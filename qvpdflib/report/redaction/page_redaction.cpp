@@ -12,24 +12,33 @@
 #include "report/pages/report_page.h"
 #include "report/redaction/annotation_redaction.h"
 #include "report/redaction/content_redactor.h"
+#include "report/redaction/damaged_redaction.h"
 #include "report/redaction/structure_redaction.h"
 
 namespace {
 
+enum class Unread { MakesItFail, IsLeftOut };
+
 class qvPageRedaction {
  public:
-  qvPageRedaction(qvReportPage& page, const qvRedactionArea& area)
-      : page_(page), pdf_(page.Pdf()), document_(*page.GetDocument()), area_(area) {}
+  qvPageRedaction(qvReportPage& page, const qvRedactionArea& area, Unread unread)
+      : page_(page),
+        pdf_(page.Pdf()),
+        document_(*page.GetDocument()),
+        area_(area),
+        leaves_out_unread_(unread == Unread::IsLeftOut) {}
 
   // Makes the new content from a copy of the page as a save would write it. False when something
   // there can't be read.
   bool Prepare() {
-    if (!pdf_->IsContentReadable() || !page_.WriteContent()) return false;
+    if (!leaves_out_unread_ && !pdf_->IsContentReadable()) return false;
+    if (!page_.WriteContent()) return false;
     const auto copy = qvMakeRef<qvPDFPage>(document_.Pdf());
     copy->CopyFrom(*pdf_);
     const Bytes content = copy->GetContent();
 
     qvContentRedactor::Job job{area_, std::make_shared<qvContentContext>(*copy)};
+    job.leaves_out_unread = leaves_out_unread_;
     qvContentState start;
     start.ctm = qvPageToTwips(*pdf_);
     qvContentRedactor redactor(job, copy->GetResourceMap(), start, nullptr);
@@ -53,6 +62,7 @@ class qvPageRedaction {
     Paint(color);
     TakeContent();
     qvRedactAnnotations(page_, area_, losses_);
+    if (leaves_out_unread_) CleanAppearances();
     ForgetLosses();
   }
 
@@ -77,6 +87,26 @@ class qvPageRedaction {
     pdf_->Remove("PieceInfo");
   }
 
+  // Of the annotations that stay.
+  void CleanAppearances() {
+    using enum PDFAppearance;
+    const qvRedactionArea nowhere({}, {});
+    qvContentRedactor::Job job{nowhere, std::make_shared<qvContentContext>(*pdf_)};
+    job.leaves_out_unread = true;
+    qvContentRedactor redactor(job, pdf_->GetResourceMap(), {}, nullptr);
+    for (std::size_t i = 0; i < pdf_->GetAnnotCount(); ++i) {
+      const qvPDFAnnot* const annotation = pdf_->GetAnnot(i);
+      if (!annotation) continue;
+      for (const PDFAppearance kind : {Normal, Rollover, Down}) {
+        for (const qvPDFAnnot::Appearance& appearance : annotation->GetAppearances(kind)) {
+          auto* const form = dynamic_cast<qvPDFImage*>(appearance.form.get());
+          const auto clean = form ? redactor.RedactForm(*form, {}) : nullptr;
+          if (clean) form->CopyFrom(*clean);
+        }
+      }
+    }
+  }
+
   void ForgetLosses() {
     qvPDFDocument& file = document_.Pdf();
     if (qvPDFStructTreeRoot* const structure = file.GetCatalog().StructTreeRoot.Get())
@@ -90,11 +120,48 @@ class qvPageRedaction {
   qvRef<qvPDFPage> pdf_;
   qvReportDoc& document_;
   const qvRedactionArea& area_;
+  bool leaves_out_unread_;
   Bytes content_;
   qvResourceMap resources_;
   qvRedactionLosses losses_;
   bool has_removed_ = false;
 };
+
+std::vector<qvRectF> AreasOf(std::span<const qvRect> rects) {
+  std::vector<qvRectF> areas;
+  for (const qvRect& rect : rects) {
+    const qvRectF area{static_cast<float>(rect.left), static_cast<float>(rect.top),
+                       static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
+    areas.push_back(area.Normalized());
+  }
+  return areas;
+}
+
+HRESULT RedactCurrentPage(qvReportDoc& document, const qvRedactionArea& area, Unread unread,
+                          COLORREF color) {
+  // Hosts and scripts hear of these, so they come before anything is half done.
+  const qvRef<qvReportDoc> alive(&document);
+  const qvRef<qvReportPage> page(document.GetCurrentPage());
+  document.DisactivateAllObjects();
+  document.SelectAllObjects(false);
+  if (!page || !page->Pdf() || page->GetPage() == qvPDFObject::no_page) return E_FAIL;
+
+  const qvPageWork work;
+  const qvReportDoc::PageReading reading(document, page->GetPage());
+  // The template's words are shown, printed and exported with the page.
+  const qvRef<qvReportPage> below(
+      document.GetTemplatePage(static_cast<std::size_t>(page->GetPage())));
+  std::optional<qvPageRedaction> in_template;
+  if (below) in_template.emplace(*below, area, unread);
+  qvPageRedaction redaction(*page, area, unread);
+  if (!redaction.Prepare() || (in_template && !in_template->Prepare())) return E_FAIL;
+  redaction.Finish(color);
+  if (in_template) in_template->Finish(in_template->HasRemoved() ? color : qvNoColor);
+  document.ObjectChanged(*page);
+  document.InvalidateArea(qvPaperAreaOf(*page->Pdf()), page->GetPage());
+  document.RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
+  return S_OK;
+}
 
 }  // namespace
 
@@ -102,34 +169,15 @@ HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
                                          Varkel::Folvane::IqvRedactOptions options,
                                          COLORREF color) {
   if (!qvMayModify(*this)) return E_ACCESSDENIED;
-  std::vector<qvRectF> areas;
-  for (const qvRect& rect : rects) {
-    const qvRectF area{static_cast<float>(rect.left), static_cast<float>(rect.top),
-                       static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
-    areas.push_back(area.Normalized());
-  }
+  std::vector<qvRectF> areas = AreasOf(rects);
   if (areas.empty() || std::ranges::any_of(areas, &qvRectF::IsEmpty)) return E_INVALIDARG;
+  return RedactCurrentPage(*this, {std::move(areas), options}, Unread::MakesItFail, color);
+}
 
-  // Hosts and scripts hear of these, so they come before anything is half done.
-  const qvRef<qvReportDoc> alive(this);
-  const qvRef<qvReportPage> page(GetCurrentPage());
-  DisactivateAllObjects();
-  SelectAllObjects(false);
-  if (!page || !page->Pdf() || page->GetPage() == no_page) return E_FAIL;
-
-  const qvPageWork work;
-  const PageReading reading(*this, page->GetPage());
-  const qvRedactionArea area(std::move(areas), options);
-  // The template's words are shown, printed and exported with the page.
-  const qvRef<qvReportPage> below(GetTemplatePage(static_cast<std::size_t>(page->GetPage())));
-  std::optional<qvPageRedaction> in_template;
-  if (below) in_template.emplace(*below, area);
-  qvPageRedaction redaction(*page, area);
-  if (!redaction.Prepare() || (in_template && !in_template->Prepare())) return E_FAIL;
-  redaction.Finish(color);
-  if (in_template) in_template->Finish(in_template->HasRemoved() ? color : qvNoColor);
-  ObjectChanged(*page);
-  InvalidateArea(qvPaperAreaOf(*page->Pdf()), page->GetPage());
-  RefreshContainerEx(Reason::qvRefreshSelectedObjectsDeleted);
-  return S_OK;
+HRESULT qvRedactDamagedPage(qvReportDoc& document, std::span<const qvRect> rects,
+                            Varkel::Folvane::IqvRedactOptions options, COLORREF color) {
+  if (!qvMayModify(document)) return E_ACCESSDENIED;
+  std::vector<qvRectF> areas = AreasOf(rects);
+  if (std::ranges::any_of(areas, &qvRectF::IsEmpty)) return E_INVALIDARG;
+  return RedactCurrentPage(document, {std::move(areas), options}, Unread::IsLeftOut, color);
 }

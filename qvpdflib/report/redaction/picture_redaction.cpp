@@ -6,6 +6,7 @@
 #include "colorspace/load.h"
 #include "core/filters/filters.h"
 #include "dc/drawing/pen.h"
+#include "imaging/jpeg/jpeg_overwriting.h"
 
 namespace {
 
@@ -152,6 +153,7 @@ class PictureRedactor {
     if (bits != 1 && bits != 2 && bits != 4 && bits != 8 && bits != 16) return false;
     if (picture.IsStencil() && bits != 1) return false;
     const CoveredPixels covered(samples.width, samples.height, to_page_, area_);
+    if (FillJpeg(picture, samples, covered, value)) return true;
     const std::size_t stride = samples.RowBytes();
     const auto components = static_cast<std::size_t>(samples.components);
     Bytes data(stride * static_cast<std::size_t>(samples.height));
@@ -164,12 +166,40 @@ class PictureRedactor {
           PutSample(row, i, bits, value);
       });
     }
-    picture.Width = samples.width;
-    picture.Height = samples.height;
-    picture.BitsPerComponent = bits;
+    SetFormat(picture, samples);
     picture.RemoveBody();
     picture.GetBody().SetData(std::move(data));
     return true;
+  }
+
+  // A scan stays as small as it is. False, and nothing has changed, for other pictures.
+  bool FillJpeg(qvPDFImage& picture, const qvSamples& samples, const CoveredPixels& covered,
+                unsigned value) {
+    const auto parameters = picture.GetBody().GetDecodeParms();
+    if (samples.is_damaged || !parameters.IsEmpty() ||
+        qvLastFilterId(picture) != static_cast<int>(FilterId::DCT)) {
+      return false;
+    }
+    int filter = 0;
+    const std::optional<Bytes> data = picture.GetBody().GetData(&filter);
+    if (!data || filter != static_cast<int>(FilterId::DCT)) return false;
+    const JpegCover cover = [&](int row, const auto& visit) {
+      covered.ForRow(row, [&](std::size_t first, std::size_t end) {
+        has_covered_ = true;
+        visit(first, end);
+      });
+    };
+    auto overwritten = img_jpeg_overwrite(*data, cover, static_cast<std::uint8_t>(value), Limits());
+    if (!overwritten) return false;
+    SetFormat(picture, samples);
+    picture.GetBody().SetEncodedData(std::move(*overwritten), qvVariant::Name("DCTDecode"));
+    return true;
+  }
+
+  static void SetFormat(qvPDFImage& picture, const qvSamples& samples) {
+    picture.Width = samples.width;
+    picture.Height = samples.height;
+    picture.BitsPerComponent = samples.bits;
   }
 
   const qvResourceMap& resources_;

@@ -1,5 +1,6 @@
 // Overwrites the pixels of a picture that lie under a redaction. The samples stay in their own
-// colour space and are packed without loss, so all other pixels are what they were.
+// colour space and are packed without loss, so all other pixels are what they were. A JPEG picture
+// stays one, and changes only in the blocks that lose something.
 #pragma once
 
 #include "colorspace/images/image.h"

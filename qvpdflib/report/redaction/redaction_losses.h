@@ -6,8 +6,11 @@
 #include <vector>
 
 #include "pdf/document/pages/unused_resources.h"
+#include "platform/geometry.h"
 
 struct qvRedactionLosses {
+  // The middles of all glyphs, in twips of the page.
+  std::vector<qvPointF> glyphs;
   // Marked content that has lost something: the form that it stands in (null for the page), and its
   // number there.
   std::set<std::pair<const qvPDFCoreObject*, std::int32_t>> marks;

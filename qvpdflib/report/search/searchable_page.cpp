@@ -12,29 +12,10 @@
 
 namespace {
 
-float GapBetween(const qvGlyphPlace& before, const qvGlyphPlace& next) {
-  return (next.start.x - before.end.x) * before.direction.x +
-         (next.start.y - before.end.y) * before.direction.y;
-}
-
 bool IsOnSameLine(const qvGlyphPlace& before, const qvGlyphPlace& next) {
   const float x = next.start.x - before.start.x, y = next.start.y - before.start.y;
   const qvPointF way = before.direction;
   return std::fabs(y * way.x - x * way.y) < before.size / 2 && x * way.x + y * way.y > -before.em;
-}
-
-// Headings are set with room behind every letter. Answers the widest gap that parts no words in
-// such a run, in twips; 0 for other runs.
-float FindLetterSpacing(const qvContentText& text, qvGlyphPlaces& places) {
-  constexpr std::size_t shortest = 3;
-  if (text.codes.size() < shortest || !places.Begin(text)) return 0;
-  const float em = places.Of(text, 0).em;
-  float least = 0.4f * em;
-  for (std::size_t i = 1; i < text.codes.size(); ++i) {
-    least = std::min(least, GapBetween(places.Of(text, i - 1), places.Of(text, i)));
-    if (!(least > 0.08f * em)) return 0;
-  }
-  return least < 0.4f * em ? least + 0.1f * em : 0;
 }
 
 // Bold and shadows are made by setting a text again, a little to the side.
@@ -122,7 +103,6 @@ class qvSearchablePage::Reading : private qvTextTarget {
     const auto size = static_cast<float>(std::hypot(text.em_to_page.c, text.em_to_page.d)) / 20;
     runs_.push_back(
         {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
-    letter_spacing_ = FindLetterSpacing(text, measure_);
     return qvTextTarget::TakeText(text);
   }
   void BeginActualText(std::u16string_view text) override {
@@ -138,6 +118,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
     places_.push_back(place);
   }
   void OnAdded(const Place& place) override;
+  void OnJoined(std::span<const std::size_t> blanks) override;
 
   template <class List>
   static std::uint32_t Count(const List& list) {
@@ -155,8 +136,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   std::size_t taken_ = 0;  // of the collected text
   char16_t last_taken_ = 0;
-  qvGlyphPlaces measure_;
-  float letter_spacing_ = 0;  // of the present run
+  // Each in the text as it is drawn, and in this one.
+  std::vector<std::pair<std::size_t, std::size_t>> blanks_;
   qvWeak<qvPDFObject> object_;
   qvWeak<qvPDFObject> outer_object_;
   std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // the first place and run
@@ -172,9 +153,10 @@ void qvSearchablePage::Reading::OnAdded(const Place& place) {
   std::u16string_view added = all.substr(std::exchange(taken_, all.size()));
   last_taken_ = all.back();
   if (added.size() > 1 && IsSpace(added.front())) {
-    const bool is_spacing = letter_spacing_ > 0 && added.front() == u' ' && !places_.empty() &&
-                            GapBetween(places_.back(), place) < letter_spacing_;
-    if (!is_spacing) qvAppendSearchText(text_, u" ");
+    const std::size_t blank = text_.size();
+    qvAppendSearchText(text_, u" ");
+    if (added.front() == u' ' && text_.size() > blank)
+      blanks_.emplace_back(all.size() - added.size(), blank);
     added.remove_prefix(1);
   }
   const auto [first_place, first_run] =
@@ -193,6 +175,21 @@ void qvSearchablePage::Reading::OnAdded(const Place& place) {
   }
   pieces_.push_back(
       {first_unit, Count(text_), first_place, Count(places_), first_run, Count(runs_) - 1});
+}
+
+void qvSearchablePage::Reading::OnJoined(std::span<const std::size_t> blanks) {
+  std::vector<std::size_t> own;
+  for (const auto& [drawn, place] : blanks_) {
+    if (std::ranges::binary_search(blanks, drawn)) own.push_back(place);
+  }
+  EraseAt(text_, own);
+  const auto move = [&](std::uint32_t& unit) {
+    unit -= static_cast<std::uint32_t>(std::ranges::lower_bound(own, unit) - own.begin());
+  };
+  for (Piece& piece : pieces_) {
+    move(piece.first_unit);
+    move(piece.end_unit);
+  }
 }
 
 qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t end) const {

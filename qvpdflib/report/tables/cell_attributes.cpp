@@ -70,11 +70,19 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
     access.text = [](qvObject& cell) { return &static_cast<qvReportCell&>(cell).value_; };
     return access;
   }
+  // In a formula, "<" begins no tag.
+  static std::u16string KeepComparisons(std::u16string text) {
+    for (std::size_t i = 0; text.starts_with(u'=') && i < text.size(); ++i) {
+      if (text[i] == u'<') text.insert(i, 1, u'\\');
+      if (text[i] == u'\\') ++i;
+    }
+    return text;
+  }
   static constexpr AttributeAccess TaggedValue() {
     return qvAccess<qvReportCell>(
         [](const qvReportCell& cell) { return qvBuildTaggedText(cell.value_); },
         [](qvReportCell& cell, AttributeValue&& value) {
-          cell.value_ = qvParseTaggedText(value.ToString().ToWide());
+          cell.value_ = qvParseTaggedText(KeepComparisons(value.ToString().ToWide()));
         });
   }
 

@@ -6,7 +6,6 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
-#include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 
 qvReportCell::qvReportCell(qvReportRow& row)
@@ -90,7 +89,9 @@ HRESULT qvReportCell::Activate(bool activate) {
 
 void qvReportCell::SetContent(const FString& text, const qvTextStyle& style,
                               qvRef<qvPDFFont> font) {
-  text_ = value_ = text;
+  text_ = text;
+  // What a page says is no formula of the host's.
+  value_ = text.GetAt(0) == u'=' ? FString() : text;
   SetTextStyle(style);
   own_font_ = std::move(font);
 }
@@ -122,8 +123,7 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   qvTextLayout layout = qvPDFObject::GetTextLayout();
   const qvTableGrid* const grid = GetGrid();
   layout.single_line = single_line_;
-  layout.right_to_left = text_.IsUnicode() && qvIsReadFromRight(text_.GetPlainText().ToWide());
-  layout.orders_words = !layout.right_to_left;
+  qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
   return layout;
 }
@@ -145,6 +145,7 @@ FString qvReportCell::InDesignedFormat(const qvString& plain) const {
 }
 
 FString qvReportCell::GetShownText() {
+  if (GetOwner() != this) return {};
   if (value_.IsEmpty() || !GetDocument() || !IsRunning()) return text_;
   // What a user types into a running document has to be seen.
   if (!HasFormula()) return rare_->editable ? InDesignedFormat(value_.GetPlainText()) : text_;

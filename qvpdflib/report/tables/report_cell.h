@@ -45,9 +45,11 @@ class qvReportCell : public qvPDFObject {
   const qvCellMerge& GetMerge() const { return merge_; }
 
   // ---- For those who fill a table: nothing is recorded, and nobody is told ----
-  // The text is the value too. The font is one of the document that the style's key describes.
+  // The text is the value too, but never a formula. The font is one of the document that the style's
+  // key describes.
   void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr);
   void SetSingleLine(bool single_line) { single_line_ = single_line; }
+  bool IsSingleLine() const { return single_line_; }
   const Borders& GetBorders() const { return borders_; }
   void SetBorders(const Borders& borders) { borders_ = borders; }
 
@@ -62,6 +64,9 @@ class qvReportCell : public qvPDFObject {
   bool HasFormula() const { return value_.GetAt(0) == u'='; }
   // Where its formula reads objects by these names. False when nothing changes.
   bool ChangeNames(const qvNameChange& change);
+
+  // What one reads in it: the result of a formula, and nothing where another cell covers it.
+  FString GetShownText();
 
   // What devices hear before it is drawn.
   qvDC::Cell Describe() const;
@@ -123,7 +128,6 @@ class qvReportCell : public qvPDFObject {
   bool IsRunning() const;
   qvReportCell* GetOwner() const;
   FString InDesignedFormat(const qvString& plain) const;
-  FString GetShownText();
   void DrawInCell(qvDC& dc, const qvFormatText& text) const;
   void DrawBackground(qvDC& dc) const;
   void DrawTitle(qvDC& dc) const;

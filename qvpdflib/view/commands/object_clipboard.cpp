@@ -7,7 +7,6 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/names/joined_ids.h"
-#include "report/document/navigation/hyperlinks.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/records/record.h"
 #include "report/objects/pictures/picture.h"
@@ -60,6 +59,7 @@ qvCopiedObjects KeepCopies(qvReportDoc& document, const std::vector<qvPDFObject*
   for (qvPDFObject* const object : objects) {
     const qvRef<qvObject> copy = document.CreateObject(object->GetType(), object);
     if (!copy) return {};
+    qvTellWords(*object, static_cast<qvPDFObject&>(*copy));
     copy->SetName({});
     kept.copies.push_back({copy, object->GetName()});
   }
@@ -188,8 +188,6 @@ bool qvCutToClipboard(qvReportViewWnd& view) {
   const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
   qvUndoManager* const undo = document.GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
-  const qvUndoManager::Step with_links(undo);
-  qvDeleteLinksOn(selected);
   if (undo) undo->DeleteObjectsAction(selected);
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(selected.rbegin(), selected.rend()))
     document.DeleteObject(*object);

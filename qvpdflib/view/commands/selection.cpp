@@ -4,6 +4,7 @@
 
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table_grid.h"
 #include "view/window/report_view_wnd.h"
@@ -63,7 +64,9 @@ bool qvMayChangeSelection(qvReportDoc& document) {
 bool qvMoveSelection(qvReportDoc& document, qvPoint by) {
   if (by == qvPoint() || !qvMayChangeSelection(document)) return false;
   const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
-  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(selected.begin(), selected.end()))
+  const qvReportPage::Objects objects(selected.begin(), selected.end());
+  qvSettleLinks(objects);  // each object goes its own way from where it is shown
+  for (const qvRef<qvPDFObject>& object : objects)
     object->Move(static_cast<float>(by.x), static_cast<float>(by.y));
   return true;
 }

@@ -147,8 +147,10 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   qvUndoManager* const undo = document->GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_what_scripts_change(undo);
-  document->RecordUndo(*object);
-  const qvUndoManager::Pause one_level(object->GetType() == qvObjectTypeField ? nullptr : undo);
+  // A field records itself, once its scripts have agreed.
+  const bool is_field = dynamic_cast<const qvFieldWidget*>(object.get()) != nullptr;
+  if (!is_field) document->RecordUndo(*object);
+  const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
 
   if (edit.form.is_rich) {
     const float fitted = edit.layout.GetFittedSize();
@@ -177,9 +179,11 @@ bool qvTextEdit::UpdateObjectText() {
     text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, edit->remembered_size);
   present.KeepPlaces(text);
   const qvRef<qvReportDoc> document(object->GetDocument());
-  const qvUndoManager::RecordedChange as_a_whole(document->GetUndoManager());
-  document->RecordUndo(*object);
-  const qvUndoManager::Pause one_level(document->GetUndoManager());
+  qvUndoManager* const undo = document->GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  const bool is_field = dynamic_cast<const qvFieldWidget*>(object.get()) != nullptr;
+  if (!is_field) document->RecordUndo(*object);
+  const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
   edit->is_modified = !object->SetEditableText(text);
   return !edit->is_modified;
 }

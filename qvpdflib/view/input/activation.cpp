@@ -27,18 +27,11 @@ void FollowHyperLink(qvReportViewWnd& view, qvPDFObject& object, std::string lin
 
 // ---- Widgets ----
 
-void RecordFieldChange(qvFieldEx& field) {
-  if (qvUndoManager* const undo = field.GetDocument()->GetUndoManager())
-    undo->RecordChange({&field});
-}
-
 void ToggleButton(qvButtonFieldWidget& widget) {
   const qvRef<qvButtonField> field(static_cast<qvButtonField*>(&widget.GetField()));
   const bool is_on = field->IsOn(widget.GetKeys());
   if (field->GetKind() == qvButtonField::Kind::PushButton) return;
   if (field->GetKind() == qvButtonField::Kind::RadioButton && is_on) return;
-  const qvUndoManager::RecordedChange as_a_whole(field->GetDocument()->GetUndoManager());
-  RecordFieldChange(*field);
   field->SetValue(is_on ? qvString::FromUTF8(qvButtonField::off) : widget.GetOnState(), &widget);
 }
 
@@ -67,9 +60,7 @@ void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
   std::vector<int> now = field->Has(PDFFieldFlag::MultiSelect) ? before : std::vector<int>();
   if (std::erase(now, chosen) == 0) now.insert(std::ranges::upper_bound(now, chosen), chosen);
   if (now == before) return;
-  const qvUndoManager::RecordedChange as_a_whole(field->GetDocument()->GetUndoManager());
-  RecordFieldChange(*field);
-  now.empty() ? field->SetValue({}, &widget) : field->SetSelectedIndices(now);
+  field->EnterSelection(now);
 }
 
 // ---- Pictures ----

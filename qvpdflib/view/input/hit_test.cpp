@@ -26,16 +26,18 @@ qvPDFObject* FindForReader(qvReportDoc& document, std::size_t index, qvPoint pla
   int best_rank = 0;
   for (qvReportPage* const page : {document.GetPage(index), document.GetTemplatePage(index)}) {
     if (!page) continue;
-    for (const qvRef<qvPDFObject>& object : page->GetKnownObjects()) {
-      if (object->HitTestHandle(place) == qvPDFObject::Nowhere) continue;
-      if (!page->GetDocument()->IsShown(screen, *object)) continue;
-      const bool is_inside = object->GetCoveredRect().Contains(static_cast<float>(place.x),
-                                                               static_cast<float>(place.y));
-      const int rank = 2 * object->IsAnnotation() + is_inside;
-      if (rank < best_rank) continue;
-      best = object.get();
+    const auto look_at = [&](qvPDFObject& object) {
+      if (object.HitTestHandle(place) == qvPDFObject::Nowhere) return;
+      if (!page->GetDocument()->IsShown(screen, object)) return;
+      const bool is_inside = object.GetCoveredRect().Contains(static_cast<float>(place.x),
+                                                              static_cast<float>(place.y));
+      const int rank = 2 * object.IsAnnotation() + is_inside;
+      if (rank < best_rank) return;
+      best = &object;
       best_rank = rank;
-    }
+    };
+    for (const qvRef<qvPDFObject>& object : page->GetKnownObjects())
+      page->WhereShown(*object, [&] { look_at(*object); });
   }
   return best;
 }

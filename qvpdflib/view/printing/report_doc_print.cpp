@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "core/settings/paper_number.h"
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/doc_info.h"
 #include "report/document/report_doc.h"
@@ -25,6 +26,14 @@ qvPrintRequest MakePrintRequest(const std::string& printer, int copies, std::int
   request.last_page = last > 0 ? last : std::numeric_limits<std::int32_t>::max();
   request.copies = std::max(copies, 1);
   return request;
+}
+
+// In a file lies no paper yet: it is that of the document, where this has one of the usual two.
+qvPaper FindUsualPaper(qvReportDoc& document, std::int32_t first_page) {
+  constexpr int letter = 1, a4 = 9;
+  const auto page = document.Pdf().GetPageDimensions(static_cast<std::size_t>(first_page) - 1);
+  const int number = qvFindPaperNumber(page.width, page.height);
+  return number == a4 ? qvPaper::A4 : number == letter ? qvPaper::Letter : qvGetDefaultPaper();
 }
 
 qvJobSetup ReadJobSetup(qvReportDoc& document, const qvPrinterSettings& settings) {
@@ -105,7 +114,9 @@ void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
   qvCheckCopies(request.copies);
 
   auto printer =
-      request.file.empty() ? qvOpenPrinter(request.printer) : qvOpenFilePrinter(request.file);
+      request.file.empty()
+          ? qvOpenPrinter(request.printer)
+          : qvOpenFilePrinter(request.file, FindUsualPaper(document_, request.first_page));
   const qvPrinterCapabilities& can = printer->GetCapabilities();
   qvJobSetup setup = ReadJobSetup(document_, request.settings);
   collates_ = setup.collate;

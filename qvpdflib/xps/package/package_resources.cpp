@@ -46,13 +46,8 @@ EmbeddedFont::Choice EmbeddedFont::Choose(std::span<const Meaning> meanings) {
 // ---- Those of a package ----
 
 PackageResources::PackageResources(const opc::MetroPackage& package, opc::ZipReader& reader,
-                                   Complaints complain, const Limits::Settings& limits,
-                                   std::string subset_tag)
-    : package_(package),
-      reader_(reader),
-      complain_(std::move(complain)),
-      limits_(limits),
-      subset_tag_(std::move(subset_tag)) {}
+                                   Complaints complain, const Limits::Settings& limits)
+    : package_(package), reader_(reader), complain_(std::move(complain)), limits_(limits) {}
 
 opc::MetroData PackageResources::ReadPart(const opc::PartName& name) {
   try {
@@ -89,8 +84,7 @@ EmbeddedFont* PackageResources::LoadFont(const MetroString& uri, ST_StyleSimulat
   if (auto face = is_new ? LoadFace(uri) : nullptr) {
     const qvFaceFont::Options options{.codes = qvFaceFont::Codes::Glyphs,
                                       .slant = SimulatesItalic(style) && !face->IsItalic(),
-                                      .thickened = SimulatesBold(style) && !face->IsBold(),
-                                      .subset_tag = subset_tag_};
+                                      .thickened = SimulatesBold(style) && !face->IsBold()};
     constexpr int thickened_by = 50;  // a hundredth of the em on each side, as all readers do it
     if (options.thickened) face = face->Emboldened(thickened_by);
     if (face) known->second = std::make_unique<EmbeddedFont>(std::move(face), options);

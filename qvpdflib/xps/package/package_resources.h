@@ -49,7 +49,7 @@ class EmbeddedFont {
 class PackageResources {
  public:
   PackageResources(const opc::MetroPackage& package, opc::ZipReader& reader, Complaints complain,
-                   const Limits::Settings& limits, std::string subset_tag);
+                   const Limits::Settings& limits);
 
   // Both answer null, and complain, for a part that is missing or can't be read.
   EmbeddedFont* LoadFont(const MetroString& uri, ST_StyleSimulations style);
@@ -64,7 +64,6 @@ class PackageResources {
   opc::ZipReader& reader_;
   Complaints complain_;
   Limits limits_;
-  std::string subset_tag_;
   std::unordered_map<MetroString, qvFontFace::Data> programs_;
   std::map<std::pair<MetroString, ST_StyleSimulations>, std::unique_ptr<EmbeddedFont>> fonts_;
   std::unordered_map<MetroString, std::optional<qvPictureFromFile>> pictures_;

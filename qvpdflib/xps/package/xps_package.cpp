@@ -41,7 +41,7 @@ void XpsPackage::OpenDocuments(qvIOBasic& stream) {
                          starts.empty() ? ErrorType::PartNotFound : ErrorType::GenericError);
   }
   ReadContentTypes(*reader_);
-  resources_.emplace(*this, *reader_, complain_, limits, std::string(owner_->Pdf().GetSubsetTag()));
+  resources_.emplace(*this, *reader_, complain_, limits);
 
   // A list that is missing, or breaks off before its first entry, leaves nothing to open.
   const auto read_list = [&](const PartName& name, const auto& read) {

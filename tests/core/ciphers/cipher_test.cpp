@@ -160,11 +160,12 @@ TEST(Ciphers, EncryptWholePieces) {
     EXPECT_TRUE(aes.Decrypt(data));
     EXPECT_EQ(data, plain);
   }
-  for (const std::size_t size : {16, 31}) {
-    Bytes data = Counted(size);
-    EXPECT_FALSE(aes.Decrypt(data));
-    EXPECT_EQ(data, Counted(size));
-  }
+  Bytes unencrypted = Counted(31);
+  EXPECT_FALSE(aes.Decrypt(unencrypted));
+  EXPECT_EQ(unencrypted, Counted(31));
+  Bytes only_vector = Counted(16);
+  EXPECT_TRUE(aes.Decrypt(only_vector));
+  EXPECT_TRUE(only_vector.empty());
   for (const CipherMode mode : {CipherMode::ZeroVector, CipherMode::SingleBlocks}) {
     Bytes data = Counted(36);
     aes.Encrypt(data, mode);

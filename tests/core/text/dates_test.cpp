@@ -14,6 +14,7 @@ TEST(Dates, TheZoneIsThatOfTheDate) {
     const char* iso;
   } rows[] = {{1614686709, "D:20210302130509+01'00'", "2021-03-02T13:05:09+01:00"},
               {1625223909, "D:20210702130509+02'00'", "2021-07-02T13:05:09+02:00"},
+              {1, "D:19700101010000+01'00'", "1970-01-01T01:00:00+01:00"},  // as for 0 seconds
               {0, "", ""}};
   for (const auto& row : rows) {
     EXPECT_EQ(qvFormatPDFDate(row.moment), row.pdf);

@@ -32,14 +32,13 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
   const std::string whole = small_eps + a_box;
   const std::pair<std::string, std::vector<std::string>> cases[] = {
       {"%!\n", {"612x792/0"}},
-      {"%!\n" + a_box + "showpage showpage showpage" + a_box, {"612x792/0", "612x792/0"}},
+      {"%!\n" + a_box + "showpage showpage" + a_box, {"612x792/0", "612x792/0", "612x792/0"}},
       {"%!\n" + a_box + "showpage << /PageSize [100.25 50.5] >> setpagedevice" + a_box + "showpage",
        {"612x792/0", "100.25x50.5/0"}},
       {"%!PS-Adobe-3.0\n%%BoundingBox: (atend)\n%%Orientation: Landscape\n" + a_box +
            "showpage\n%%Trailer\n%%BoundingBox: 20 20 595 842\n",
        {"612x842/90"}},
-      {"%!\n" + a_box + "erasepage showpage" + a_box + "<< >> setpagedevice showpage" + a_box,
-       {"612x792/0"}},
+      {"%!\n" + a_box + "showpage" + a_box + "<< >> setpagedevice", {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
       {eps + "%%BoundingBox: 0 0 12 15\n%%HiResBoundingBox: 0 0 11.12 14.1\n", {"11.12x14.1/0"}},
       {whole + "\n%%BoundingBox: 0 0 595 842\n%%HiResBoundingBox: 0 0 595.3 841.9\n",
@@ -47,6 +46,8 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
       {eps + "%%BoundingBox: (atend)\n" + a_box + "showpage\n%%Trailer\n%%BoundingBox: 5 5 45 35\n",
        {"40x30/0"}},
       {WithBinaryHeader(whole, static_cast<std::uint32_t>(whole.size())), {"200x100/0"}},
+      {WithBinaryHeader(whole + "showpage ", static_cast<std::uint32_t>(whole.size() + 20)),
+       {"200x100/0"}},
       {"\x1B%-12345X@PJL JOB\r\n@PJL ENTER LANGUAGE=POSTSCRIPT\r\n\x04%!PS\n" + a_box +
            "showpage\n\x04\x1B%-12345X@PJL EOJ\r\n\x1B%-12345X",
        {"612x792/0"}},
@@ -76,6 +77,32 @@ TEST(PostScriptPages, StandUprightWhenTheJobIsLandscape) {
   for (const auto& [job, sizes] : cases) {
     IqvDocument document = OpenJob("%!PS-Adobe-3.0\n%%Orientation: Landscape\n" + job);
     ASSERT_EQ(document.OpenErrorText(), "") << job;
+    EXPECT_EQ(SizesOf(document), sizes) << job;
+  }
+
+  const std::string up = "\n300 300 translate 90 rotate " + show;
+  const std::pair<std::string, std::vector<std::string>> comments[] = {
+      {"%%Orientation: Portrait\n%%Page: 1 1\n%%PageOrientation: Landscape" + up + "\n%%Page: 2 2" +
+           up,
+       {"612x792/90", "612x792/0"}},
+      {"%%PageOrientation: Landscape\n%%Page: 1 1" + up + "\n%%Page: 2 2" + up,
+       {"612x792/90", "612x792/90"}},
+      {"%%Orientation: (atend)\n%%Page: 1 1" + up + "\n%%Page: 2 2\n%%PageOrientation: Portrait" +
+           up + "\n%%Trailer\n%%Orientation: Landscape\n",
+       {"612x792/90", "612x792/0"}},
+      // Labels may stand upright, and jobs without a comment have only their text
+      {"%%Page: 1 1\n%%PageOrientation: landscape\n9 9 moveto /Times-Roman 4 selectfont "
+       "(\\(0,0\\)) show" +
+           up,
+       {"612x792/90"}},
+      {up + up + a_box + "showpage", {"612x792/90", "612x792/90", "612x792/90"}},
+      {up + "9 9 moveto /Times-Roman 4 selectfont (Many upright words) show showpage",
+       {"612x792/0", "612x792/0"}},
+      {"%%ViewingOrientation: 1 0 0 1\n%%Page: 1 1\n%%PageOrientation: Landscape" + up,
+       {"612x792/0"}},
+  };
+  for (const auto& [job, sizes] : comments) {
+    IqvDocument document = OpenJob("%!PS-Adobe-3.0\n" + job);
     EXPECT_EQ(SizesOf(document), sizes) << job;
   }
 }
@@ -116,6 +143,14 @@ TEST(PostScriptPages, LookAsAnotherConverterMakesThem) {
       "/Decode [0 4095] "
       "/ImageMatrix [2 0 0 1 0 0] /DataSource <00012C> >> image grestore "
       "0 50 translate 200 50 scale 3 2 12 [3 0 0 2 0 0] <000800C000 C000004000> image",
+      // Pictures with parts that aren't painted
+      "0 1 0 setrgbcolor 0 0 200 100 rectfill 100 100 scale << /ImageType 4 /Width 2 /Height 2 "
+      "/BitsPerComponent 8 /Decode [0 1] /MaskColor [128] /ImageMatrix [2 0 0 2 0 0] /DataSource "
+      "<0080C0FF> >> /DeviceGray setcolorspace image 1 0 translate << /ImageType 3 /InterleaveType "
+      "3 "
+      "/DataDict << /ImageType 1 /Width 1 /Height 1 /BitsPerComponent 8 /Decode [0 1] /ImageMatrix "
+      "[1 0 0 1 0 0] /DataSource <40> >> /MaskDict << /ImageType 1 /Width 4 /Height 2 "
+      "/BitsPerComponent 1 /Decode [1 0] /ImageMatrix [4 0 0 2 0 0] /DataSource <5020> >> >> image",
       // Lab: by itself, below an ink, in a table, and in a picture
       "/g {dup 6 29 div ge {dup dup mul mul} {4 29 div sub 108 841 div mul} ifelse} def "
       "/lab [/CIEBasedABC << /RangeABC [0 100 -128 127 -128 127] /WhitePoint [.9505 1 1.089] "
@@ -231,6 +266,14 @@ TEST(PostScriptPages, HaveTheLettersOfABitmapFontAsText) {
   EXPECT_EQ(FindMatches(saved.Ask("qpdf --qdf {} -"), "BI /W 8 /H 1 ").size(), 2u);
 }
 
+TEST(PostScriptPages, HaveTheTextThatTheNamesOfBitmapLettersTell) {
+  IqvDocument document = OpenJob(
+      "%!\n/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding [/.notdef /uni53D1 /uni5C55] "
+      "/BuildGlyph {exch pop 9 0 0 0 8 1 setcachedevice /uni53D1 eq {<3C>} {<18>} ifelse 8 1 true "
+      "[1 0 0 1 0 0] 5 -1 roll imagemask} >> definefont setfont 9 9 moveto <010201> show");
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("发展发"));
+}
+
 TEST(PostScriptPages, HoldEachInkOnce) {
   IqvDocument document =
       OpenJob("%!\n/ink {[/Separation 4 2 roll /DeviceGray exch] setcolorspace" + a_box +
@@ -270,17 +313,24 @@ TEST(PostScriptPages, AreEditedLikeAnyOther) {
 TEST(PostScriptPages, StayWhenALaterOneFails) {
   const std::string job = "%!\n" + a_box + "showpage" + a_box + "showpage 1 (a) add";
   IqvDocument document = OpenJob(job);
-  EXPECT_EQ(document.OpenError(), IqvOpenError::Damaged);
+  EXPECT_EQ(document.OpenError(), IqvOpenError::Incomplete);
   EXPECT_THAT(document.OpenErrorText(), HasSubstr("page 3: typecheck in add"));
   EXPECT_EQ(document.PageCount(), 2);
 
   const TemporaryFolder folder;
   WriteFileBytes(folder / "in.ps", job);
-  const CommandResult saved =
-      Folvane("save " + ShellQuote(folder / "in.ps") + " " + ShellQuote(folder / "out.pdf"));
-  EXPECT_EQ(saved.status, 1);
-  EXPECT_THAT(saved.output, HasSubstr("typecheck"));
-  EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
+  const std::string in = ShellQuote(folder / "in.ps");
+  for (const auto& [command, status] : {std::pair("save " + in + " ", 1),
+                                        {"export " + in + " --as docx ", 1},
+                                        {"print " + in + " --to ", 1},
+                                        {"redact " + in + " ", 1}}) {
+    const bool redacts = command.starts_with("redact");
+    const CommandResult result =
+        Folvane(command + ShellQuote(folder / "out.pdf") + (redacts ? " x" : ""));
+    EXPECT_EQ(result.status, status) << command;
+    EXPECT_EQ(FindMatches(result.output, "typecheck").size(), 1u) << result.output;
+    EXPECT_TRUE(redacts || std::filesystem::remove(folder / "out.pdf")) << command;
+  }
 }
 
 TEST(PostScriptPages, CountAgainstTheMemoryOfTheirJob) {
@@ -305,9 +355,8 @@ TEST(PostScriptPages, TellWhatTheyCannotHold) {
   const std::pair<std::string, IqvOpenError> cases[] = {
       {"Please fill in the form.", IqvOpenError::NotPDF},
       {WithBinaryHeader(small_eps, 9999), IqvOpenError::Damaged},
-      {"%!\n<< /ImageType 4 /Width 1 /Height 1 /BitsPerComponent 8 /Decode [0 1] /MaskColor [0] "
-       "/ImageMatrix [1 0 0 1 0 0] /DataSource (a) >> image",
-       IqvOpenError::Damaged},
+      {"%!\n1 (a) add", IqvOpenError::Damaged},
+      {WithBinaryHeader(small_eps + a_box + "showpage ", 9999), IqvOpenError::Incomplete},
       {"%!\n/T << /FontType 42 /FontMatrix [1 0 0 1 0 0] /Encoding StandardEncoding /CharStrings "
        "<< /a 1 >> "
        "/sfnts [(no tables)] >> definefont setfont 0 0 moveto (a) show",

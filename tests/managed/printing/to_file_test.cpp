@@ -71,7 +71,7 @@ TEST(PrintToFile, PagesHaveTheirPlaceAndSize) {
       {{"", ""},
        "",
        "--set XPagesPerSheet=2 --set ScaleToPrinter=7",
-       "792x612 p1@48,81*67 p2@444,81*67"},
+       "842x595 p1@51,86*71 p2@472,86*71"},
       {{wide, wide, wide},
        "",
        "--set XPagesPerSheet=2 --set YPagesPerSheet=2 --set ScaleToPrinter=3",

@@ -25,6 +25,34 @@ IqvDocument OpenWithCompositeFont(const std::string& characters) {
       .Open();
 }
 
+// Their contents have the numbers of its glyphs, which mean nothing without it.
+TEST(FontEmbedding, TextsOfOurOwnKeepTheirFont) {
+  IqvDocument document = MakePages(1);
+  AddText(document.GetPage(1), "Größe", {1000, 3000, 5000, 4000},
+          "Liberation Serif,20,400,0,0,0,0");
+  EXPECT_FALSE(
+      document.EmbedFont("Liberation Serif", IqvEmbedFontOption::qvEmbedFontOptionNoEmbed));
+  const SavedFile file(document);
+  EXPECT_EQ(EmbeddingOf(file, "LiberationSerif"), "yes yes");
+  EXPECT_THAT(file.Ask("gs -q -sDEVICE=txtwrite -o - {}"), HasSubstr("Größe"));
+}
+
+// Readers take fonts of one name for the same.
+TEST(FontEmbedding, EachSubsetHasANameOfItsOwn) {
+  IqvDocument document = MakePages(1);
+  for (const char* const words : {"first", "second"}) {
+    IqvDocument other = MakePages(1);
+    AddText(other.GetPage(1), words, {1000, 3000, 5000, 4000}, "Liberation Serif,20,400,0,0,0,0");
+    IqvMemoryStream stream;
+    ASSERT_TRUE(other.Save(stream));
+    stream.SetPosition(0);
+    ASSERT_TRUE(document.Append(stream));
+  }
+  EXPECT_EQ(SavedFile(document).Ask("pdffonts {} | grep -o '^[A-Z]*+LiberationSerif' | sort -u "
+                                    "| wc -l"),
+            "2\n");
+}
+
 TEST(FontEmbedding, ObeysItsModeForFontsOfFilesAndOfTexts) {
   using enum IqvEmbedFontOption;
   IqvDocument of_text = MakePages(1);
@@ -39,6 +67,7 @@ TEST(FontEmbedding, ObeysItsModeForFontsOfFilesAndOfTexts) {
                                         {qvEmbedFontOptionNoEmbed, "no no"},
                                         {qvEmbedFontOptionPartial, "yes yes"}}) {
       SCOPED_TRACE(std::string(name) + ": " + state);
+      if (document == &of_text && option == qvEmbedFontOptionNoEmbed) continue;
       ASSERT_TRUE(document->EmbedFont(name, option));
       const SavedFile file(*document);
       EXPECT_EQ(EmbeddingOf(file, listed), state);
@@ -53,7 +82,6 @@ TEST(FontEmbedding, ObeysItsModeForFontsOfFilesAndOfTexts) {
 TEST(FontEmbedding, AnArchiveHasEveryProgram) {
   IqvDocument document = OpenWithCompositeFont("<0048> <0065>");
   AddText(document.GetPage(1), "Own", {2000, 100, 4000, 500}, "Liberation Serif,10,400,0,0,0,0");
-  ASSERT_TRUE(document.EmbedFont("Liberation Serif", IqvEmbedFontOption::qvEmbedFontOptionNoEmbed));
   IqvMemoryStream stream;
   ASSERT_TRUE(document.Save(stream, IqvFileSaveOption::qvFileSavePDFA));
   for (const char* const name : {"ArialMT", "LiberationSerif"})

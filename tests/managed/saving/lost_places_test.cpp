@@ -4,7 +4,7 @@
 namespace {
 
 // Page 1 leads to page 2 in every way that there is; the structure has a paragraph on each page,
-// and one on both.
+// and one on both, as has an article.
 IqvDocument MakeLinked() {
   const auto link = [](const std::string& keys) {
     return "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]" + keys + ">>";
@@ -12,6 +12,8 @@ IqvDocument MakeLinked() {
   const auto paragraph = [](const std::string& kids) {
     return "<</Type/StructElem/S/P/P 16 0 R/K[" + kids + "]>>";
   };
+  const auto bookmark = [](const std::string& keys) { return "<<" + keys + "/Parent 14 0 R>>"; };
+  const auto part = [](const std::string& keys) { return "<</Type/Bead/R[0 0 9 9]" + keys + ">>"; };
   const auto content = [](const char* page) {
     return "<</Type/MCR/MCID 0/Pg " + std::string(page) + ">>";
   };
@@ -20,14 +22,21 @@ IqvDocument MakeLinked() {
       .page_keys = "/StructParents 0/Annots[10 0 R 11 0 R 12 0 R 13 0 R]",
       .catalog_keys =
           "/OpenAction[7 0 R/Fit]/Names<</Dests<</Names[(far)[7 0 R/Fit](near)[3 0 R/"
-          "Fit]]>>>>/Dests<</Old[7 0 R/Fit]>>/Outlines 14 0 R/StructTreeRoot 16 0 R",
+          "Fit]]>>>>/Dests<</Old[7 0 R/Fit]>>/Outlines 14 0 R/StructTreeRoot 16 0 R/Threads[22 0 R "
+          "25 0 R]",
       .objects = {link("/Dest[7 0 R/XYZ 0 9 0]"), link("/A<</S/GoTo/D[7 0 R/Fit]>>"),
-                  link("/Dest(far)"), link("/Dest(near)"), "<</First 15 0 R/Last 15 0 R/Count 1>>",
-                  "<</Title(there)/Parent 14 0 R/Dest[7 0 R/Fit]>>",
+                  link("/Dest(far)"), link("/Dest(near)"), "<</First 15 0 R/Last 20 0 R/Count 2>>",
+                  bookmark("/Title(there)/Dest[7 0 R/Fit]/Next 20 0 R"),
                   "<</Type/StructTreeRoot/K[17 0 R 18 0 R 19 0 R]/ParentTree<</Nums[0[17 0 R]1[18 "
                   "0 R]]>>>>",
                   paragraph(content("3 0 R")), paragraph(content("7 0 R")),
-                  paragraph(content("3 0 R") + content("7 0 R"))},
+                  paragraph(content("3 0 R") + content("7 0 R")),
+                  bookmark("/Title(both)/A<</S/GoTo/D[7 0 R/Fit]>>/Prev 15 0 R/First 21 0 R"
+                           "/Last 21 0 R/Count -1"),
+                  "<</Title(here)/Dest[3 0 R/Fit]/Parent 20 0 R>>",
+                  "<</F 23 0 R/I<</Title(long)>>>>", part("/T 22 0 R/N 24 0 R/V 24 0 R/P 7 0 R"),
+                  part("/N 23 0 R/V 23 0 R/P 3 0 R"), "<</F 26 0 R/I<</Title(short)>>>>",
+                  part("/T 25 0 R/N 26 0 R/V 26 0 R/P 7 0 R")},
       .second_content = SampleText(10, 50, "(second) Tj")}
       .Open();
 }
@@ -45,7 +54,8 @@ int Count(const std::string& text, const std::string& word) {
 
 void ExpectWhole(IqvDocument& document) {
   const std::string whole = Describe(document);
-  EXPECT_EQ(Count(whole, "/Fit"), 6);
+  EXPECT_EQ(Count(whole, "/Fit"), 8);
+  EXPECT_EQ(Count(whole, "/Bead"), 3);
   EXPECT_EQ(Count(whole, "/MCR"), 4);
   EXPECT_THAT(whole, testing::AllOf(HasSubstr("(far)"), HasSubstr("/OpenAction"), HasSubstr("/XYZ"),
                                     Not(HasSubstr("null"))));
@@ -53,12 +63,15 @@ void ExpectWhole(IqvDocument& document) {
 
 void ExpectOnlyTheFirstPage(IqvDocument& document) {
   const std::string rest = Describe(document);
-  EXPECT_EQ(Count(rest, "/Fit"), 1);  // that of (near)
+  EXPECT_EQ(Count(rest, "/Fit"), 3);  // of (near) and (here), and (both) leads there now
+  EXPECT_EQ(Count(rest, "/Bead"), 1);
   EXPECT_EQ(Count(rest, "/MCR"), 2);
   EXPECT_EQ(Count(rest, "/StructElem"), 2);
-  EXPECT_THAT(rest, testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")),
-                                   Not(HasSubstr("/OpenAction")), Not(HasSubstr("/XYZ")),
-                                   Not(HasSubstr("/GoTo"))));
+  EXPECT_THAT(rest,
+              testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")), HasSubstr("(both)"),
+                             Not(HasSubstr("(there)")), HasSubstr("(long)"),
+                             Not(HasSubstr("(short)")), Not(HasSubstr("/OpenAction")),
+                             Not(HasSubstr("/XYZ")), Not(HasSubstr("/GoTo"))));
 }
 
 TEST(LostPlaces, ADeletedPageLeavesNothingThatLeadsThere) {

@@ -6,6 +6,7 @@
 namespace {
 
 using enum IqvFileSaveOption;
+using testing::StartsWith;
 
 // With an attachment, a script, and a layer that is off; each form and text says what it is.
 SamplePage MakeForbidden() {
@@ -58,7 +59,6 @@ TEST(OneFile, LeavesTheNextOneAsItWouldBe) {
       SCOPED_TRACE(std::string(password) + " " + std::to_string(int(option)));
       IqvDocument document = OpenTagged();
       AddText(document.GetPage(1), "Own", {100, 100, 2000, 500}, "Liberation Serif,10,400,0,0,0,0");
-      document.EmbedFont("Liberation Serif", IqvEmbedFontOption::qvEmbedFontOptionNoEmbed);
       ASSERT_TRUE(!*password || document.Encrypt256(password, ""));
       const SavedFile before = SaveAs(document, qvFileSaveView);
       SaveAs(document, option);
@@ -67,6 +67,22 @@ TEST(OneFile, LeavesTheNextOneAsItWouldBe) {
       EXPECT_THAT(ComparePDF({before.Path(), password}, {after.Path(), password}),
                   testing::IsEmpty());
     }
+  }
+}
+
+TEST(OneFile, LeavesOutForbiddenLinksOfObjects) {
+  for (const auto& [target, hidden] :
+       {std::pair("C:\\\\a.exe", 0), std::pair("/S/JavaScript/JS(1)", 0),
+        std::pair("http://a", -1)}) {
+    IqvDocument document = MakePages(1);
+    const IqvObject text = AddText(document.GetPage(1), "link", {100, 100, 2000, 500});
+    text.Attribute("HyperLink").SetValue(target);
+    text.Attribute("Hidden").SetValue(hidden);
+    const SavedFile file = SaveAs(document, qvFileSavePDFA);
+    EXPECT_THAT(ClaimOf(file), HasSubstr("1"));
+    EXPECT_THAT(file.Ask("qpdf --json {} | grep -c -e '/Launch' -e '/JavaScript' -e '\"/URI\"'"),
+                StartsWith("0"))
+        << target;
   }
 }
 
@@ -123,6 +139,36 @@ TEST(ArchivalSave, ClaimsNothingThatItDoesNotKeep) {
     EXPECT_EQ(ClaimOf(SaveAs(document, option)), "");
     EXPECT_THAT(LogOf(document), HasSubstr("doesn't claim PDF/A-1, which forbids opacity"));
   }
+}
+
+TEST(ArchivalSave, SaysNothingOfFontsThatAreRight) {
+  IqvDocument document = MakePages(1);
+  document.Attribute("PDFALevel").SetValue(3);
+  IqvDocument again = OpenBytes(ReadFileText(SaveAs(document, qvFileSavePDFA).Path()));
+  again.Attribute("PDFALevel").SetValue(3);
+  EXPECT_EQ(ClaimOf(SaveAs(again, qvFileSavePDFA)), "pdfaid:part>3\n");
+  EXPECT_THAT(LogOf(again), testing::AllOf(HasSubstr("Info"), Not(HasSubstr("Error"))));
+}
+
+TEST(AccessibleSave, ClaimsItOnlyWithAllThatScreenReadersNeed) {
+  SamplePage page{.content = "/P<</MCID 0>>BDC " + SampleText(10, 50, "(words) Tj") + " EMC",
+                  .page_keys = "/StructParents 0",
+                  .catalog_keys = "/Lang(en)/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+                  .objects = {"<</Type/StructTreeRoot/K 11 0 R/ParentTree<</Nums[0[11 0 R]]>>>>",
+                              "<</Type/StructElem/S/P/P 10 0 R/Pg 3 0 R/K 0>>"}};
+  const auto save = [](IqvDocument document, const std::string& title) {
+    document.Attribute("Title").SetValue(title);
+    const std::string claim =
+        SaveAs(document, qvFileSavePDFUA).Ask("pdfinfo -meta {} | grep -c pdfuaid:part");
+    const std::string log = LogOf(document);
+    return claim + log.substr(std::min(log.find("needs"), log.size()));
+  };
+  EXPECT_EQ(save(page.Open(), "Title"), "1\n");
+  EXPECT_EQ(save(page.Open(), ""), "0\nneeds a title\r\n");
+  EXPECT_EQ(save(MakePages(1), "Title"), "0\nneeds tags, a language\r\n");
+  page.page_keys = "";
+  page.objects[1] = "<</Type/StructElem/S/Figure/P 10 0 R/Pg 3 0 R/K 0>>";
+  EXPECT_EQ(save(page.Open(), "Title"), "0\nneeds tags on page 1, words for each picture\r\n");
 }
 
 TEST(KeptMetadata, FollowsTheTitleAndItsLike) {

@@ -30,13 +30,13 @@ TEST(Entries, AreCheckedAddedUpAndUndoneInOneStep) {
   EXPECT_TRUE(price.SetValue("1000"));
   EXPECT_TRUE(price.SetValue("-2000"));
   EXPECT_FALSE(price.SetValue("10000"));
-  const std::string last = "(2,000)\nwas 1000\n(6,000)\n-1999";
+  const std::string last = "(2,000.00)\nwas 1000\n(6,000.00)\n-1999";
   EXPECT_EQ(form.Shown(), last);
   EXPECT_EQ(color.Value().ToInt(), IqvColor(255, 0, 0));
   EXPECT_EQ(form.document.UndoLevels(), 2);
 
   form.document.Undo();
-  EXPECT_EQ(form.Shown(), "1,000\nwas\n3,000\n1001");
+  EXPECT_EQ(form.Shown(), "1,000.00\nwas\n3,000.00\n1001");
   EXPECT_EQ(color.Value().ToInt(), 0);
   form.document.Undo();
   EXPECT_EQ(form.Shown(), "");
@@ -53,10 +53,30 @@ TEST(Entries, TypedInAViewAreOneStepToo) {
   shown.Click({1000, 800});
   shown.SendText("1x2");
   shown.document.ActivateObject("");
-  EXPECT_EQ(shown.document.GetPageText(1), "12\nBlur12\nwas\n36\n13\n");
+  EXPECT_EQ(shown.document.GetPageText(1), "12.00\nBlur12\nwas\n36.00\n13\n");
   EXPECT_EQ(shown.beeps, 1);
   shown.document.Undo();
   EXPECT_EQ(shown.document.GetPageText(1), "");
+}
+
+TEST(Entries, ThatAScriptRefusesLeaveNothingToUndo) {
+  const std::string refuses = "event.rc = event.value != 'bad'";
+  ScriptedForm form({.fields = {{"a", {{"V", refuses}}}}});
+  ShownDocument shown(std::move(form.document));
+  shown.Click({1000, 800});
+  shown.SendText("bad");
+  shown.document.ActivateObject("");
+  EXPECT_EQ(shown.document.UndoLevels(), 0);
+  EXPECT_FALSE(shown.document.ObjectByName("a").Attribute("Value").SetValue("bad"));
+  EXPECT_EQ(shown.document.UndoLevels(), 0);
+  shown.Click({1000, 800});
+  shown.SendText("good");
+  shown.document.ActivateObject("");
+  EXPECT_EQ(shown.document.UndoLevels(), 1);
+  shown.document.Undo();
+  EXPECT_EQ(shown.document.GetPageText(1), "");
+  shown.document.Redo();
+  EXPECT_EQ(shown.document.GetPageText(1), "good\n");
 }
 
 TEST(Entries, SurviveScriptsThatFail) {
@@ -109,6 +129,16 @@ TEST(Scripts, ThatChangeNothingLeaveTheFileAsItIs) {
   EXPECT_THAT(SavedFile(unseen.document).Texts(), ElementsAre("76,543 new"));
 }
 
+TEST(Scripts, AreSetAsActionsAlone) {
+  ScriptedForm form(MakeInvoice());
+  const IqvAttribute action = form.document.ObjectByName("total").Attribute("CalculateAction");
+  for (const IqvValue& value : {IqvValue("event.value = 1"), IqvValue(1), IqvValue(true)})
+    EXPECT_THROW(action.SetValue(value), ArgumentException);
+  EXPECT_TRUE(action.Value().ToObject());
+  EXPECT_TRUE(action.SetValue({}));
+  EXPECT_FALSE(action.Value().ToObject());
+}
+
 TEST(Scripts, ThatRunWhenAFileOpensLeaveItFitToBeAppended) {
   ScriptedForm form({.fields = {{"date"}}, .script = "getField('date').value = 'today'"});
   EXPECT_FALSE(form.document.Modified());
@@ -121,10 +151,21 @@ TEST(Fill, EntersValuesOrWritesNothing) {
   const TemporaryFolder folder;
   FormFile file = MakeInvoice();
   file.script = "alert('hello'); exportAsFDF(); nobody();";
+  file.fields.insert(file.fields.end(), {{"due", {{"K", "AFDate_KeystrokeEx('mm/dd/yyyy')"}}},
+                                         {"count", {{"V", "AFRange_Validate(true, 1, true, 9)"}}},
+                                         {"lost", {{"V", "event.value = ''"}}},
+                                         {"clears", {{"V", "getField('note').value = ''"}}},
+                                         {"code", {}, "/FT /Tx /MaxLen 2"}});
   WriteFileBytes(folder / "form.pdf", file.Write());
   const std::string in = ShellQuote(folder / "form.pdf"), out = ShellQuote(folder / "out.pdf");
   const std::pair<std::string, std::string> refusals[] = {
-      {"price=1x", "folvane: price: the form refuses"},
+      {"price=1x", "folvane: price: the form refuses this value; it takes a number like 1234.5"},
+      {"due=13/45/2020", "it takes a date like mm/dd/yyyy"},
+      {"count=10", "it takes a number from 1 up to 9"},
+      {"lost=x", "folvane: lost: a script of the form drops this value"},
+      {"note=x clears=y", "folvane: note: a script of the form drops this value again"},
+      {"own=7", "folvane: own: the form works this value out itself"},
+      {"code=abc", "folvane: code: has only room for \"ab\""},
       {"price=10000", "alert: Too dear\nfolvane: price: "},
       {"total=1", "folvane: total: is read-only"},
       {"price=1 prize=1", "folvane: prize: no such field"}};

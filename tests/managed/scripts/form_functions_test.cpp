@@ -13,11 +13,17 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
   };
   const Case cases[] = {
       {"Number", "(2,0,0,0,'',true)", "1234567.891", "1234567.891", "1,234,567.89"},
-      {"Number", "(0,0,0,0,'',true)", "76543.6", "76543.6", "76,543"},
-      {"Number", "(2,2,0,0,' €',false)", "1234,5", "1234.5", "1.234,5 €"},
-      {"Number", "(2,3,1,0,'',false)", "-1234", "-1234", "1234"},
-      {"Number", "(2,0,2,0,'$',true)", "-1234.5", "-1234.5", "$(1,234.5)"},
-      {"Number", "(2,1,0,0,'$',true)", "-1234", "-1234", "$-1234"},
+      {"Number", "(0,0,0,0,'',true)", "76543.6", "76543.6", "76,544"},
+      {"Number", "(2,0,0,0,'',true)", "24.6", "24.6", "24.60"},
+      {"Number", "(2,1,0,0,'',true)", "1.005", "1.005", "1.01"},
+      {"Number", "(0,0,0,0,'',true)", "-999.5", "-999.5", "-1,000"},
+      {"Number", "(2,1,0,0,'',true)", "12345678901234567890", "12345678901234567890",
+       "12345678901234567890.00"},
+      {"Number", "(2,2,0,0,' €',false)", "1234,5", "1234.5", "1.234,50 €"},
+      {"Number", "(2,3,1,0,'',false)", "-1234", "-1234", "1234,00"},
+      {"Number", "(2,4,0,0,'',false)", "+1234", "+1234", "1'234.00"},
+      {"Number", "(2,0,2,0,'$',true)", "-1234.5", "-1234.5", "($1,234.50)"},
+      {"Number", "(2,1,0,0,'$',true)", "-1234", "-1234", "-$1234.00"},
       {"Number", "(2,0,0,0,'',true)", "12a", "refused"},
       {"Number", "(2,0,0,0,'',true)", "1,5", "refused"},
       {"Number", "(2,0,0,0,'',true)", "1.2.3", "refused"},
@@ -35,21 +41,27 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
       {"Special", "Ex('(AX) O')", "(aä) 1", "(aä) 1", "(aä) 1"},
       {"Special", "Ex('AA-9')", "a1-1", "refused"},
       {"Date", "Ex('mm/dd/yyyy')", "01052020", "01/05/2020", "01/05/2020"},
-      {"Date", "Ex('mm/dd/yyyy')", "01/05/20", "refused"},
-      {"Date", "Ex('mm/dd/yy')", "01-05-49", "refused"},
+      {"Date", "Ex('mm/dd/yyyy')", "1/5/2020", "1/5/2020", "01/05/2020"},
+      {"Date", "Ex('mm/dd/yyyy')", "1-5-49", "1-5-49", "01/05/2049"},
+      {"Date", "Ex('mm/dd/yyyy')", "13/45/2020", "refused"},
+      {"Date", "Ex('dd.mm.yyyy')", "31.12.2020", "31.12.2020", "31.12.2020"},
+      {"Date", "Ex('dd/mm/yyyy')", "12/31/2020", "refused"},
       {"Date", "Ex('m/d/yyyy')", "12/05/20", "12/05/20", "12/5/2020"},
       {"Date", "Ex('m/d/yyyy')", "2/29/2021", "refused"},
+      {"Date", "Ex('m/d')", "02/29", "02/29", "2/29"},
       {"Date", "Ex('dd-mmm-yy')", "5-dec-1999", "5-dec-1999", "05-Dec-99"},
       {"Date", "Ex('mmm d, yyyy')", "january 5, 2020", "january 5, 2020", "Jan 5, 2020"},
       {"Date", "Ex('dd-mmm-yyyy')", "January 5, 2020", "January 5, 2020", "05-Jan-2020"},
       {"Date", "Ex('m/d/yyyy')", "5-Jan-2020", "5-Jan-2020", "1/5/2020"},
+      {"Date", "Ex('dddd, mmmm d, yyyy')", "Sunday, January 5, 2020", "Sunday, January 5, 2020",
+       "Sunday, January 5, 2020"},
       {"Date", "Ex('yyyymmdd')", "20200105", "20200105", "20200105"},
-      {"Date", "Ex('d.m.yyyy')", "whenever", "whenever", "whenever"},
-      {"Date", "(0)", "02/29", "02/29", "2/29"},
-      {"Date", "(16)", "3/2020", "3/2020", "March-20"},
-      {"Date", "(23)", "1/5/2020 2:30 PM", "1/5/2020 2:30 PM", "1/5/2020 14:30"},
-      {"Date", "(23)", "1/5/2020 24:00", "refused"},
-      {"Time", "(1)", "13:05", "1:05 PM", "1:05 PM"},
+      {"Date", "Ex('TT.MM.JJJJ')", "whenever", "whenever", "whenever"},
+      {"Date", "(2)", "1/5/2020", "1/5/2020", "01/05/20"},
+      {"Date", "(9)", "3/2020", "3/2020", "March-20"},
+      {"Date", "(13)", "1/5/2020 2:30 PM", "1/5/2020 2:30 PM", "1/5/20 14:30"},
+      {"Date", "(13)", "1/5/2020 24:00", "refused"},
+      {"Time", "(1)", "13:05", "1:05 pm", "1:05 pm"},
       {"Time", "Ex('HH:MM:ss')", "12:5:7 am", "00:05:07", "00:05:07"},
       {"Time", "(0)", "25:00", "25:00", "25:00"},
       {"Time", "(0)", "7", "7", "7"},
@@ -67,26 +79,62 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
 }
 
 // A file or a host may give a field a value that no keystroke script has seen.
-TEST(FormFunctions, UnderstandNumbersInGroups) {
+TEST(FormFunctions, ShowAndCountWhateverIsAnAmount) {
   const struct {
     std::string style;
     std::string value;
     std::string shown;
+    std::string plus_one;
   } cases[] = {
-      {"2, 0", "-1,234.56", "-1,234.56"},
-      {"2, 1", "1,234", "1234"},
-      {"1, 2", "1.234.567,89", "1.234.567,8"},
-      {"3, 2", "1.234", "1,234"},  // a stored value always has a point
-      {"2, 0", "3,5", "3.5"},
-      {"2, 0", "12,34,567", "12,34,567"},
-      {"1, 0", "1.5e3", "1.5e3"},
+      {"2, 0", "-1,234.56", "-1,234.56", "-1233.56"},
+      {"2, 0", "1,234", "1,234.00", "1235"},
+      {"1, 2", "1.234.567,89", "1.234.567,9", "1234568.89"},
+      {"2, 2", "2000,50", "2.000,50", "2001.5"},
+      {"2, 2", "1.234", "1,23", "2.234"},  // a stored value always has a point
+      {"2, 2", "1 234,50 €", "1.234,50", "1235.5"},
+      {"2, 0", "$5", "5.00", "6"},
+      {"2, 0", "5.551115123125783e-17", "0.00", "1"},
+      {"2, 0", "0.31499999999999995", "0.32", "1.315"},
+      {"2, 0", "5 apples", "5.00", "6"},
+      {"2, 0", "12,34,567", "12,34,567", "1"},
+      {"2, 0", "5/1/2020", "5/1/2020", "1"},
   };
   for (const auto& test : cases) {
+    SCOPED_TRACE(test.style + ": " + test.value);
     ScriptedForm form(
-        {.fields = {{"a", {{"F", "AFNumber_Format(" + test.style + ", 0, 0, '', true)"}}}}});
+        {.fields = {{"a", {{"F", "AFNumber_Format(" + test.style + ", 0, 0, '', true)"}}},
+                    {"one", {}, "/FT /Tx /V (1)"},
+                    {"sum", {{"C", "AFSimple_Calculate('SUM', ['a', 'one'])"}}}}});
     EXPECT_TRUE(form.document.ObjectByName("a").Attribute("Value").SetValue(test.value));
-    EXPECT_EQ(form.Shown(), test.shown) << test.style << " " << test.value;
+    EXPECT_EQ(form.Shown(), test.shown + "\n1\n" + test.plus_one);
   }
+}
+
+TEST(FormFunctions, ShowRedOnlyWhatIsNegative) {
+  ScriptedForm form({.fields = {{"a", {{"F", "AFNumber_Format(2, 0, 1, 0, '', true)"}}}}});
+  const IqvAttribute color = form.document.ObjectByName("a").Attribute("TextColor");
+  EXPECT_TRUE(form.Enter("a", "-5"));
+  EXPECT_EQ(color.Value().ToInt(), IqvColor(255, 0, 0));
+  EXPECT_TRUE(form.Enter("a", "5"));
+  EXPECT_EQ(color.Value().ToInt(), 0);
+}
+
+// An item is shown under one name, and counts by another.
+TEST(FormFunctions, CountWhatAChoiceExports) {
+  const std::string size =
+      "/FT /Ch /Ff 131072 /Opt [[(10) (Small)] [(20) (Large)]] /V (10) /DV (10)";
+  ScriptedForm form(
+      {.fields = {{"size", {{"K", "getField('log').value = event.change + event.changeEx"}}, size},
+                  {"count", {}, "/FT /Tx /V (3)"},
+                  {"log"},
+                  {"total", {{"C", "AFSimple_Calculate('PRD', ['size', 'count'])"}}},
+                  {"own", {{"C", "event.value = getField('size').value * 2"}}}}});
+  EXPECT_TRUE(form.Enter("size", "Large"));
+  EXPECT_EQ(form.Shown(), "Large\n3\n20\n60\n40");
+  form.Expect({{"var f = getField('size'); [f.value, f.valueAsString, f.getItemAt(0),"
+                " f.getItemAt(0, false)]",
+                "20,20,10,Small"},
+               {"f.value = f.getItemAt(0); f.value", "10"}});
 }
 
 TEST(FormFunctions, JudgeSingleKeystrokes) {
@@ -104,9 +152,15 @@ TEST(FormFunctions, JudgeSingleKeystrokes) {
       {"key(number, '1.5', '2.5', 0, 3)", "2.5"},
       {"key(number, '12', '5', 1, 1); event.value", "152"},
       {"key(date, '01', '0', 2, 2)", "/0"},
+      {"key(date, '1', '/', 1, 1)", "/"},
+      {"key(date, '1/5', '2', 3, 3)", "2"},
+      {"key(date, '', 'x', 0, 0)", "refused"},
       {"key(date, '01/05/2020', '5', 10, 10)", "refused"},
       {"key('AFSpecial_KeystrokeEx(\"XX-9\")', 'äö', '4', 2, 2)", "-4"},
       {"key('AFParseDateEx(\"March 5, 99\", \"mmmm d, yyyy\")', ''); event.value", "March 5, 1999"},
+      {"event = {value: '12', change: '3', selStart: 1, selEnd: 2}; AFMergeChange(event)", "13"},
+      {"[AFMakeNumber('-3,5'), AFMakeNumber(''), AFMakeNumber('x'), AFMakeNumber(7)]", "-3.5,,,7"},
+      {"event = {name: 'Validate', value: '1'}; AFSimple('SUM', 1, 2) + event.value", "31"},
       {"AFSpecial_Format()", "TypeError: Function takes 1 arguments  "},
       {"event = null; AFSpecial_Format(0)", "TypeError: Cannot Get event Object "},
   });
@@ -126,7 +180,7 @@ TEST(FormFunctions, CalculateAndValidate) {
   EXPECT_FALSE(form.Enter("a", "100.5"));
   EXPECT_TRUE(form.Enter("a", "-2"));
   EXPECT_TRUE(form.Enter("b, too", "7"));
-  EXPECT_EQ(form.Shown(), "-2\n7\n5 apples\n5.000000\n1.500000\n-2.000000\n10.000000");
+  EXPECT_EQ(form.Shown(), "-2\n7\n5 apples\n5\n2\n-2\n0\n10");
 }
 
 TEST(Util, WritesAndReadsTexts) {

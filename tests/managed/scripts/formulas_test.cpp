@@ -27,6 +27,13 @@ TEST_F(Formulas, ReadTheDocumentAndOtherCells) {
   EXPECT_EQ(Evaluate(R"(="Cells[1,1]".Result & "Cells[1,1]".Result)"), formula_error);
 }
 
+TEST_F(Formulas, CompareWithSignsThatBeginTagsElsewhere) {
+  for (const char* const formula : {"=(5<>6) & (3>2)", "=(5\\<\\>6) & (3\\>2)"}) {
+    EXPECT_TRUE(Cell("1,1").Attribute("Value").SetValue(formula));
+    EXPECT_EQ(Cell("1,1").Attribute("Result").Value().ToString(), "-1-1");
+  }
+}
+
 TEST_F(Formulas, AreShownInTheFormatOfTheirCell) {
   const std::tuple<int, const char*, const char*, const char*> cases[] = {
       {2, "$#,##0.00", "=-1234.567", "-$1,234.57"},

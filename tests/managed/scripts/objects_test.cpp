@@ -148,7 +148,8 @@ TEST(ScriptFields, HaveMethods) {
       {"list.clearItems(); list.numItems", "0"},
       {"with (list) { setItems([['Fig', 'f'], 'Pear', 'Plum']); insertItemAt('Äpfel');"
        " insertItemAt('Last', 'l', -1); value = 'Pear'; deleteItemAt(); deleteItemAt(-1);"
-       " deleteItemAt(2); value = 'Fig'; [numItems, getItemAt(0), getItemAt(2), getItemAt(9)]; }",
+       " deleteItemAt(2); value = 'Fig'; [numItems, getItemAt(0, false), getItemAt(2, false), "
+       "getItemAt(9)]; }",
        "3,Äpfel,Last,"},
       {"box.checkThisBox(0); radio.checkThisBox(1, true);"
        "[box.value, radio.value, radio.isBoxChecked(0), radio.isBoxChecked(1)]",

@@ -57,6 +57,33 @@ TEST(ReachText, FindsWhatAPageSays) {
   }
 }
 
+// Whoever finds, reads or removes a word means the same one.
+TEST(ReachText, LettersThatAreSetApartAreOneWord) {
+  struct Case {
+    const char* shown;
+    const char* text;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"2 Tc (Singapor) Tj 0 Tc (e) Tj", "Singapore"},
+           {"80 Tz (S) Tj 9 0 Td (ing) Tj 30 0 Td (and) Tj", "S ing and"},
+           {"[(w) -200 (o) -190 (r) -210 (d) -600 (1) -200 (2) -200 (3)] TJ", "word 123"},
+           {"(w) Tj 8 0 Td (o) Tj 8 0 Td (r) Tj 8 0 Td (d) Tj", "word"},
+           {"(a plain ) Tj 1.8 Tc (word ) Tj 0 Tc (again) Tj", "a plain word again"},
+           {"3 Tc (IN) Tj 0 Tc ( ) Tj 3 Tc (CAPITALS) Tj", "IN CAPITALS"},
+           {"0 1 -1 0 90 2 Tm 2 Tc (turned) Tj", "turned"},
+           // Words of one letter, and signs with room around them.
+           {"[(let) -330 (a) -330 (b) -330 (be)] TJ", "let a b be"},
+           {"[(so) -330 (x) -220 (=) -220 (y) -330 (then)] TJ", "so x = y then"},
+           {"[(a) -300 (b) -300 (c)] TJ", "a b c"}}) {
+    SCOPED_TRACE(c.shown);
+    IqvDocument document = SamplePage{SampleText(0, 50, c.shown)}.Open();
+    EXPECT_EQ(document.GetPageText(1), std::string(c.text) + "\n");
+    EXPECT_NE(document.ReachText(qvReachTextOptionStart, c.text), "");
+    EXPECT_TRUE(document.Redact(document.LastMatch().rectangles));
+    EXPECT_EQ(document.GetPageText(1), "");
+  }
+}
+
 TEST(ReachText, FindsAWordWhoseFirstGlyphAlsoStandsForArabic) {
   const SamplePage sample{
       .content = "/Fm Do",

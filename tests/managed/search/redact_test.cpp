@@ -91,6 +91,8 @@ TEST(Redact, LeavesNoCopyOfTheWord) {
                    "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 200 100]/XStep 200"
                    "/YStep 100/Resources 5 0 R")}},
       {word, "", "/Annots[<</Subtype/Link/Rect[39 46 78 60]/A<</S/URI/URI(mailto:secret)>>>>]"},
+      // Much wider than its word.
+      {word, "", "/Annots[<</Subtype/Link/Rect[39 46 190 60]/A<</S/URI/URI(mailto:secret)>>>>]"},
       {SampleText(10, 80, "(keep) Tj"),
        "",
        "/Annots[10 0 R 12 0 R 13 0 R]",
@@ -280,6 +282,35 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));
 }
 
+TEST(Redact, LeavesOutWhatNobodyCanRead) {
+  const std::string word = SampleText(10, 50, "(secret) Tj");
+  const std::string unknown = "/Filter/Unheard";
+  const SamplePage samples[] = {
+      {word, "", "/Contents[4 0 R 10 0 R]", "", {MakeStream("unread", unknown)}},
+      {word + "/Fm Do", "/XObject<</Fm 10 0 R>>", "", "", {SampleForm("unread", unknown)}},
+      {word + "/Fm Do", "/XObject<</Fm 10 0 R>>", "", "", {DamagedForm(word)}},
+      {word,
+       "",
+       "/Annots[<</Subtype/Stamp/F 4/Rect[0 0 200 100]/AP<</N 10 0 R>>>>]",
+       "",
+       {DamagedForm(word)}},
+      {word + "200 0 0 100 0 0 cm /Im Do",
+       "/XObject<</Im 10 0 R>>",
+       "",
+       "",
+       {MakeStream("unread", "/Subtype/Image/Width 99/Height 99/Filter/DCTDecode")}}};
+  for (const SamplePage& sample : samples) {
+    SCOPED_TRACE(sample.objects[0]);
+    IqvDocument document = sample.Open();
+    AddText(document.GetPage(1), "more", {0, 0, 2000, 400});
+    const IqvRectangle rectangles[] = {{100, 700, 1500, 1200}};
+    ASSERT_TRUE(document.RedactDamagedPage(rectangles));
+    const SavedFile saved(document);
+    EXPECT_THAT(saved.Texts(), ElementsAre("more"));
+    EXPECT_THAT(AllThatIsIn(saved), Not(testing::AnyOf(HasSubstr("secret"), HasSubstr("unread"))));
+  }
+}
+
 TEST(Redact, WhatItLeavesCanBeFound) {
   const std::string inner = SamplePage{SampleText(10, 50, "(Ada Lane within) Tj")}.Bytes();
   const SamplePage sample{
@@ -341,8 +372,10 @@ TEST(Redact, IsACommandLikeFind) {
   sample.page_keys = "/Contents[4 0 R 10 0 R]";
   sample.objects = {MakeStream("x", "/Filter/Unheard")};
   WriteFileBytes(folder / "in.pdf", sample.Bytes());
-  EXPECT_EQ(run("redact in.pdf none.pdf secret").status, 1);
-  EXPECT_FALSE(std::filesystem::exists(folder / "none.pdf"));
+  const CommandResult partly = run("redact in.pdf partly.pdf secret");
+  EXPECT_EQ(partly.status, 1);
+  EXPECT_THAT(partly.output, HasSubstr("page 1: some content can't be read"));
+  EXPECT_EQ(run("text partly.pdf").output, "a\n\fSecret\n\f");
 }
 
 }  // namespace

@@ -52,10 +52,10 @@ TEST_F(Excel, LooseWordsBecomeCellsAndTheDocumentStaysAsItIs) {
   document = two_tables.Open();
   const std::vector<IqvObject> objects = document.GetPage(1).Objects();
   EXPECT_THAT(Read(qvExcelExportOptionMultipleSheets),
-              ElementsAre("0 0 0 'Item'", "0 0 2 'Count'", "0 0 4 'Price'", "0 1 0 'Red pens'",
-                          "0 1 2 7 000", "0 1 4 1.5 0.00", "0 2 0 'Paper'", "0 2 2 12 General",
-                          "0 2 4 1234.5 #,##0.00", "1 0 0 'Net'", "1 0 2 -5 General"));
-  EXPECT_THAT(Read().back(), "0 3 2 -5 General");
+              ElementsAre("0 0 0 'Item'", "0 0 1 'Count'", "0 0 2 'Price'", "0 1 0 'Red pens'",
+                          "0 1 1 7 000", "0 1 2 1.5 0.00", "0 2 0 'Paper'", "0 2 1 12 General",
+                          "0 2 2 1234.5 #,##0.00", "1 0 0 'Net'", "1 0 1 -5 General"));
+  EXPECT_THAT(Read().back(), "0 3 1 -5 General");
   EXPECT_THAT(Read({}, "look").at(3), HasSubstr(" top "));
   EXPECT_FALSE(document.ExportToExcel(folder / "missing/book.xls"));
   EXPECT_FALSE(document.Modified());
@@ -67,7 +67,80 @@ TEST_F(Excel, LooseWordsBecomeCellsAndTheDocumentStaysAsItIs) {
   ConvertWithOffice(folder, "book.xls",
                     "csv:Text - txt - csv (StarCalc):59,34,76,1,,1033,false,false,true");
   EXPECT_THAT(ReadFileText(folder / "book.csv"),
-              AllOf(HasSubstr("Red pens;;007;;1.50"), HasSubstr("Paper;;12;;1,234.50")));
+              AllOf(HasSubstr("Red pens;007;1.50"), HasSubstr("Paper;12;1,234.50")));
+}
+
+// In line at its right.
+std::string Amount(int right, int y, const std::string& text) {
+  return SampleText(right - 6 * static_cast<int>(text.size()), y, '(' + text + ") Tj");
+}
+
+std::string Word(int x, int y, const std::string& text) {
+  return SampleText(x, y, '(' + text + ") Tj");
+}
+
+// The title ends among the amounts, and the page number begins among them.
+TEST_F(Excel, ATableHasOneSetOfColumnsOnAllPages) {
+  const std::string first = Word(10, 68, "Rent") + Amount(120, 68, "2,289.95") +
+                            Amount(190, 68, "9,000.00") + Word(10, 56, "Shop") +
+                            Amount(120, 56, "5.5") + Amount(190, 56, "8,994.50");
+  const std::string second = Word(10, 80, "Sale") + Amount(190, 80, "9,994.50") +
+                             Word(10, 68, "Fee") + Amount(120, 68, "12") + Amount(190, 68, "7.25");
+  document = SamplePage{.content = Word(10, 90, "Northern Bank, 12") + first + Word(154, 10, "p 1"),
+                        .second_content = second}
+                 .Open();
+  EXPECT_THAT(
+      Read(),
+      ElementsAre("0 0 0 'Northern Bank, 12'", "0 1 0 'Rent'", "0 1 1 2289.95 #,##0.00",
+                  "0 1 2 9000 #,##0.00", "0 2 0 'Shop'", "0 2 1 5.5 0.0", "0 2 2 8994.5 #,##0.00",
+                  "0 3 2 'p 1'", HasSubstr(" 0 'Sale'"), HasSubstr(" 2 9994.5 "),
+                  HasSubstr(" 0 'Fee'"), HasSubstr(" 1 12 "), HasSubstr(" 2 7.25 ")));
+}
+
+TEST_F(Excel, TablesBelowEachOtherHaveColumnsOfTheirOwn) {
+  std::string list, other;
+  for (const int y : {88, 76, 64})
+    list += Word(10, y, "abcdefgh") + Amount(190, y, "1");
+  for (const int y : {40, 28, 16}) {
+    for (const int x : {10, 40, 70, 100, 130})
+      other += Word(x, y, "x");
+  }
+  document = SamplePage{.content = list, .second_content = list + other}.Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), 3u * (2 + 2 + 5));
+  for (std::size_t number = 0; number < lines.size(); ++number) {
+    const std::size_t column = number < 12 ? number % 2 : (number - 12) % 5;
+    EXPECT_THAT(lines[number], testing::MatchesRegex("0 [0-9]+ " + std::to_string(column) + " .*"));
+  }
+}
+
+TEST_F(Excel, RuledColumnsAreAsManyAndAsWideAsOnThePage) {
+  std::string content = "0.5 w ";
+  for (const int x : {10, 70, 100, 190})
+    content += std::to_string(x) + " 50 m " + std::to_string(x) + " 92 l S ";
+  for (const int y : {50, 64, 78, 92})
+    content += "10 " + std::to_string(y) + " m 190 " + std::to_string(y) + " l S ";
+  content += Word(28, 82, "Item") + Word(73, 82, "No") + Word(130, 82, "Text") +
+             Word(12, 68, "pen") + Amount(98, 68, "1") + Word(102, 68, "a  b") +
+             Word(12, 54, "inkpot") + Amount(98, 54, "225") + Word(102, 54, "long words");
+  document = SamplePage{content}.Open();
+  EXPECT_THAT(
+      Read({}, "look"),
+      ElementsAre(AllOf(HasSubstr("0 0 0 'Item'"), HasSubstr(" left top align 2 width 10")),
+                  AllOf(HasSubstr("0 0 1 'No'"), HasSubstr(" left top "), HasSubstr("width 5")),
+                  AllOf(HasSubstr("0 0 2 'Text'"), HasSubstr("align 2 width 16")),
+                  HasSubstr("0 1 0 'pen'"), AllOf(HasSubstr("0 1 1 1 "), HasSubstr("align 3")),
+                  HasSubstr("0 1 2 'a b'"), HasSubstr("0 2 0 'inkpot'"), HasSubstr("0 2 1 225 "),
+                  HasSubstr("0 2 2 'long words'")));
+}
+
+TEST_F(Excel, WhatAPageSaysBehindAnEqualsSignIsNoFormula) {
+  document = SamplePage{Word(10, 80, "=1+1") + Word(80, 80, "=> next")}.Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 '=1+1'", "0 0 1 '=> next'"));
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 '=1+1'", "0 0 2 '=> next'"));
+  EXPECT_THAT(SavedFile(document).Texts().at(0), HasSubstr("=1+1 => next"));
 }
 
 TEST_F(Excel, ARulePartsNumbersAndAFootnoteIsNoDigit) {
@@ -129,9 +202,9 @@ TEST_F(Excel, CellsKeepTheirLook) {
   EXPECT_THAT(
       Read(qvExcelExportDecimalSeparator_Comma, "look"),
       ElementsAre(
-          "0 0 0 3.5 0.0 Arial 14pt ff0000 bold italic align 1 width 6",
+          "0 0 0 3.5 0.0 Arial 14pt ff0000 bold italic align 1 width 4",
           "0 1 0 'one two\\nthree' Times New Roman 12pt 000000 on 0080ff right top bottom align 2 "
-          "width 6 2x3 from 4 bold from 8 plain"));
+          "width 4 2x3 from 4 bold from 7 plain"));
 }
 
 TEST_F(Excel, FormulasGiveTheirResults) {

@@ -105,6 +105,14 @@ TEST(Canvas, RulesDrawnAsAreasStay) {
   EXPECT_EQ(canvas.Row(5)[2], 0xFF000000);
 }
 
+// Rules are a pixel wide at least, but the outline of a letter would be a blot then.
+TEST(Canvas, ThinOutlinesOfLettersStayThin) {
+  qvCanvas canvas(20, 20);
+  canvas.StrokePath(*Polygon({{4, 4}, {10, 4}, {10, 5}, {5, 5}, {5, 12}, {4, 12}}),
+                    {.width = 0.25f}, {});
+  EXPECT_NEAR(Painted(canvas), 28 * 0.25, 1);
+}
+
 TEST(Canvas, StrokesCoverWhatThePenDoes) {
   struct Case {
     const char* name;

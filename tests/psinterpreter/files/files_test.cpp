@@ -131,6 +131,23 @@ TEST(Filters, DecodeFaxAndJpeg) {
   const Job job("72 64 8 matrix currentfile /DCTDecode filter false 3 colorimage " +
                 TextOf(encoded));
   EXPECT_EQ(job.At<psImageRecord>(0).samples->jpeg, encoded);
+
+  // Damaged ones lose what can't be decoded, and no more.
+  const auto show = [](const Bytes& picture) {
+    return Job(
+        "72 64 8 matrix currentfile /ASCIIHexDecode filter /DCTDecode filter false 3 "
+        "colorimage " +
+        TextOf(Encoded<ASCIIHexEncoder>(picture)) + "> (next) =");
+  };
+  const Job without_end = show({encoded.begin(), encoded.end() - 2});
+  EXPECT_EQ(without_end.At<psImageRecord>(0).samples->jpeg, encoded);
+  encoded[encoded.size() * 3 / 4] = 0xFF;
+  encoded[encoded.size() * 3 / 4 + 1] = 0xEE;
+  const Job damaged = show(encoded);
+  ASSERT_EQ(damaged.Outcome(), "next");
+  const psSamples& kept = *damaged.At<psImageRecord>(0).samples;
+  EXPECT_TRUE(kept.jpeg.empty());
+  EXPECT_TRUE(std::equal(kept.bytes.begin(), kept.bytes.begin() + 216 * 24, image.samples.begin()));
 }
 
 TEST(Files, ShareTheirPositionWithTheScanner) {
@@ -156,6 +173,7 @@ TEST(Files, ShareTheirPositionWithTheScanner) {
       {"(41x) /ASCIIHexDecode filter dup read pop = read", "65 !ioerror"},
       {"(nonsense) /FlateDecode filter read", "!ioerror"},
       {"(nonsense) /DCTDecode filter read", "!ioerror"},
+      {"(%stdin) (r) file 3 string readstring abc pop =", "abc"},
       {"(%stdout) (w) file dup (a) writestring dup 98 write (\\253) writehexstring", "abab"},
   };
   for (const auto& [program, outcome] : cases)
@@ -183,7 +201,7 @@ TEST(Files, AreOutOfReach) {
   for (const std::string& use :
        {name + "(r) file", name + "(w) file", name + "run", name + "deletefile",
         name + "(b) renamefile", std::string("(*) {} 99 string filenameforall"),
-        std::string("(%stdin) (r) file"), std::string("(README.md) run")}) {
+        std::string("(%lineedit) (r) file"), std::string("(README.md) run")}) {
     EXPECT_EQ(Job(use).Outcome(), "!invalidfileaccess") << use;
   }
   EXPECT_EQ(Job(name + "status =").Outcome(), "false");

@@ -68,6 +68,12 @@ class FontJob : private psClient {
 
 TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
   const std::string cids(cid_data);
+  // Of two fonts, the second of them twice as large.
+  const auto mapped = [](const std::string& type) {
+    return "/Mapped << /FontType 0 /FontMatrix [1 0 0 1 0 0] /Encoding [0 1] /FDepVector "
+           "[currentfont dup 2 scalefont] /FMapType " +
+           type + " >> definefont setfont ";
+  };
   const std::pair<std::string, std::string> cases[] = {
       {"(AB) width (AB) show at", "11.0 0.0 11.0 0.0"},
       {"currentfont [0 2 -2 0 0 0] makefont setfont 3 3 scale (A) width (A) show at",
@@ -79,7 +85,7 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
       {"/B glyphshow at {3 array astore ==} (AB) cshow", "6.0 0.0 [65 5.0 0.0] [66 6.0 0.0]"},
       {"(AB) true charpath at pathbbox 4 array astore 1 3 getinterval 2 get =", "11.0 0.0 3.0"},
       {"newpath (A) show", "nocurrentpoint"},
-      {"{} (AB) kshow", "undefined"},
+      {"{= = 1 0 rmoveto} (ABA) kshow at", "66 65 65 66 18.0 0.0"},
       // Copies, and fonts that take the place of others
       {"<< /Metrics << /A 100 /B [0 0 200 300] >> >> /Boxes variant (AB) width", "3.0 3.0"},
       {"<< /WMode 1 /Metrics2 << /A [0 -900 0 0] >> >> /Boxes variant (A) width", "0.0 -9.0"},
@@ -123,9 +129,11 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
       {"/Two << /FontType 0 /FMapType 2 /FontMatrix [2 0 0 2 0 0] /Encoding [1 0] "
        "/FDepVector [currentfont /Boxes findfont] >> definefont setfont <01410042> width <01> show",
        "11.2 0.0 rangecheck"},
-      {"/Eight << /FontType 0 /FMapType 8 /FontMatrix [1 0 0 1 0 0] /Encoding [0] "
-       "/FDepVector [currentfont] >> definefont setfont (AA) show",
-       "invalidfont"},
+      {mapped("3") + "<41FF0141FF0041> width", "20.0 0.0"},
+      {mapped("7") + "<41FF0141FFFF0041> width", "rangecheck"},
+      {mapped("8") + "<410E41410F410E> width", "30.0 0.0"},
+      {mapped("6 /SubsVector <00424201>") + "<4183> width", "15.0 0.0"},
+      {mapped("10") + "(A) show", "invalidfont"},
       {cids + "/H /Identity-H [/Numbered] composefont 10 scalefont setfont <00010002> width "
               "{pop pop ( ) dup 0 4 -1 roll put show} <0002> cshow at "
               "/V /Identity-V [/Numbered] composefont 10 scalefont setfont <0001> width",

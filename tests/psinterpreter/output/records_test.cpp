@@ -104,7 +104,81 @@ TEST(Records, CarryTheSamplesOfImages) {
   EXPECT_EQ(
       Job("5 6 translate 8 4 scale 2 2 8 [2 0 0 -2 0 2] (a) image").At<psImageRecord>(0).matrix,
       (qvMatrix{8, 0, 0, 4, 5, 6}));
-  EXPECT_EQ(Job("<< /ImageType 3 >> image").failure.message, "This operator is not implemented.");
+  EXPECT_EQ(Job("<< /ImageType 2 >> image").failure.message, "This operator is not implemented.");
+}
+
+TEST(Records, CarryWhichPartsOfAPictureAreNotPainted) {
+  const std::string head = "/size << /Width 2 /Height 2 /ImageMatrix matrix /Decode [0 1] >> def ";
+  const auto masked = [&](std::string_view place, std::string_view mask, std::string_view data) {
+    return head + "<< /ImageType 3 /InterleaveType " + std::string(place) +
+           " /DataDict size dup length 9 add dict copy dup begin /BitsPerComponent 8 def " +
+           std::string(data) + " end /MaskDict size 9 dict copy dup begin " + std::string(mask) +
+           " end >> image";
+  };
+  const auto keyed = [&](std::string_view colors) {
+    return head +
+           "size 9 dict copy begin /ImageType 4 def /BitsPerComponent 8 def /DataSource "
+           "<01020304> def /MaskColor " +
+           std::string(colors) + " def currentdict end image";
+  };
+  const std::pair<std::string, Bytes> cases[] = {
+      {keyed("[3]"), {0x00, 0x80}},
+      {keyed("[2 3]"), {0x40, 0x80}},
+      {masked("1", "", "/DataSource <000100020003FF04> def"), {0x00, 0x40}},
+      {masked("2", "", "/DataSource <800102400304> def"), {0x80, 0x40}},
+      {masked("2", "/Height 4 def /Decode [1 0] def", "/DataSource <80400102C0000304> def"),
+       {0x7F, 0xBF, 0x3F, 0xFF}},
+      {masked("3", "/DataSource {currentfile 1 string readstring pop} def",
+              "/DataSource {currentfile 2 string readstring pop} def") +
+           " \x80\x01\x02\x40\x03\x04",
+       {0x80, 0x40}},
+  };
+  for (const auto& [program, mask] : cases) {
+    const Job job(program);
+    ASSERT_EQ(job.Outcome(), "") << program;
+    const auto& picture = job.At<psImageRecord>(0);
+    EXPECT_EQ(picture.samples->bytes, (Bytes{1, 2, 3, 4})) << program;
+    EXPECT_EQ(picture.mask->bytes, mask) << program;
+  }
+  EXPECT_EQ(Job(masked("2", "/Height 3 def", "/DataSource <00> def")).Outcome(), "!rangecheck");
+}
+
+// As a converter of PDF files writes them.
+TEST(Records, TakeThePaletteOfALabPictureThroughItsProcedures) {
+  const Job job(
+      R"(/cube {dup 6 29 div ge {dup dup mul mul} {4 29 div sub 108 841 div mul} ifelse} def
+    [/Indexed [/CIEBasedABC << /RangeABC [0 1 0 1 0 1] /MatrixABC [1 1 1 1 0 0 0 0 -1]
+    /DecodeABC [{100 mul 16 add 116 div} {0.51 mul -0.256 add} {1.275 mul -0.64 add}]
+    /DecodeLMN [{cube 0.9642 mul} {cube} {cube 0.8249 mul}] /WhitePoint [0.9642 1 0.8249] >>]
+    3 <ff8080 80c8c8 8050a0 008080>] setcolorspace 0 setcolor 0 0 9 9 rectfill)");
+  ASSERT_EQ(job.Outcome(), "");
+  const psColorSpace& space = *job.At<psPaintRecord>(0).color->space;
+  EXPECT_TRUE(space.base->lab_range);
+  EXPECT_EQ(space.lookup, (Bytes{0xFF, 128, 128, 128, 0xC8, 0xC8, 128, 0x50, 0xA0, 0, 128, 128}));
+}
+
+TEST(Records, StayOnTheNextPageAfterACopyOfOldJobs) {
+  psSettings settings;
+  settings.language_level = 2;
+  const Job job("copypage showpage", settings);
+  ASSERT_EQ(job.pages.size(), 3);
+  EXPECT_TRUE(job.pages[1].stays);
+  EXPECT_FALSE(job.pages[2].stays);
+}
+
+TEST(Records, ComeFromUserPaths) {
+  const qvRectF box = {1, 2, 4, 6};
+  for (const char* program : {"{0 0 9 9 setbbox 1 2 moveto 4 2 lineto 4 6 lineto closepath} ufill",
+                              "[[0 0 9 9 1 2 4 2 4 6] <000122030A>] ueofill",
+                              "1 2 moveto {4 2 lineto 4 6 lineto} uappend fill"}) {
+    const Job job(program);
+    ASSERT_EQ(job.Outcome(), "") << program;
+    EXPECT_EQ(job.At<psPaintRecord>(0).path->Bounds(), box) << program;
+  }
+  const Job stroke("{1 2 moveto 4 6 lineto} [3 0 0 3 0 0] ustroke (left) = {1 2 moveto} ustroke");
+  EXPECT_EQ(stroke.Outcome(), "left");
+  EXPECT_EQ(stroke.At<psPaintRecord>(0).path->Bounds(), box);
+  EXPECT_EQ(stroke.At<psPaintRecord>(0).ctm.a, 3);
 }
 
 TEST(Records, OfTiledMasksAreReplacedOnlyOnRequest) {
@@ -170,7 +244,7 @@ TEST(Records, TellOfPagesAndOfTheComments) {
   EXPECT_EQ(job.pages[1].width, 612);
   EXPECT_EQ(job.pages[3].number, 2);
   EXPECT_EQ(job.pages[3].width, 200.5);
-  EXPECT_FALSE(job.pages[3].rotation);  // its text tells
+  EXPECT_EQ(job.pages[3].orientation, psOrientation::Landscape);
   EXPECT_EQ(job.info.title, "Report");
   EXPECT_EQ(job.info.bounding_box, (qvRectF{1, 2, 3, 4}));
   EXPECT_TRUE(job.info.is_eps);

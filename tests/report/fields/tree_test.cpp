@@ -1,6 +1,8 @@
 // Fields, widgets and pages stay in step, whatever is done to them and undone.
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "pdf/document/catalog.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/objects/actions/action.h"
@@ -64,6 +66,25 @@ TEST(FieldTree, OneOfVeryManyWidgetsIsFoundAndGoesAndComesBack) {
   EXPECT_EQ(at(1233)->GetField().FindWidgetIndex(*at(1233)), 1233);
   form->undo.Undo();
   EXPECT_EQ(at(1234)->GetField().FindWidgetIndex(*at(1234)), 1234);
+}
+
+// Processor time, where it grew with the square of the repetitions.
+TEST(FieldTree, AFileMayNameOneFieldVeryOften) {
+  std::string fields, chosen, items;
+  for (int i = 0; i < 100'000; ++i) {
+    fields += "10 0 R ";
+    items += '(' + std::to_string(i) + ')';
+  }
+  const std::clock_t start = std::clock();
+  const auto form =
+      TestForm::Make("/Fields [" + fields + "] /CO [" + fields + "]", {"10 0 R"},
+                     {"/Subtype /Widget /T (a) /FT /Ch /Ff 2097152 /Rect [0 0 9 9] /Opt [" + items +
+                      "] /V [" + items + "]"});
+  EXPECT_EQ(form->FieldNames(), std::vector<std::string>{"a"});
+  form->SetCalculationOrder(std::vector{Text("a")});
+  EXPECT_EQ(form->GetCalculationOrder().size(), 1u);
+  EXPECT_EQ(form->ValueOf("a").size(), 688'888u);
+  EXPECT_LT(std::clock() - start, 15 * CLOCKS_PER_SEC);
 }
 
 TEST(FieldTree, WhatIsWrongInAFileIsMended) {

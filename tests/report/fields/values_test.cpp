@@ -82,6 +82,34 @@ TEST(FieldValues, ButtonsOfOneValueGoOnTogetherOnlyInUnison) {
   EXPECT_FALSE(size.IsWidgetChecked(0) || size.IsWidgetChecked(1) || size.IsWidgetChecked(2));
 }
 
+TEST(FieldValues, AButtonThatIsOnIsSoOnACopyOfItsPage) {
+  const auto form = TestForm::MakeOrder();
+  auto& size = dynamic_cast<qvButtonField&>(*form->FindFieldByFullName(Text("size")));
+  form->Fill("size", "large");
+  const auto buttons = static_cast<int>(size.GetWidgetCount());
+  ASSERT_EQ(form->DuplicatePage(1), S_OK);
+  ASSERT_EQ(size.GetWidgetCount(), 2u * buttons);
+  for (int i = 0; i < buttons; ++i)
+    EXPECT_EQ(size.IsWidgetChecked(buttons + i), size.IsWidgetChecked(i)) << i;
+  EXPECT_EQ(form->ValueOf("size"), "large");
+}
+
+TEST(FieldValues, ARedoColoursAllButtonsOfAGroupAgain) {
+  const auto form = TestForm::MakeOrder();
+  const qvUndoManager::Objects buttons{&form->Widget("size.0"), &form->Widget("size.1")};
+  form->undo.RecordChange(buttons);
+  {
+    const qvUndoManager::Pause one_level(&form->undo);
+    for (qvPDFObject* const button : buttons)
+      button->SetAttribute(u"BackColor", 5000);
+  }
+  form->undo.Undo();
+  EXPECT_EQ(AttributeText(*buttons[0], u"BackColor"), "-1");
+  form->undo.Redo();
+  for (qvPDFObject* const button : buttons)
+    EXPECT_EQ(AttributeText(*button, u"BackColor"), "5000");
+}
+
 TEST(FieldValues, TheSelectionFollowsTheItems) {
   const auto form = TestForm::MakeOrder();
   auto& fruit = dynamic_cast<qvChoiceField&>(*form->FindFieldByFullName(Text("fruit")));

@@ -44,6 +44,21 @@ TEST_F(Grid, GapsBetweenColumnsAreColumnsAndNoTextIsLost) {
   EXPECT_EQ(document->ConvertToTable(0, qvReportDoc::TableScope::Page), S_FALSE);
 }
 
+// A text below them ends among those that are in line at their right.
+TEST_F(Grid, TextsInLineShareTheirColumnWhereverTheyBegin) {
+  document->GetPage(0)->SetSize(12240, 10000);
+  for (const std::int32_t width : {400, 700, 1000}) {
+    AddText(u"name", {1000, 1000 + width, 1900, 1200 + width});
+    AddText(u"1.00", {6000 - width, 1000 + width, 6000, 1200 + width});
+  }
+  AddText(u"total of all names", {1000, 3000, 5500, 3200});
+  const qvTableGrid& grid = Convert(qvReportDoc::TableScope::Page);
+  for (std::size_t row = 0; row < 3; ++row) {
+    EXPECT_EQ(AttributeText(*grid.GetCell(row, 1), u"Text"), "1.00");
+    EXPECT_EQ(AttributeText(*grid.GetCell(row, 1), u"HorzAlign"), "3");
+  }
+}
+
 TEST_F(Grid, OfAReportOnlyTheBandOfItsTableDecidesAboutColumns) {
   for (int row = 0; row < 5; ++row) {
     AddText(u"name", {1000, 2000 + 600 * row, 3000, 2200 + 600 * row});

@@ -5,6 +5,7 @@
 
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
+#include "fonts/spaced_letters.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -103,18 +104,20 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   right_ = std::max(right_, spot.end);
 }
 
-float qvDrawnLineBuilder::MeasureLetterSpacing() const {
-  const auto is_letter = [](char16_t unit) { return ToUpper(unit) != ToLower(unit); };
-  std::vector<float> gaps;
+// For each character, whether the room before it only sets the letters of a word apart.
+std::vector<bool> qvDrawnLineBuilder::FindSpacedLetters() const {
+  std::vector<qvLetterGap> gaps{{.holds_blank = true}};
   for (std::size_t i = 1; i < characters_.size(); ++i) {
-    if (is_letter(characters_[i - 1].unit) && is_letter(characters_[i].unit))
-      gaps.push_back(characters_[i].start - characters_[i - 1].end);
+    const Character &before = characters_[i - 1], &next = characters_[i];
+    const qvDrawnStyle& style = styles_[next.style];
+    gaps.push_back({(next.start - before.end) / (style.size * style.stretch), next.follows_blank,
+                    before.unit, next.unit});
   }
-  return qvLetterSpacingOf(std::move(gaps), styles_.front().size);
+  return qvFindSpacedLetters(gaps);
 }
 
 std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
-  const float letter_spacing = MeasureLetterSpacing();
+  const std::vector<bool> is_spaced = FindSpacedLetters();
   std::vector<qvDrawnRun> runs;
   float end = 0, start = 0;
   for (const Character& character : characters_) {
@@ -122,8 +125,8 @@ std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
     const bool is_first = runs.empty();
     start = is_first ? 0 : std::max(start, character.start);
     if (!is_first && character.unit != u' ' && runs.back().text.back() != u' ' &&
-        qvIsBlankGap(start - end - letter_spacing, style.size * style.stretch,
-                     character.follows_blank)) {
+        !is_spaced[static_cast<std::size_t>(&character - characters_.data())] &&
+        qvIsBlankGap(start - end, style.size * style.stretch, character.follows_blank)) {
       runs.back().text += u' ';
       runs.back().places.push_back(std::clamp(end, runs.back().places.back(), start));
     }

@@ -36,7 +36,7 @@ class qvDrawnLineBuilder {
   bool Overprints(std::u16string_view text, const Spot& spot, float size) const;
   bool JoinAccent(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
   void Append(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
-  float MeasureLetterSpacing() const;
+  std::vector<bool> FindSpacedLetters() const;
   std::vector<qvDrawnRun> MakeRuns() const;
 
   qvPointF origin_;

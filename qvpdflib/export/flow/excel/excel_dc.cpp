@@ -6,7 +6,9 @@
 #include "export/flow/drawn_text/drawn_font.h"
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/compound_file.h"
+#include "platform/base.h"
 #include "platform/text.h"
+#include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -34,12 +36,12 @@ std::uint16_t HeightOf(std::int32_t size) {
   return static_cast<std::uint16_t>(std::clamp(size / 5'000 + 1, 2, 818) / 2 * 20);
 }
 
-// A number that has no room isn't shown at all.
-void MakeRoom(qvWorkbook::Sheet& sheet, std::uint16_t column, std::size_t count,
-              std::int32_t characters) {
-  for (std::size_t at = 0; at < count && characters > 0; ++at)
-    characters -= sheet.column_widths[static_cast<std::uint16_t>(column + at)];
-  if (characters > 0) sheet.column_widths[column] += characters;
+// Of a number. Columns count in digits of the usual font; those of others may be wider.
+std::int32_t WidthOf(std::u16string_view number, std::int32_t font_height) {
+  constexpr std::int32_t usual_height = 180, margins = 192;
+  const auto digits = static_cast<std::int32_t>(std::ranges::count_if(number, qvIsAsciiDigit));
+  const std::int32_t halves = static_cast<std::int32_t>(number.size()) + digits;
+  return MulDiv(halves * qvWorkbook::parts_of_character / 2, font_height, usual_height) + margins;
 }
 
 char16_t PlainCharacter(char16_t character) {
@@ -62,6 +64,7 @@ char16_t PlainCharacter(char16_t character) {
 
 bool qvExcelDC::EndDocument() {
   if (book_.sheets.empty()) book_.sheets.emplace_back();
+  ArrangeColumns();
   for (qvWorkbook::Sheet& sheet : book_.sheets)
     sheet.DropMargins();
   const std::string records = book_.MakeRecords();
@@ -73,6 +76,7 @@ bool qvExcelDC::EndDocument() {
 
 void qvExcelDC::StartPage(int, int) {
   if (options_.sheet_for_each_page || book_.sheets.empty()) {
+    ArrangeColumns();
     book_.sheets.emplace_back();
     next_row_ = 0;
   }
@@ -89,25 +93,27 @@ void qvExcelDC::StartRow(int height) {
 }
 
 void qvExcelDC::EndTable() {
-  std::size_t columns = 0;
-  for (const TableRow& row : table_)
-    columns = std::max(columns, row.cells.size());
-  if (columns > qvWorkbook::most_columns)
-    throw qvExportError("a table has more than the 256 columns of a sheet");
   if (book_.sheets.empty()) return;
+  edges_ = FindEdges();
 
-  constexpr std::int32_t usual_column_width = 480;
-  const auto first_column = std::min(static_cast<std::size_t>(table_place_.x / usual_column_width),
-                                     qvWorkbook::most_columns - columns);
   const auto from_top = static_cast<std::size_t>(table_place_.y / qvWorkbook::usual_row_height);
   next_row_ = std::max(next_row_, page_row_ + from_top);
-  covered_until_.assign(columns, 0);
+  covered_until_.assign(edges_.size() - 1, 0);
+  const std::vector<qvNeededColumns::Text> texts = FindTexts();
+  const std::vector<std::size_t> starts = qvFindTableStarts(texts);
+  auto start = starts.begin();
   for (std::size_t index = 0; index < table_.size(); ++index, ++next_row_) {
+    if (start != starts.end() && *start == index) {
+      const std::size_t end = ++start != starts.end() ? *start : table_.size();
+      const auto first = std::ranges::lower_bound(texts, index, {}, &qvNeededColumns::Text::row);
+      StartBlock({first, std::ranges::lower_bound(texts, end, {}, &qvNeededColumns::Text::row)});
+    }
     if (next_row_ >= qvWorkbook::most_rows) {
       book_.sheets.emplace_back();
       page_row_ = next_row_ = 0;
+      StartPart(parts_.back().table);
     }
-    PlaceRow(index, first_column);
+    PlaceRow(index);
   }
   table_.clear();
 }
@@ -128,35 +134,35 @@ bool qvExcelDC::CanMerge(std::size_t row, std::size_t column, std::size_t rows) 
   return end <= covered_until_.size();
 }
 
-void qvExcelDC::PlaceRow(std::size_t index, std::size_t first_column) {
+void qvExcelDC::PlaceRow(std::size_t index) {
   qvWorkbook::Sheet& sheet = book_.sheets.back();
   const auto row = static_cast<std::uint16_t>(next_row_);
   if (table_[index].height != qvWorkbook::usual_row_height)
     sheet.row_heights.emplace_hint(sheet.row_heights.end(), row, table_[index].height);
 
   const std::vector<TableCell>& cells = table_[index].cells;
-  for (std::size_t at = 0; at < cells.size() && (index == 0 || row == 0); ++at) {
-    std::int32_t& width = sheet.column_widths[static_cast<std::uint16_t>(first_column + at)];
-    width = std::max(width, cells[at].width / 60);
-  }
   for (std::size_t at = 0; at < cells.size(); ++at) {
-    const auto column = static_cast<std::uint16_t>(first_column + at);
-    if (covered_until_[at] > index) continue;
+    if (covered_until_[at] > index || !column_places_[at].has_texts) continue;
+    if (tables_were_found && cells[at].is_plain) continue;
     qvWorkbook::Cell& cell = sheet.cells.emplace_back(cells[at].cell);
     cell.row = row;
-    cell.column = column;
+    cell.column = column_places_[at].number;
     sheet.first_row = std::min(sheet.first_row, row);
-    sheet.first_column = std::min(sheet.first_column, column);
 
-    const std::size_t columns = cells[at].column_span;
+    std::size_t columns = cells[at].column_span;
     const std::size_t rows =
         std::min({cells[at].row_span, table_.size() - index, qvWorkbook::most_rows - row});
     const bool is_merged = rows * columns > 1 && CanMerge(index, at, rows);
-    MakeRoom(sheet, column, is_merged ? columns : 1, cells[at].least_width);
+    if (!is_merged) columns = 1;
+    const std::uint16_t last = columns > 1 ? column_places_[at + columns - 1].last : cell.column;
+    if (cells[at].least_width > 0) {
+      std::int32_t& least = parts_.back().least_widths[{cell.column, last}];
+      least = std::max(least, cells[at].least_width);
+    }
     if (!is_merged) continue;
     std::fill_n(covered_until_.begin() + static_cast<std::ptrdiff_t>(at), columns, index + rows);
-    sheet.merged_areas.push_back({row, static_cast<std::uint16_t>(row + rows - 1), column,
-                                  static_cast<std::uint16_t>(column + columns - 1), cell.format});
+    sheet.merged_areas.push_back(
+        {row, static_cast<std::uint16_t>(row + rows - 1), cell.column, last, cell.format});
   }
 }
 
@@ -196,34 +202,35 @@ void qvExcelDC::EndCell() {
   qvWorkbook::Cell cell;
   TakeValue(cell, format);
   cell.format = book_.GetCellFormatIndex(format);
-  // Columns count in digits of the usual font, and those of others may be wider.
   const bool is_number = cell.kind > qvWorkbook::Cell::Kind::Text;
-  const auto digits = static_cast<std::int32_t>(is_number ? text_.characters.size() : 0);
-  table_.back().cells.push_back({cell, look.width, (digits * last_font_height_ + 159) / 160,
-                                 static_cast<std::size_t>(look.column_span),
-                                 static_cast<std::size_t>(look.row_span)});
+  table_.back().cells.push_back(
+      {cell, look.width, is_number ? WidthOf(text_.characters, last_font_height_) : 0,
+       static_cast<std::size_t>(look.column_span), static_cast<std::size_t>(look.row_span),
+       cell.kind == qvWorkbook::Cell::Kind::Empty && format.lines == 0 &&
+           format.background == qvWorkbook::no_color});
 }
 
 // ---- Text ----
 
-const qvWorkbook::Font& qvExcelDC::GetParagraphFont(const qvString& key) {
-  const auto [known, is_new] = fonts_.try_emplace(key.ToWide());
-  const auto record = is_new ? qvParseFontKey(known->first) : std::nullopt;
+const qvWorkbook::Font& qvExcelDC::GetCellFont(const qvReportCell& cell) {
+  const auto [known, is_new] = fonts_.try_emplace(cell.GetTextStyle().font.ToWide());
+  if (!is_new) return known->second;
+  const qvRef<qvPDFFont> font = cell.GetFont();
+  const auto record = qvParseFontKey(cell.GetTextFont().GetKey().ToWide());
   if (!record) return known->second;
   constexpr std::int32_t bold_from = 600;
-  return known->second = {.name = qvCommonFaceName(record->face_name, State().font.get()),
+  return known->second = {.name = qvCommonFaceName(record->face_name, font.get()),
                           .height = HeightOf(record->size),
                           .character_set = record->character_set,
-                          .family = static_cast<std::uint8_t>(qvFamilyOfFont(State().font.get())),
+                          .family = static_cast<std::uint8_t>(qvFamilyOfFont(font.get())),
                           .bold = record->weight >= bold_from,
                           .italic = record->italic != 0,
                           .underline = record->underline != 0,
                           .strike_out = record->strike_out != 0};
 }
 
-std::uint16_t qvExcelDC::GetFontIndex(const TextFormat& format) {
+std::uint16_t qvExcelDC::GetFontIndex(qvWorkbook::Font font, const TextFormat& format) {
   using enum TextAttribute;
-  qvWorkbook::Font font = *paragraph_font_;
   if (format.Has(Size)) font.height = HeightOf(format.Get(Size));
   font.color = book_.GetColorIndex(static_cast<COLORREF>(format.Get(Colour)) & 0xFFFFFF);
   font.bold |= format.Has(Bold);
@@ -234,29 +241,24 @@ std::uint16_t qvExcelDC::GetFontIndex(const TextFormat& format) {
   return book_.GetFontIndex(font);
 }
 
-// A title comes after the text, and is no part of the value.
-void qvExcelDC::StartParagraph(const Paragraph& paragraph) {
-  if (cell_ && text_.characters.empty()) paragraph_font_ = &GetParagraphFont(paragraph.font_key);
-}
-
-void qvExcelDC::EndParagraph() {
-  paragraph_font_ = nullptr;
-}
-
-void qvExcelDC::StartLine(const Line& line) {
-  if (!paragraph_font_ || line.text.IsEmpty()) return;
-  const std::size_t before = text_.characters.size();
-  for (int run = 0; run < std::max(line.text.GetRunCount(), 1); ++run) {
-    const int first = run == 0 ? 0 : line.text.GetRun(run).first;
-    last_font_ = GetFontIndex(line.text.GetFormatAt(first));
+// Where its lines would break on paper doesn't matter, so no cell draws itself.
+bool qvExcelDC::ExportObject(IqvDrawingOwner& object) {
+  auto* const cell = cell_ ? dynamic_cast<qvReportCell*>(&object) : nullptr;
+  if (!cell) return false;
+  const FString text = cell->GetShownText();
+  if (text.IsEmpty()) return true;
+  const qvWorkbook::Font& font = GetCellFont(*cell);
+  for (int run = 0; run < std::max(text.GetRunCount(), 1); ++run) {
+    const int first = run == 0 ? 0 : text.GetRun(run).first;
+    last_font_ = GetFontIndex(font, text.GetFormatAt(first));
     if (text_.runs.empty() || text_.runs.back().font != last_font_)
-      text_.runs.push_back({static_cast<std::uint16_t>(before + first), last_font_});
+      text_.runs.push_back({static_cast<std::uint16_t>(first), last_font_});
   }
-  std::ranges::transform(line.text.GetPlainText().ToWide(), std::back_inserter(text_.characters),
-                         PlainCharacter);
-}
-
-// A line that was only wrapped ends with its blank.
-void qvExcelDC::EndLine(bool line_break) {
-  if (paragraph_font_ && line_break) text_.characters += u'\n';
+  const bool has_lines = !cell->IsSingleLine();
+  std::ranges::transform(text.GetPlainText().ToWide(), std::back_inserter(text_.characters),
+                         [=](char16_t character) {
+                           const bool ends_line = character == u'\r' || character == u'\n';
+                           return has_lines && ends_line ? u'\n' : PlainCharacter(character);
+                         });
+  return true;
 }

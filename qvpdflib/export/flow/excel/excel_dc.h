@@ -1,16 +1,18 @@
-// The device that makes a workbook of tables. It draws nothing: it listens to their rows, cells and
-// lines of text, and ignores all else. The workbook stays in memory until the document ends.
+// The device that makes a workbook of tables. It draws nothing: it listens to their rows and cells,
+// and ignores all else. The workbook stays in memory until the document ends.
 //
-// A table begins about where it stands on its page, but always below the one before it. What a
-// workbook can't hold ends the export with qvExportError.
+// A table begins about where it stands on its page, but always below the one before it. One that
+// was found in the texts of a page takes no more columns than these need, and shares them with
+// those that it goes on with. What a workbook can't hold ends the export with qvExportError.
 #pragma once
 
 #include <functional>
 #include <optional>
 
 #include "dc/drawing/cell.h"
-#include "dc/text/paragraph.h"
+#include "export/flow/excel/table_blocks.h"
 #include "export/flow/excel/workbook.h"
+#include "report/tables/report_cell.h"
 
 class qvExcelDC : public qvDC {
  public:
@@ -30,30 +32,55 @@ class qvExcelDC : public qvDC {
   void StartRow(int height) override;
   void StartCell(const Cell& cell) override;
   void EndCell() override;
-  void StartParagraph(const Paragraph& paragraph) override;
-  void EndParagraph() override;
-  void StartLine(const Line& line) override;
-  void EndLine(bool line_break) override;
+  bool ExportObject(IqvDrawingOwner& object) override;
   bool NeedsImage(const qvRectF&) override { return false; }
 
+  // Whether the next tables were found, or made by a host, who gets all of their columns.
+  bool tables_were_found = false;
+
  private:
-  // Cells wait until their table ends: only then is it known whether it has to move to the left.
+  // Cells wait until their table ends: only then is it known which of its columns hold something.
   struct TableCell {
     qvWorkbook::Cell cell;
     std::int32_t width = 0;        // twips
-    std::int32_t least_width = 0;  // characters
+    std::int32_t least_width = 0;  // parts of a character
     std::size_t column_span = 1;
     std::size_t row_span = 1;
+    bool is_plain = true;  // without text, colour and borders
+
+    bool HasText() const { return cell.kind != qvWorkbook::Cell::Kind::Empty; }
   };
   struct TableRow {
     std::int32_t height = 0;
     std::vector<TableCell> cells = {};
   };
 
-  const qvWorkbook::Font& GetParagraphFont(const qvString& key);
-  std::uint16_t GetFontIndex(const TextFormat& format);
+  // Cells that were placed in rows of a sheet. Until their columns are arranged, they and their
+  // merged areas have the number of the column in their table.
+  struct Part {
+    std::size_t sheet = 0;
+    std::size_t table = 0;
+    std::size_t first_cell = 0;
+    std::size_t first_area = 0;
+    std::size_t first_row = 0;
+    std::map<std::pair<std::uint16_t, std::uint16_t>, std::int32_t> least_widths = {};
+  };
+
+  // ---- Columns (excel_columns.cpp) ----
+  std::vector<std::int32_t> FindEdges() const;
+  std::vector<qvNeededColumns::Text> FindTexts() const;
+  // Rows of the present table that have columns of their own, up to the end.
+  void StartBlock(std::span<const qvNeededColumns::Text> texts);
+  void StartPart(std::size_t table);
+  void ArrangeColumns();
+  void ArrangePart(const Part& part, std::size_t end_row,
+                   std::span<const qvWorkbook::MergedArea> areas,
+                   std::span<qvWorkbook::Cell> cells);
+
+  const qvWorkbook::Font& GetCellFont(const qvReportCell& cell);
+  std::uint16_t GetFontIndex(qvWorkbook::Font font, const TextFormat& format);
   void TakeValue(qvWorkbook::Cell& cell, qvWorkbook::CellFormat& format);
-  void PlaceRow(std::size_t index, std::size_t first_column);
+  void PlaceRow(std::size_t index);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
   Output output_;
@@ -69,10 +96,13 @@ class qvExcelDC : public qvDC {
   std::vector<TableRow> table_;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
+  std::vector<std::int32_t> edges_;
+  std::vector<qvNeededColumns::Place> column_places_;
+  qvSheetColumns columns_;
+  std::vector<Part> parts_;
 
   std::optional<Cell> cell_;
   qvWorkbook::Text text_;
-  const qvWorkbook::Font* paragraph_font_ = nullptr;  // null outside of a cell's own text
   std::uint16_t last_font_ = 0;
   std::int32_t last_font_height_ = 0;
 };

@@ -21,15 +21,18 @@ qvExcelDC::Options ReadExcelOptions(IqvExcelExportOption options) {
 }
 
 // From the top of the page down.
-std::vector<qvRef<qvTable>> MakeTables(qvReportDoc& document, const qvExportPage& page) {
-  qvTableMaterial material(document);
+void DrawTables(qvReportDoc& document, const qvExportPage& page, qvExcelDC& dc) {
+  qvTableMaterial material(document, qvTableMaterial::Use::OnlyRead);
   document.DrawPageObjects(material, page.index);
   material.Finish();
   std::vector<qvRef<qvTable>> tables = material.tables;
-  if (auto table = qvTableConversion(material, page.area).Convert(document))
-    tables.push_back(std::move(table));
+  const auto found = qvTableConversion(material, page.area).Convert(document);
+  if (found) tables.push_back(found);
   std::ranges::stable_sort(tables, {}, [](const auto& table) { return table->GetBoundRect().top; });
-  return tables;
+  for (const qvRef<qvTable>& table : tables) {
+    dc.tables_were_found = table == found;
+    table->Draw(dc);
+  }
 }
 
 }  // namespace
@@ -46,10 +49,7 @@ HRESULT qvReportDoc::ExportToExcel(const std::filesystem::path& path, IqvExcelEx
           return true;
         },
         ReadExcelOptions(options));
-    qvDrawExport(*this, dc, pages, [&](const qvExportPage& page) {
-      for (const qvRef<qvTable>& table : MakeTables(*this, page))
-        table->Draw(dc);
-    });
+    qvDrawExport(*this, dc, pages, [&](const qvExportPage& page) { DrawTables(*this, page, dc); });
     file.Commit();
   });
 }

@@ -34,6 +34,7 @@ class qvWorkbook {
  public:
   static constexpr std::size_t most_rows = 65536, most_columns = 256, most_characters = 32767;
   static constexpr std::int32_t usual_row_height = 255;  // twips
+  static constexpr std::int32_t parts_of_character = 256;
   static constexpr std::uint8_t first_color = 8, no_color = 64;
   static constexpr std::size_t palette_size = 56;
   static constexpr std::uint16_t first_number_format = 164, first_cell_format = 21;
@@ -97,7 +98,7 @@ class qvWorkbook {
   struct Sheet {
     std::vector<Cell> cells;
     std::vector<MergedArea> merged_areas;
-    std::map<std::uint16_t, std::int32_t> column_widths;  // characters
+    std::map<std::uint16_t, std::int32_t> column_widths;  // in parts of a character
     std::map<std::uint16_t, std::int32_t> row_heights;    // twips
     // Where the first table begins. Empty cells of its own stay.
     std::uint16_t first_row = most_rows - 1;

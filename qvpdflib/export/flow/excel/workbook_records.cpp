@@ -282,13 +282,14 @@ class qvWorkbook::Writer {
   }
 
   void WriteColumns(const Sheet& sheet) {
+    constexpr std::int32_t widest = 255 * parts_of_character;
     const auto& widths = sheet.column_widths;
     for (auto next = widths.begin(); next != widths.end();) {
       const auto [first, width] = *next;
       int last = first;
       while (++next != widths.end() && next->first == last + 1 && next->second == width)
         ++last;
-      Begin(Biff::ColInfo).Word(first).Word(last).Word(std::min(width, 255) * 256).Zeros(6);
+      Begin(Biff::ColInfo).Word(first).Word(last).Word(std::min(width, widest)).Zeros(6);
     }
   }
 

@@ -58,7 +58,6 @@ JSValue SetAction(JSPdfField& object, JSArguments arguments, JSLocalRoots& roots
     action = qvAction::CreateByType(qvObjectTypeActionJavaScript, field->GetDocument());
     static_cast<qvJavaScriptAction&>(*action).SetScript(script);
   }
-  field->RecordChange();
   if (!field->SetAction(trigger, action)) JSThrowPdfError(JSPdfErrorKind::GeneralError, roots);
   return JSValue();
 }
@@ -90,7 +89,7 @@ JSValue ClearItems(JSPdfField& field, JSArguments, JSLocalRoots& roots) {
 JSValue DeleteItemAt(JSPdfField& field, JSArguments arguments, JSLocalRoots& roots) {
   field.NeedChoice(roots);
   const int index = arguments.Count() > 0 ? JSToInt(arguments[0], roots) : -1;
-  if (index >= 0 || arguments.Count() == 0) ChangeItems(field, roots)->DeleteItem(index);
+  if (index >= 0 || arguments.Count() == 0) field.NeedChoice(roots)->DeleteItem(index);
   return JSValue();
 }
 
@@ -101,7 +100,7 @@ JSValue InsertItemAt(JSPdfField& field, JSArguments arguments, JSLocalRoots& roo
   const qvString export_value =
       arguments.Count() > 1 ? JSKeptText(arguments[1], roots) : qvString();
   const int index = JSToInt(arguments[2], roots);
-  ChangeItems(field, roots)->InsertItem(text, export_value, index);
+  field.NeedChoice(roots)->InsertItem(text, export_value, index);
   return JSValue();
 }
 
@@ -133,12 +132,15 @@ JSValue SetItems(JSPdfField& field, JSArguments arguments, JSLocalRoots& roots) 
   return JSValue();
 }
 
-// Its text, which is also what "value" takes and gives.
+// What it exports, which is also what "value" takes and gives; with false, what it shows.
 JSValue GetItemAt(JSPdfField& field, JSArguments arguments, JSLocalRoots& roots) {
   field.NeedChoice(roots);
   NeedArguments(arguments, 1, roots);
-  const int index = JSToInt(arguments[0], roots);
-  return JSStringFromQvString(field.NeedChoice(roots)->GetItem(index), roots);
+  const auto index = static_cast<std::size_t>(JSToInt(arguments[0], roots));
+  const bool exports = arguments.Count() < 2 || arguments[1].ToBoolean();
+  const std::vector<qvChoiceField::Item> items = field.NeedChoice(roots)->GetItems();
+  if (index >= items.size()) return roots.NewString("");
+  return JSStringFromQvString(exports ? items[index].export_value : items[index].text, roots);
 }
 
 // ---- Buttons ----
@@ -196,7 +198,7 @@ JSValue CheckThisBox(JSPdfField& field, JSArguments arguments, JSLocalRoots& roo
     return AnswerTypeError("A radio button cannot be unchecked using this method", roots);
   const qvString on = request.NeedValueWhenOn(roots);
   request.field->SetValue(request.is_on ? on : qvString::FromUTF8(qvButtonField::off),
-                          request.field->GetWidget(request.index), qvFieldEx::Undo::Record);
+                          request.field->GetWidget(request.index));
   return JSValue();
 }
 

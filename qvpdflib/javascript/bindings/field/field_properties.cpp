@@ -7,6 +7,7 @@
 #include "javascript/bindings/document/document_object.h"
 #include "javascript/bindings/field/color_arrays.h"
 #include "javascript/bindings/field/field_object.h"
+#include "javascript/bindings/form_functions/field_amounts.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"
 #include "javascript/engine/values/numbers.h"
@@ -104,13 +105,22 @@ bool IsTooLongForNumber(std::string_view text, double number) {
          std::string_view(JSNumberToText(std::abs(number))) != text;
 }
 
+// An amount in the field's own format counts too, as "2000,50".
+double ReadFieldNumber(qvFieldEx& field, const std::string& text, JSLocalRoots& roots) {
+  const double number = JSNumberFromText(text);
+  if (!std::isnan(number) || text.find_first_of("0123456789") == text.npos) return number;
+  const std::optional<char> decimal = AFFindDecimalMark(field, roots);
+  const auto amount = decimal ? AFReadAmount(text, *decimal) : std::nullopt;
+  return amount ? amount->ToNumber() : number;
+}
+
 JSValue GetValue(JSPdfField& object, JSLocalRoots& roots) {
   const qvRef<qvFieldEx> field = object.Need(roots);
-  const qvString value = field->GetValue();
+  const qvString value = JSExportedText(*field);
   if (field->GetKindName() == "listbox" && value.FindA("\r\n") >= 0)
     return JSArrayOfTexts(qvSplitLines(value), roots);
   const std::string text = value.ToUTF8();
-  const double number = JSNumberFromText(text);
+  const double number = ReadFieldNumber(*field, text, roots);
   if (std::isnan(number) || IsTooLongForNumber(text, number)) return roots.NewString(text);
   return number == 0 && text.find_first_of("0123456789") == text.npos ? roots.NewString("")
                                                                       : JSValue(number);
@@ -120,10 +130,16 @@ JSValue GetValue(JSPdfField& object, JSLocalRoots& roots) {
 void PutValue(JSPdfField& field, JSValue value, JSLocalRoots& roots) {
   JSArray* const items = JSCast<JSArray>(value);
   const bool is_list = items && field.Need(roots)->GetKindName() == "listbox";
-  const qvString text = value.IsNull() ? qvString()
-                        : is_list      ? qvJoinLines(JSToTexts(*items, roots))
-                                       : JSKeptText(value, roots);
+  qvString text = value.IsNull() ? qvString()
+                  : is_list      ? qvJoinLines(JSToTexts(*items, roots))
+                                 : JSKeptText(value, roots);
+  if (const auto* const choice = dynamic_cast<qvChoiceField*>(field.Need(roots).get()))
+    text = choice->ReadExportedText(text);
   if (field.Need(roots)->WouldChange(text)) field.Need(roots)->SetAttribute(u"Value", text);
+}
+
+JSValue GetValueText(JSPdfField& field, JSLocalRoots& roots) {
+  return JSStringFromQvString(JSExportedText(*field.Need(roots)), roots);
 }
 
 JSValue GetExportValues(JSPdfField& field, JSLocalRoots& roots) {
@@ -188,7 +204,6 @@ void PutSelectedIndices(JSPdfField& object, JSValue value, JSLocalRoots& roots) 
   }
   if (!choice->Has(PDFFieldFlag::MultiSelect)) indices.resize(1);
   if (indices == choice->GetSelectedIndices()) return;
-  choice->RecordChange();
   choice->SetSelectedIndices(indices);
 }
 
@@ -397,7 +412,7 @@ constexpr FieldRow field_properties[] = {
     {"textSize", GetFontSize, PutFontSize},
     {"type", GetText<u"JSType">},
     {"value", GetValue, PutValue},
-    {"valueAsString", GetText<u"Value">},
+    {"valueAsString", GetValueText},
 
     // Scripts may write these, to no effect.
     {"defaultStyle", nullptr},

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "javascript/bindings/conversions.h"
+#include "javascript/bindings/field/field_object.h"
+#include "javascript/bindings/form_functions/field_amounts.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/engine/values/numbers.h"
 #include "platform/text.h"
@@ -38,8 +40,19 @@ bool AFEvent::WillCommit() const {
   return event_->Get("willCommit", roots_).ToBoolean();
 }
 
+bool AFEvent::IsCalculation() const {
+  const JSValue name = event_->Get("name", roots_);
+  return name.IsString() && JSToText(name, roots_) == "Calculate";
+}
+
 JSValue AFEvent::GetTarget() const {
   return event_->Get("target", roots_);
+}
+
+char AFEvent::GetDecimalMark() const {
+  const JSValue target = GetTarget();
+  auto* const field = target.IsObject() ? dynamic_cast<JSPdfField*>(target.AsObject()) : nullptr;
+  return field ? AFFindDecimalMark(*field->Need(roots_), roots_).value_or(',') : ',';
 }
 
 AFKeystroke AFEvent::GetKeystroke() const {

@@ -27,8 +27,11 @@ class AFEvent {
 
   std::string_view GetValue() const;  // good for as long as the roots
   bool WillCommit() const;
+  bool IsCalculation() const;
   AFKeystroke GetKeystroke() const;
   JSValue GetTarget() const;
+  // That of the field's own number format; a comma when it has none.
+  char GetDecimalMark() const;
 
   void SetValue(std::string_view text) const { SetValue(roots_.NewString(text)); }
   void SetValue(JSString* text) const { event_->Put("value", text, roots_); }

@@ -4,6 +4,7 @@
 
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/form_functions/af_event.h"
+#include "javascript/bindings/form_functions/field_amounts.h"
 #include "javascript/bindings/form_functions/form_functions.h"
 #include "javascript/bindings/script_context.h"
 #include "platform/text.h"
@@ -23,15 +24,27 @@ double Combine(std::string_view operation, const std::vector<double>& numbers) {
   return operation == "MAX" ? std::ranges::max(numbers) : 0;
 }
 
+// Without the noise of binary fractions: 0.1 and 0.2 are 0.3.
+std::string WriteResult(double number) {
+  std::string text = AFWriteNumber(number);
+  if (text.find('.') == text.npos) return text;
+  text.resize(text.find_last_not_of('0') + 1);
+  if (text.ends_with('.')) text.pop_back();
+  return text;
+}
+
+// A calculation that leaves the answer alone gets it as its value.
 JSValue AFSimple(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   AFNeedArguments(arguments, 3, roots);
   const std::string_view operation = JSToText(arguments[0], roots);
   const std::vector numbers{arguments[1].ToNumber(roots), arguments[2].ToNumber(roots)};
-  AFEvent(roots).SetValue(AFWriteNumber(Combine(operation, numbers)));
-  return true;
+  const double result = Combine(operation, numbers);
+  const AFEvent event(roots);
+  if (event.IsCalculation()) event.SetValue(WriteResult(result));
+  return result;
 }
 
-// The values of the fields that hold one number and nothing else.
+// The values of fields. An empty one counts as 0, also for a product and a mean.
 class FieldNumbers {
  public:
   explicit FieldNumbers(JSLocalRoots& roots) : roots_(roots) {}
@@ -66,16 +79,9 @@ class FieldNumbers {
     std::vector<qvFieldEx*> terminals;
     field->HasFieldWidgets() ? terminals.push_back(field) : field->CollectTerminalFields(terminals);
     roots_.Heap().CountMemory(terminals.size() * sizeof(double));
-    for (const qvFieldEx* const terminal : terminals)
-      AddNumber(terminal->GetValue().ToUTF8());
+    for (qvFieldEx* const terminal : terminals)
+      numbers_.push_back(AFFieldNumber(*terminal, roots_));
     return true;
-  }
-
-  void AddNumber(std::string_view value) {
-    value = JSTrimCharacters(value, blanks);
-    std::size_t used = 0;
-    const double number = ReadNumber(value, &used);
-    if (used != 0 && used == value.size()) numbers_.push_back(number);
   }
 
   JSLocalRoots& roots_;
@@ -89,7 +95,7 @@ JSValue AFSimple_Calculate(JSEnvironment&, JSArguments arguments, JSLocalRoots& 
   FieldNumbers numbers(roots);
   for (const JSValue argument : arguments.From(1))
     numbers.AddArgument(argument);
-  event.SetValue(numbers.Get().empty() ? "" : AFWriteNumber(Combine(operation, numbers.Get())));
+  event.SetValue(numbers.Get().empty() ? "" : WriteResult(Combine(operation, numbers.Get())));
   return true;
 }
 

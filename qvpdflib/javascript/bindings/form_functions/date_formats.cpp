@@ -8,54 +8,32 @@
 
 namespace {
 
-struct AFDateFormat {
-  std::string_view name;
-  std::string_view order;         // in which month, day, year and time are read
-  std::string_view pattern = {};  // where it is written otherwise than it is called
-};
-
-constexpr AFDateFormat AFDateFormats[] = {
-    {"m/d", "mdy"},
-    {"m/d/yy", "mdy"},
-    {"m/d/yyyy", "mdy"},
-    {"mm/dd/yy", "mdy"},
-    {"mm/dd/yyyy", "mdy"},
-    {"mmm d, yyyy", "mdy"},
-    {"mmmm d, yyyy", "mdy"},
-    {"m/d/yy h:MM tt", "mdyt", "m/d/yy  h:MM tt"},
-    {"m/d/yyyy h:MM tt", "mdyt", "m/d/yyyy  h:MM tt"},
-    {"m/d/yy HH:MM", "mdyt", "m/d/yy  HH:MM"},
-    {"m/d/yyyy HH:MM", "mdyt", "m/d/yyyy  HH:MM"},
-    {"mm/yy", "my"},
-    {"mm/yyyy", "my"},
-    {"mmm-yy", "my"},
-    {"mmm-yyyy", "my"},
-    {"mmmm-yy", "my"},
-    {"mmmm-yyyy", "my"},
-    {"d-mmm", "dmy"},
-    {"d-mmm-yy", "dmy"},
-    {"d-mmm-yyyy", "dmy"},
-    {"dd-mmm-yy", "dmy"},
-    {"dd-mmm-yyyy", "dmy"},
-    {"yy-mm-dd", "ymd"},
-    {"yyyy-mmm-dd", "ymd"},
-    {"yyyy mm dd", "ymd", "yyyymmdd"},
-    {"yyyy-mm-dd", "ymd"},
-};
-
-bool HasSeparator(std::string_view text) {
-  return text.find_first_of(af_date_separators) != text.npos;
+// One letter, as often as it stands there: "yyyy".
+std::vector<std::string_view> ListRuns(std::string_view format) {
+  std::vector<std::string_view> runs;
+  while (!format.empty()) {
+    const std::size_t count = std::min(format.find_first_not_of(format[0]), format.size());
+    if (qvIsAsciiLetter(format[0])) runs.push_back(format.substr(0, count));
+    format.remove_prefix(count);
+  }
+  return runs;
 }
 
-// "yyyymmdd" becomes "yyyy mm dd".
-std::string AFNormalizeFormat(std::string_view format) {
-  if (HasSeparator(format)) return std::string(format);
-  std::string spaced;
-  for (const char letter : format) {
-    if (!spaced.empty() && spaced.back() != letter) spaced += ' ';
-    spaced += letter;
+// In which the parts of a value are read: month, day, year, weekday and time. Empty for a format
+// with other letters.
+std::string ReadOrder(std::string_view format) {
+  std::string order;
+  for (const std::string_view run : ListRuns(format)) {
+    if (std::string_view("mdyHhMst").find(run[0]) == std::string_view::npos) return {};
+    const bool is_date = std::string_view("mdy").find(run[0]) != std::string_view::npos;
+    const char part = run.starts_with("ddd") ? 'w' : is_date ? run[0] : 't';
+    if (order.find(part) == order.npos) order += part;
   }
-  return spaced;
+  return order;
+}
+
+bool IsDateOrder(std::string_view order) {
+  return order.find_first_of("mdy") != order.npos;
 }
 
 // The parts between the separators, up to so many.
@@ -68,13 +46,6 @@ std::vector<std::string_view> AFSplitText(std::string_view text, std::size_t mos
     parts.push_back(text.substr(begin, end - begin));
   }
   return parts;
-}
-
-const AFDateFormat* FindDateFormat(std::string_view format) {
-  const std::string name = AFNormalizeFormat(format);
-  const auto* const found =
-      std::ranges::find(AFDateFormats, std::string_view(name), &AFDateFormat::name);
-  return found == std::end(AFDateFormats) ? nullptr : found;
 }
 
 // 0 when it names none.
@@ -129,6 +100,12 @@ class DateReader {
     return half == 'p' ? hour % 12 + 12 : half == 'a' ? hour % 12 : hour;
   }
 
+  // With what stands between it and the next number.
+  void SkipWeekday() {
+    if (!rest_.empty() && qvIsAsciiLetter(rest_[0]))
+      rest_.remove_prefix(std::min(rest_.find_first_of("0123456789"), rest_.size()));
+  }
+
   void SkipOne() { rest_.remove_prefix(rest_.empty() ? 0 : 1); }
 
  private:
@@ -142,6 +119,8 @@ bool ReadTimeOfDate(DateReader& reader, qvDateTime& date) {
   if (!hour) return true;
   const int minute = reader.ReadPartOfTime().value_or(0);
   date.minute = minute >= 0 && minute <= 59 ? minute : 0;
+  const int second = reader.ReadPartOfTime().value_or(0);
+  date.second = second >= 0 && second <= 59 ? second : 0;
   date.hour = reader.OnFullClock(*hour);
   return date.hour >= 0 && date.hour <= 23;
 }
@@ -158,64 +137,65 @@ int TakeMonthName(std::string& text) {
   return 0;
 }
 
-std::optional<qvDateTime> ReadDate(std::string text, const AFDateFormat& format) {
+// "20200105" as "2020 01 05", where the format gives each part its places.
+std::string SplitDigits(std::string_view text, std::string_view format) {
+  std::size_t places = 0;
+  for (const std::string_view run : ListRuns(format))
+    places += run.size();
+  const bool is_run = text.size() == places && std::ranges::all_of(text, qvIsAsciiDigit);
+  if (!is_run || !AFHasFixedPlaces(format)) return std::string(text);
+  std::string parts;
+  for (const std::string_view run : ListRuns(format)) {
+    parts.append(parts.empty() ? "" : " ").append(text.substr(0, run.size()));
+    text.remove_prefix(run.size());
+  }
+  return parts;
+}
+
+std::optional<qvDateTime> ReadDate(std::string text, std::string_view order) {
   constexpr int leap_year = 2000;
   const int named_month = TakeMonthName(text);
   DateReader reader(text);
   qvDateTime date;
-  for (const char part : format.order) {
-    if (part == 'm' && named_month != 0) {
-      date.month = named_month;
-      continue;
-    }
+  for (const char part : order) {
+    if (part == 'w') reader.SkipWeekday();
+    if (part == 'w' || (part == 'm' && named_month != 0)) continue;
     if (part == 't' && !ReadTimeOfDate(reader, date)) return std::nullopt;
     if (part == 'm') date.month = reader.ReadNumber().value_or(0);
     if (part == 'd') date.day = reader.ReadNumber().value_or(0);
-    // Who isn't shown a year needn't give one.
-    if (part == 'y')
-      date.year = reader.ReadYear().value_or(format.name.find('y') == text.npos ? leap_year : 0);
+    if (part == 'y') date.year = reader.ReadYear().value_or(0);
     reader.SkipOne();
   }
-  const bool exists = date.year >= 1900 && date.year <= 2100 && date.month >= 1 &&
+  if (named_month != 0) date.month = named_month;
+  // Who isn't shown a year needn't give one.
+  if (order.find('y') == order.npos) date.year = reader.ReadYear().value_or(leap_year);
+  const bool exists = date.year >= 1000 && date.year <= 9999 && date.month >= 1 &&
                       date.month <= 12 && date.day >= 1 &&
                       date.day <= AFDaysInMonth(date.year, date.month);
   return exists ? std::optional(date) : std::nullopt;
 }
 
-// Forms write AM and PM in capitals.
-std::string WriteInFormat(std::string_view pattern, const qvDateTime& date) {
-  if (!pattern.ends_with("tt")) return qvWriteDate(pattern, date);
-  return qvWriteDate(pattern.substr(0, pattern.size() - 2), date) + (date.hour < 12 ? "AM" : "PM");
-}
-
 }  // namespace
 
 bool AFKnowsDateFormat(std::string_view format) {
-  return FindDateFormat(format) != nullptr;
+  return !ReadOrder(format).empty();
 }
 
 bool AFHasFixedPlaces(std::string_view format) {
-  const std::string spaced = AFNormalizeFormat(format);
-  return std::ranges::all_of(AFSplitText(spaced, spaced.size()), [](std::string_view part) {
-    return part == "mm" || part == "dd" || part == "yy" || part == "yyyy";
+  return std::ranges::all_of(ListRuns(format), [](std::string_view run) {
+    return run == "mm" || run == "dd" || run == "yy" || run == "yyyy";
   });
 }
 
 std::optional<std::string> AFDateReformat(std::string_view value, std::string_view format) {
-  const AFDateFormat* const known = FindDateFormat(format);
-  if (!known) return std::nullopt;
-  std::string text(value);
-  for (std::size_t i = 1; !HasSeparator(value) && i < std::min(known->name.size(), text.size());
-       ++i) {
-    if (known->name[i] == ' ') text.insert(i, 1, ' ');
-  }
-  const std::optional<qvDateTime> date = ReadDate(text, *known);
-  if (!date) return std::nullopt;
-  return WriteInFormat(known->pattern.empty() ? known->name : known->pattern, *date);
+  const std::string order = ReadOrder(format);
+  if (!IsDateOrder(order)) return AFTimeReformat(value, format);
+  const std::optional<qvDateTime> date = ReadDate(SplitDigits(value, format), order);
+  return date ? std::optional(qvWriteDate(format, *date)) : std::nullopt;
 }
 
 std::optional<std::string> AFTimeReformat(std::string_view value, std::string_view format) {
-  if (std::ranges::count(AFTimeFormats, format) == 0) return std::nullopt;
+  if (ReadOrder(format) != "t") return std::nullopt;
   DateReader reader(value);
   qvDateTime time;
   time.hour = reader.ReadNumber().value_or(-1);
@@ -224,5 +204,5 @@ std::optional<std::string> AFTimeReformat(std::string_view value, std::string_vi
   time.hour = reader.OnFullClock(time.hour);
   if (std::min({time.hour, time.minute, time.second}) < 0) return std::nullopt;
   if (time.hour > 23 || time.minute > 59 || time.second > 59) return std::nullopt;
-  return WriteInFormat(format, time);
+  return qvWriteDate(format, time);
 }

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr std::size_t shortest_date = 2;
-constexpr std::size_t shortest_format = 4;
+constexpr std::size_t shortest_format = 3;
 
 using Rewrite = std::optional<std::string> (*)(std::string_view value, std::string_view format);
 
@@ -26,9 +26,7 @@ JSValue FormatByNumber(JSValue number, std::span<const std::string_view> formats
 // ---- Dates ----
 
 JSValue AFDate_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
-  constexpr std::size_t numbered_formats = 24;
-  return FormatByNumber(arguments[0], std::span(AFDatePsfNames).first(numbered_formats),
-                        AFDateReformat, roots);
+  return FormatByNumber(arguments[0], AFDatePsfNames, AFDateReformat, roots);
 }
 
 JSValue AFDate_FormatEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
@@ -56,18 +54,28 @@ bool IsDateSeparator(char32_t character) {
          af_date_separators.find(static_cast<char>(character)) != std::string_view::npos;
 }
 
+bool IsPlainDate(std::u32string_view text) {
+  return std::ranges::all_of(text,
+                             [](char32_t c) { return IsDateSeparator(c) || qvIsAsciiDigit(c); });
+}
+
 // The change with the separators that the user left out; nothing when it doesn't fit.
 std::optional<std::u32string> FitToDateFormat(const AFKeystroke& stroke,
                                               std::u32string_view format) {
-  if (stroke.Overflows(format.size())) return std::nullopt;
+  if (stroke.Overflows(format.size()) || !IsPlainDate(stroke.change)) return std::nullopt;
+  const auto fits = [](char32_t typed, char32_t place) {
+    return IsDateSeparator(place) ? IsDateSeparator(typed) : AFCharFitsPattern(typed, place);
+  };
+  // Who writes 1/5/2020 for 01/05/2020 sets the separators.
+  const std::u32string_view before = std::u32string_view(stroke.value).substr(0, stroke.start);
+  if (!std::ranges::equal(before, format.substr(0, before.size()), fits)) return stroke.change;
   std::u32string change;
   for (const char32_t typed : stroke.change) {
     std::size_t place = stroke.start + change.size();
     while (place < format.size() && IsDateSeparator(format[place]) && !IsDateSeparator(typed))
       change += format[place++];
     if (place >= format.size()) return std::nullopt;
-    if (!IsDateSeparator(format[place]) && !AFCharFitsPattern(typed, format[place]))
-      return std::nullopt;
+    if (!fits(typed, format[place])) return stroke.change;
     change += typed;
   }
   return change;
@@ -75,12 +83,10 @@ std::optional<std::u32string> FitToDateFormat(const AFKeystroke& stroke,
 
 bool AcceptsDateKeystroke(const AFEvent& event, std::string_view format) {
   const std::string_view value = event.GetValue();
-  // What is half typed in such a format can't be judged.
-  if (!AFHasFixedPlaces(format)) {
-    return !event.WillCommit() || value.empty() || !AFKnowsDateFormat(format) ||
-           AFDateReformat(value, format);
-  }
-  if (event.WillCommit()) return AFFillsPattern(JSToCharacters(value), JSToCharacters(format));
+  if (!AFKnowsDateFormat(format)) return true;
+  if (event.WillCommit()) return value.empty() || AFDateReformat(value, format);
+  // What is half typed in other formats can't be judged.
+  if (!AFHasFixedPlaces(format)) return true;
   const AFKeystroke stroke = event.GetKeystroke();
   if (stroke.change.empty()) return true;
   const std::optional<std::u32string> change = FitToDateFormat(stroke, JSToCharacters(format));
@@ -96,7 +102,7 @@ JSValue CheckDateKeystroke(std::string_view format, JSLocalRoots& roots) {
 }
 
 JSValue AFDate_Keystroke(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
-  constexpr std::size_t numbered_formats = 25;
+  constexpr std::size_t numbered_formats = std::size(AFDatePsfNames);
   AFNeedArguments(arguments, 1, roots);
   const std::size_t index = AFTableIndex(arguments[0].ToNumber(roots), numbered_formats);
   return CheckDateKeystroke(AFDatePsfNames[index < numbered_formats ? index : 0], roots);

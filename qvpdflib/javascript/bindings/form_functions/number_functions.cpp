@@ -5,6 +5,7 @@
 #include "javascript/bindings/field/color_arrays.h"
 #include "javascript/bindings/field/field_object.h"
 #include "javascript/bindings/form_functions/af_event.h"
+#include "javascript/bindings/form_functions/amounts.h"
 #include "javascript/bindings/form_functions/form_functions.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/util/separator_style.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr std::string_view decimal_digits = "0123456789";
 constexpr std::string_view number_characters = "-+.0123456789";
 
 // Texts are passed over, so the numbers behind them move up. The last argument is the flag, unless
@@ -34,7 +34,12 @@ struct NumberArguments {
     numbers.resize(3);
   }
 
-  std::int64_t Decimals() const { return numbers[0]; }
+  // A negative number of them is none, or just that many.
+  std::size_t Decimals(bool ignores_sign = false) const {
+    constexpr std::int32_t most = 60;
+    const std::int32_t count = std::clamp(numbers[0], -most, most);
+    return static_cast<std::size_t>(ignores_sign ? std::abs(count) : std::max(count, 0));
+  }
   JSSeparatorStyle Separators() const { return JSSeparatorStyle(numbers[1]); }
   bool HasMinus() const { return numbers[2] == 0; }
   bool IsRed() const { return numbers[2] == 1 || numbers[2] == 3; }
@@ -45,49 +50,21 @@ struct NumberArguments {
   bool sign_comes_first = false;  // that of the currency, or of percent
 };
 
-// The digits before the decimal mark, taken off the text. They may come in groups, as 1,234,567.89
-// does; but a single point marks decimals in every style, for so values are stored.
-std::string TakeWholeNumber(std::string_view& text, char decimal) {
-  const char group = decimal == '.' ? ',' : '.';
-  const auto take_digits = [&](std::string_view from) {
-    return from.substr(0, from.find_first_not_of(decimal_digits));
-  };
-  const std::string_view first = take_digits(text);
-  std::string whole(first);
-  std::string_view rest = text.substr(first.size());
-  int groups = 0;
-  for (; rest.starts_with(group) && take_digits(rest.substr(1)).size() == 3; ++groups) {
-    whole += rest.substr(1, 3);
-    rest.remove_prefix(4);
-  }
-  const bool ends_well =
-      rest.starts_with(decimal) || (rest.empty() && (group == ',' || groups > 1));
-  if (groups > 0 && first.size() <= 3 && ends_well) {
-    text = rest;
-    return whole;
-  }
-  text.remove_prefix(first.size());
-  return std::string(first);
+std::string WriteAmount(const AFAmount& amount, std::size_t decimals, JSSeparatorStyle style) {
+  const AFAmount rounded = amount.Rounded(decimals);
+  const std::string whole = style.Group(rounded.whole);
+  return decimals == 0 ? whole : whole + style.decimal + rounded.fraction;
 }
 
-// Without its sign; nothing when it is no number. The fraction is cut, and never padded.
-std::optional<std::string> WriteAmount(std::string_view text, std::int64_t decimals,
-                                       JSSeparatorStyle style) {
-  if (!text.starts_with('-') && !qvIsAsciiDigit(text[0])) return std::nullopt;
-  if (text.starts_with('-')) text.remove_prefix(1);
-  const std::string amount = style.Group(TakeWholeNumber(text, style.decimal));
-  if (text.empty()) return amount;
-  if (text[0] != '.' && text[0] != ',') return std::nullopt;
-  text.remove_prefix(1);
-  if (text.find_first_not_of(decimal_digits) != text.npos) return std::nullopt;
-  if (decimals <= 0) return amount;
-  return amount + style.decimal + std::string(text.substr(0, static_cast<std::size_t>(decimals)));
-}
-
-void MakeRed(JSValue target, JSLocalRoots& roots) {
-  if (auto* const field =
-          target.IsObject() ? dynamic_cast<JSPdfField*>(target.AsObject()) : nullptr)
-    field->Write(u"TextColorArray", JSColorToAttribute({JSColorSpace::RGB, {1, 0, 0}}), roots);
+// What was red as a negative number is black again as another.
+void ShowSignInColor(JSValue target, bool is_negative, JSLocalRoots& roots) {
+  constexpr std::u16string_view attribute = u"TextColorArray";
+  auto* const field = target.IsObject() ? dynamic_cast<JSPdfField*>(target.AsObject()) : nullptr;
+  if (!field) return;
+  const AttributeValue red = JSColorToAttribute({JSColorSpace::RGB, {1, 0, 0}});
+  const AttributeValue black = JSColorToAttribute({JSColorSpace::G, {0}});
+  if (is_negative || JSReadAttribute(*field->Need(roots), attribute) == red)
+    field->Write(attribute, is_negative ? red : black, roots);
 }
 
 JSValue AFNumber_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
@@ -96,30 +73,29 @@ JSValue AFNumber_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& roo
   const std::string_view value = event.GetValue();
   if (value.empty()) return false;
   const NumberArguments style(arguments, roots);
-  std::optional<std::string> text = WriteAmount(value, style.Decimals(), style.Separators());
-  if (!text) return roots.NewString(value);
+  const std::optional<AFAmount> amount = AFReadAmount(value, style.Separators().decimal);
+  if (!amount) return roots.NewString(value);
   if (AFReadText(event.GetTarget(), "name", "Cannot Get field name ", roots)->IsEmpty())
     return false;
 
-  if (value.starts_with('-')) {
-    if (style.HasMinus()) text = '-' + *text;
-    if (style.HasParentheses()) text = '(' + *text + ')';
-    if (style.IsRed()) MakeRed(event.GetTarget(), roots);
-  }
-  event.SetValue(style.sign_comes_first ? style.currency + *text : *text + style.currency);
+  const std::string digits = WriteAmount(*amount, style.Decimals(), style.Separators());
+  std::string text = style.sign_comes_first ? style.currency + digits : digits + style.currency;
+  const bool is_negative = amount->is_negative && !amount->IsZero();
+  if (is_negative && style.HasMinus()) text = '-' + text;
+  if (is_negative && style.HasParentheses()) text = '(' + text + ')';
+  if (style.IsRed()) ShowSignInColor(event.GetTarget(), is_negative, roots);
+  event.SetValue(text);
   return true;
 }
 
 JSValue AFPercent_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   AFNeedAtLeast(arguments, 2, roots);
   const AFEvent event(roots);
-  const std::string_view value = event.GetValue();
-  if (value.empty() || value.find_first_not_of(number_characters) != value.npos) return false;
-  const std::string percent = AFWriteNumber(ReadNumber(value) * 100);
   const NumberArguments style(arguments, roots);
-  const auto amount = WriteAmount(percent, std::abs(style.Decimals()), style.Separators());
-  if (!amount) return roots.NewString(percent);
-  const std::string text = (percent.starts_with('-') ? "-" : "") + *amount;
+  const auto share = AFReadAmount(event.GetValue(), style.Separators().decimal);
+  if (!share) return false;
+  const std::string text = (share->is_negative && !share->IsZero() ? "-" : "") +
+                           WriteAmount(share->Shifted(2), style.Decimals(true), style.Separators());
   event.SetValue(style.sign_comes_first ? '%' + text : text + '%');
   event.SetResult(false);
   return true;
@@ -142,9 +118,9 @@ bool AcceptsNumberKeystroke(const AFKeystroke& stroke, char32_t decimal) {
   bool has_decimal = staying.find_first_of(std::u32string{decimal, '.'}) != staying.npos;
   for (std::size_t i = 0; i < stroke.change.size(); ++i) {
     const char32_t typed = stroke.change[i];
-    const bool fits = typed == decimal ? !std::exchange(has_decimal, true)
-                      : typed == '-'   ? stroke.start + i == 0
-                                       : qvIsAsciiDigit(typed);
+    const bool fits = typed == decimal               ? !std::exchange(has_decimal, true)
+                      : typed == '-' || typed == '+' ? stroke.start + i == 0
+                                                     : qvIsAsciiDigit(typed);
     if (!fits) return false;
   }
   return true;
@@ -168,7 +144,16 @@ JSValue AFNumber_Keystroke(JSEnvironment&, JSArguments arguments, JSLocalRoots& 
   return true;
 }
 
+// Null when there is no number.
+JSValue AFMakeNumber(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  if (arguments[0].IsNumber()) return arguments[0];
+  if (!arguments[0].IsString()) return JSValue::Null();
+  const std::optional<AFAmount> amount = AFReadAmount(JSToText(arguments[0], roots));
+  return amount ? JSValue(amount->ToNumber()) : JSValue::Null();
+}
+
 constexpr JSMethod number_functions[] = {
+    {"AFMakeNumber", 1, AFMakeNumber},
     {"AFNumber_Format", 2, AFNumber_Format},
     {"AFNumber_Keystroke", 2, AFNumber_Keystroke},
     {"AFPercent_Format", 2, AFPercent_Format},

@@ -1,6 +1,7 @@
 // AFSpecial_..., for postal codes, telephone numbers and any mask, and AFRange_Validate.
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/form_functions/af_event.h"
+#include "javascript/bindings/form_functions/amounts.h"
 #include "javascript/bindings/form_functions/form_functions.h"
 #include "javascript/bindings/form_functions/patterns.h"
 #include "javascript/bindings/util/util_object.h"
@@ -83,6 +84,14 @@ JSValue AFSpecial_Keystroke(JSEnvironment&, JSArguments arguments, JSLocalRoots&
   return true;
 }
 
+// The text that the keystroke leaves.
+JSValue AFMergeChange(JSEnvironment&, JSArguments, JSLocalRoots& roots) {
+  const AFEvent event(roots);
+  if (event.WillCommit()) return roots.NewString(event.GetValue());
+  const AFKeystroke stroke = event.GetKeystroke();
+  return JSStringFromCharacters(stroke.Staying().insert(stroke.start, stroke.change), roots);
+}
+
 JSValue AFSpecial_KeystrokeEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   AFNeedAtLeast(arguments, 1, roots);
   const std::u32string mask = JSToCharacters(JSToText(arguments[0], roots));
@@ -99,13 +108,15 @@ JSValue AFRange_Validate(JSEnvironment&, JSArguments arguments, JSLocalRoots& ro
   const AFEvent event(roots);
   const std::string_view text = event.GetValue();
   if (text.empty()) return false;
-  const double value = ReadNumber(text);
+  const auto amount = AFReadAmount(text, event.GetDecimalMark());
+  const double value = amount.value_or(AFAmount()).ToNumber();
   const bool is_outside = (has_least && value < least) || (has_most && value > most);
   event.SetResult(!is_outside);
   return !is_outside;
 }
 
 constexpr JSMethod special_functions[] = {
+    {"AFMergeChange", 1, AFMergeChange},
     {"AFSpecial_Format", 2, AFSpecial_Format},
     {"AFSpecial_Keystroke", 2, AFSpecial_Keystroke},
     {"AFSpecial_KeystrokeEx", 2, AFSpecial_KeystrokeEx},

@@ -1,4 +1,5 @@
-// How forms write numbers, by the number of the style: 1,234.5 and 1234.5 and 1.234,5 and 1234,5.
+// How forms write numbers, by the number of the style: 1,234.5 and 1234.5 and 1.234,5 and 1234,5
+// and 1'234.5.
 #pragma once
 
 #include <string>
@@ -7,16 +8,20 @@
 #include "core/text/digit_groups.h"
 
 struct JSSeparatorStyle {
-  static constexpr int count = 4;
+  static constexpr int count = 5;
 
   // Other numbers count as 0.
   explicit JSSeparatorStyle(int style)
-      : decimal(style == 2 || style == 3 ? ',' : '.'), has_groups(style != 1 && style != 3) {}
+      : decimal(style == 2 || style == 3 ? ',' : '.'),
+        group(style == 1 || style == 3 ? '\0'
+              : style == 2             ? '.'
+              : style == 4             ? '\''
+                                       : ',') {}
 
   std::string Group(std::string_view digits) const {
-    return has_groups ? qvGroupDigits(digits, decimal == '.' ? ',' : '.') : std::string(digits);
+    return group == 0 ? std::string(digits) : qvGroupDigits(digits, group);
   }
 
   char decimal;
-  bool has_groups;
+  char group;  // 0 for none
 };

@@ -66,8 +66,19 @@ JSValue ParseFloat(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   return sign * JSReadDecimal(text);
 }
 
+JSValue IsNaN(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  return std::isnan(arguments[0].ToNumber(roots));
+}
+
+JSValue IsFinite(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  return std::isfinite(arguments[0].ToNumber(roots));
+}
+
 constexpr JSMethod alert[] = {{"alert", 0, Alert}};
-constexpr JSMethod number_functions[] = {{"parseInt", 2, ParseInt}, {"parseFloat", 1, ParseFloat}};
+constexpr JSMethod number_functions[] = {{"parseInt", 2, ParseInt},
+                                         {"parseFloat", 1, ParseFloat},
+                                         {"isNaN", 1, IsNaN},
+                                         {"isFinite", 1, IsFinite}};
 
 constexpr unsigned locked = JSReadOnly | JSDontEnum | JSDontDelete;
 

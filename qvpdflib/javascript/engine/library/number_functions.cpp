@@ -8,6 +8,7 @@
 #include "javascript/engine/values/error.h"
 #include "javascript/engine/values/numbers.h"
 #include "javascript/engine/values/wrappers.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -61,6 +62,30 @@ JSValue NumberToString(JSEnvironment& environment, JSArguments arguments, JSLoca
   return roots.NewString(WholeToText(number, static_cast<int>(radix)));
 }
 
+// Between two that are equally near, the one further from zero.
+std::string WriteFixed(double number, int decimals) {
+  constexpr int all_decimals = 60;
+  std::string exact, text;
+  WriteNumber(exact, number, NumberFormat::Fixed(all_decimals));
+  const std::size_t next = exact.find('.') + 1 + static_cast<std::size_t>(decimals);
+  const bool is_between =
+      exact[next] == '5' && exact.find_first_not_of('0', next + 1) == exact.npos;
+  const double wanted = is_between ? std::nextafter(number, number * js_infinity) : number;
+  WriteNumber(text, wanted, NumberFormat::Fixed(decimals));
+  return text;
+}
+
+JSValue ToFixed(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
+  constexpr double most_decimals = 20;
+  constexpr double largest = 1e21;
+  const double number = ThisNumber(environment, "toFixed", roots);
+  const double decimals = arguments[0].ToInteger(roots);
+  if (decimals < 0 || decimals > most_decimals)
+    JSThrowError(JSErrorKind::RangeError, "toFixed takes 0 to 20 digits", roots);
+  if (!(std::abs(number) < largest)) return roots.NewString(JSNumberToText(number));
+  return roots.NewString(WriteFixed(number, static_cast<int>(decimals)));
+}
+
 JSValue NumberValueOf(JSEnvironment& environment, JSArguments, JSLocalRoots& roots) {
   return ThisNumber(environment, "valueOf", roots);
 }
@@ -82,8 +107,8 @@ JSValue BooleanValueOf(JSEnvironment& environment, JSArguments, JSLocalRoots& ro
 }
 
 constexpr unsigned method_flags = JSDontEnum | JSDontDelete;
-constexpr JSMethod number_methods[] = {{"toString", 0, NumberToString},
-                                       {"valueOf", 0, NumberValueOf}};
+constexpr JSMethod number_methods[] = {
+    {"toString", 0, NumberToString}, {"toFixed", 1, ToFixed}, {"valueOf", 0, NumberValueOf}};
 constexpr JSMethod boolean_methods[] = {{"toString", 0, BooleanToString},
                                         {"valueOf", 0, BooleanValueOf}};
 

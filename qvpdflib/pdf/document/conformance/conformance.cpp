@@ -76,15 +76,14 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
 
   qvShownCodes shown(*this);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    const bool was_embedded = qvIsEmbeddedInSave(*font);
-    if (!was_embedded && qvEmbedForSave(*this, *font, shown.Of(*font))) {
+    if (qvIsEmbeddedInSave(*font)) continue;
+    if (qvEmbedForSave(*this, *font, shown.Of(*font))) {
       log.Say("Info: Changed the embedding of font " + font->GetBaseName() +
               " from Not Embedded to Partially Embedded");
       continue;
     }
     result |= ConvertFontFailed;
-    log.Say(was_embedded ? "Error: Cannot change the embedding of a font that is already embedded"
-                         : "Error: No font program for " + font->GetBaseName());
+    log.Say("Error: No font program for " + font->GetBaseName());
     if (!goes_on) break;
   }
   return result;

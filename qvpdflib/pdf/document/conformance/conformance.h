@@ -11,6 +11,6 @@ enum PDFConversionOption : std::uint32_t {
 // What went wrong; 0 when all is well.
 enum PDFConversionError : std::uint32_t {
   ConvertWithoutProfile = 0x80000001,  // no colour profile can be made
-  ConvertFontFailed = 0x80000002,      // a font is embedded already, or can't be
+  ConvertFontFailed = 0x80000002,      // a font can't be embedded
   ConvertEncrypted = 0x80000004,       // and opened without the owner's password
 };

@@ -5,7 +5,6 @@
 #include "colorspace/ext_gstate.h"
 #include "colorspace/load.h"
 #include "core/text/font_names.h"
-#include "fonts/face_font.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
@@ -81,13 +80,7 @@ bool qvIsEmbeddedInSave(qvPDFFont& font) {
 
 bool qvEmbedForSave(qvPDFDocument& document, qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
   if (qvIsEmbeddedInSave(font)) return true;
-  qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
-  if (!dynamic_cast<qvFaceFont*>(&font)) return alternates.Of(font).EmbedSubstitute(shown);
-  // It notes the glyphs that contents use, so no copy can be written for it.
-  if (!font.EmbedSubstitute(shown)) return false;
-  alternates.PutBackLater(
-      [font = qvRef<qvPDFFont>(&font)] { font->SetEmbedding(FontEmbedding::None, {}); });
-  return true;
+  return document.GetSaveSettings().alternates.Of(font).EmbedSubstitute(shown);
 }
 
 const qvPDFFont::ShownCodes& qvShownCodes::Of(const qvPDFFont& font) {

@@ -23,12 +23,26 @@ void Say(std::string& log, std::string_view line) {
   log.append("Info: ").append(line).append("\r\n");
 }
 
-bool IsAllowed(const qvPDFAction& action) {
+bool IsAllowed(std::string_view type) {
   constexpr std::string_view allowed[] = {"GoTo", "GoToR", "Thread", "URI", "SubmitForm"};
+  return std::ranges::count(allowed, type) != 0;
+}
+
+bool IsAllowed(const qvPDFAction& action) {
   constexpr std::string_view names[] = {"NextPage", "PrevPage", "FirstPage", "LastPage"};
   if (const auto* const named = dynamic_cast<const qvPDFActionNamed*>(&action))
     return std::ranges::count(names, named->N.View()) != 0;
-  return std::ranges::count(allowed, action.S.View()) != 0;
+  return IsAllowed(action.S.View());
+}
+
+bool HasForbidden(const qvPDFLink<qvPDFAction>& first) {
+  if (qvPDFAction* const action = first.Get()) {
+    return !std::ranges::all_of(action->GetChain(),
+                                [](const qvPDFAction* one) { return IsAllowed(*one); });
+  }
+  // One that was made of a host's text is no more than its keys.
+  const auto* const keys = dynamic_cast<const qvPDFCoreObject*>(first.GetValue().GetObject());
+  return keys && (!IsAllowed(keys->Get("S").Bytes()) || !keys->Get("Next").IsEmpty());
 }
 
 // A key of an object that can't be copied, because others lead back to it.
@@ -40,12 +54,17 @@ void ClearForNow(qvPDFAlternates& alternates, qvPDFCoreObject& owner, Link& link
   link.Clear();
 }
 
-// Of the document's pages, and of those that were handed in one by one.
+// Of the document's pages, and of those that were handed in one by one; with those that only the
+// file has.
 template <class Visit>
 void ForEachAnnotation(qvPDFDocument& document, const Visit& visit) {
+  const qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   const auto visit_all = [&](qvPDFPage& page) {
     for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
       if (qvPDFAnnot* const annotation = page.GetAnnot(i)) visit(*annotation);
+    }
+    for (const qvRef<qvPDFCoreObject>& added : alternates.GetAdded(page)) {
+      if (auto* const annotation = dynamic_cast<qvPDFAnnot*>(added.get())) visit(*annotation);
     }
   };
   for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index)
@@ -91,10 +110,7 @@ void LeaveOutActions(qvPDFDocument& document, std::string& log) {
       ClearForNow(alternates, annotation, annotation.AA);
       has_any = true;
     }
-    qvPDFAction* const action = annotation.A.Get();
-    if (!action || std::ranges::all_of(action->GetChain(),
-                                       [](const qvPDFAction* one) { return IsAllowed(*one); }))
-      return;
+    if (!HasForbidden(annotation.A)) return;
     ClearForNow(alternates, annotation, annotation.A);
     has_any = true;
   };

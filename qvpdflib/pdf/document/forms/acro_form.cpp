@@ -1,6 +1,7 @@
 #include "pdf/document/forms/acro_form.h"
 
 #include <algorithm>
+#include <memory>
 #include <unordered_set>
 
 #include "pdf/document/catalog.h"
@@ -14,6 +15,8 @@
 
 namespace {
 constexpr int most_levels = 256;  // of fields below each other; parents may form a ring
+// All full names together: a long one stands in those of all fields below it.
+constexpr std::size_t most_name_bytes = std::size_t{64} << 20;
 }  // namespace
 
 // ---- The form --------------------------------------------------------------------------
@@ -64,28 +67,33 @@ qvPDFFieldMap qvCollectFields(const qvPDFObjArray<qvPDFAcroFormField>& fields,
                               std::string_view name_before) {
   struct Waiting {
     qvPDFAcroFormField* field;
-    std::string name;  // of the one above it, with a point behind it
+    std::shared_ptr<const std::string> above;  // the name of that one, with a point behind it
     int level;
   };
   qvPDFFieldMap names;
   std::unordered_set<const qvPDFAcroFormField*> known;
   std::vector<Waiting> waiting;
-  const auto add = [&](const auto& kids, const std::string& name, int level) {
+  std::size_t name_bytes = 0;
+  const auto add = [&](const auto& kids, std::string name, int level) {
+    const auto above = std::make_shared<const std::string>(std::move(name));
     for (std::size_t i = kids.GetCount(); i-- > 0 && level < most_levels;) {
-      if (qvPDFAcroFormField* const kid = kids.Get(i)) waiting.push_back({kid, name, level});
+      if (qvPDFAcroFormField* const kid = kids.Get(i)) waiting.push_back({kid, above, level});
     }
   };
   add(fields, std::string(name_before), 0);
   while (!waiting.empty()) {
-    auto [field, name, level] = std::move(waiting.back());
+    const auto [field, above, level] = std::move(waiting.back());
     waiting.pop_back();
     if (!known.insert(field).second) continue;
+    std::string name = *above;
     if (!field->T.IsEmpty()) {
       name += field->T.ToUTF8();
+      name_bytes += name.size();
+      if (name_bytes > most_name_bytes) break;
       names.emplace(name, field);
       name += '.';
     }
-    add(field->Kids, name, level + 1);
+    if (!field->Kids.IsEmpty()) add(field->Kids, std::move(name), level + 1);
   }
   return names;
 }

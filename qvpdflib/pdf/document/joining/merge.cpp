@@ -6,6 +6,7 @@
 #include "pdf/document/joining/catalog_join.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/metadata/doc_info.h"
+#include "pdf/document/metadata/files_of_pages.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/metadata/print_sequence.h"
 #include "pdf/document/navigation/places_on_pages.h"
@@ -131,6 +132,8 @@ bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names, std::
   if (other.GetVersion() > GetVersion()) SetVersion(other.GetVersion());
   KeepPrintSettings(*this, other);
   JoinClaims(*this, qvReadClaim(other.GetCatalog()));
+  if (GetSources().size() < 2) qvGiveFilesToPages(*this);
+  qvGiveFilesToPages(other);
 
   const std::string losses = qvPDFCatalogJoin(*this, other).JoinAll({}, names);
   if (log) *log += losses;
@@ -180,6 +183,7 @@ bool qvPDFDocument::MergeDocument(qvPDFDocument& other, std::uint32_t options, F
   if ((options & MergeLayers) && GetVersion() < "1.5") SetVersion("1.5");
   const qvRef<qvPDFCatalog> old_catalog = std::exchange(catalog_, other.catalog_);
   info_ = qvRef<qvPDFCoreObject>(&other.GetInfo());
+  trailer_ = other.trailer_;
   pages_->Remove(0, GetPageCount());
   current_page_ = 0;
   pages_->TakeAll(other.GetPageList());

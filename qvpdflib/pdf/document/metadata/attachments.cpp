@@ -1,8 +1,9 @@
+#include <algorithm>
 #include <unordered_set>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
-#include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/metadata/removed_attachment.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 
@@ -63,7 +64,7 @@ qvRef<qvPDFFileSpecification> qvPDFDocument::AddEmbeddedFile(const qvString& nam
   if (!catalog.Names.Get()) catalog.Names.Set(qvMakeRef<qvPDFNamesDict>());
   qvPDFTree& files = catalog.Names->GetEmbeddedFiles();
   const std::string key = FindKey(files, name).value_or(name.GetBytes());
-  Dissociate(catalog, files.Load(std::string_view(key)).get());
+  RemoveNamedObject(name);
   files.Set(std::string_view(key), qvVariant::Object(file));
   return file;
 }
@@ -79,12 +80,44 @@ qvRef<qvPDFFileSpecification> qvPDFDocument::FindEmbeddedFile(const qvString& na
 }
 
 bool qvPDFDocument::RemoveNamedObject(const qvString& name) {
-  qvPDFNamesDict* const names = GetCatalog().Names.Get();
-  if (!names || !names->EmbeddedFiles.Get()) return false;
-  const std::optional<std::string> key = FindKey(names->GetEmbeddedFiles(), name);
-  if (!key) return false;
-  Dissociate(GetCatalog(), names->GetEmbeddedFiles().Load(std::string_view(*key)).get());
-  return names->GetEmbeddedFiles().Remove(std::string_view(*key));
+  return bool(qvRemovedAttachment(*this, name));
+}
+
+qvRemovedAttachment::qvRemovedAttachment(qvPDFDocument& document, const qvString& name) {
+  qvPDFCatalog& catalog = document.GetCatalog();
+  qvPDFNamesDict* const names = catalog.Names.Get();
+  if (!names || !names->EmbeddedFiles.Get()) return;
+  qvPDFTree& files = names->GetEmbeddedFiles();
+  const std::optional<std::string> key = FindKey(files, name);
+  if (!key) return;
+  was_there_ = true;
+  key_ = *key;
+  const qvRef<qvPDFCoreObject> object = files.Load(std::string_view(key_));
+  value_ = files.Find(std::string_view(key_));
+  files.Remove(std::string_view(key_));
+  // Equal files are one object, which may have other names.
+  if (std::ranges::any_of(files.GetEntries(),
+                          [&](const auto& entry) { return entry.second == value_; }))
+    return;
+  associated_ = catalog.Get("AF");
+  Dissociate(catalog, object.get());
+  file_ = qvRef<qvPDFFileSpecification>(dynamic_cast<qvPDFFileSpecification*>(object.get()));
+  if (!file_) return;
+  bytes_ = std::exchange(file_->EF, {});
+  file_name_ = std::exchange(file_->F, {});
+  wide_name_ = std::exchange(file_->UF, {});
+  description_ = std::exchange(file_->Desc, {});
+}
+
+void qvRemovedAttachment::PutBack(qvPDFDocument& document) {
+  if (file_) {
+    file_->EF = bytes_;
+    file_->F = file_name_;
+    file_->UF = wide_name_;
+    file_->Desc = description_;
+  }
+  document.GetCatalog().Names->GetEmbeddedFiles().Set(std::string_view(key_), value_);
+  if (!associated_.IsEmpty()) document.GetCatalog().Set("AF", associated_);
 }
 
 void qvPDFDocument::AssociateAttachments() {

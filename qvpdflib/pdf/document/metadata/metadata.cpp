@@ -4,6 +4,7 @@
 #include "core/text/dates.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/metadata/saved_info.h"
 #include "platform/text.h"
 
 std::span<const DictionaryEntries> qvPDFMetadata::GetKeyTable() const {
@@ -251,6 +252,7 @@ static void FollowInfo(qvPDFDocument& document) {
   if (!own || own->GetSourceNumber() == 0 || !info) return;
   qvPDFDocInfo former;
   if (info->GetSourceNumber()) former.Read(*info->GetSource(), info->GetSourceNumber());
+  if (info->StandsInPlace()) qvReadSavedInfo(document, former);
   if (std::ranges::any_of(described, [&](const auto& one) { return IsNew(one, *info, former); }))
     document.GetSaveSettings().alternates.Of(*own).Follow(*info, former);
 }

@@ -1,13 +1,14 @@
 #include "pdf/document/navigation/hyperlink.h"
 
 #include "pdf/document/joining/key_join.h"
+#include "pdf/document/navigation/actions.h"
 #include "pdf/document/navigation/destination.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 
 // ---- Addresses -------------------------------------------------------------------------
 
-qvString qvPDFHyperLinkURL::GetURL() const {
+qvString qvPDFHyperLink::GetURL() const {
   qvPDFSource* const source = GetSource();
   qvVariant action = A.GetValue();
   qvPDFObjBase* object = action.GetObject();
@@ -52,11 +53,14 @@ void qvPDFHyperLinkURL::SetURL(const qvString& url) {
     qvString path = url;
     path.NarrowIfPossible();
     action.Append("F", qvVariant::Text(path));
-  } else {
-    action.Append("S", qvVariant::Name("URI"));
-    action.Append("URI", qvVariant::ByteString(EscapeAddress(text)));
+    return A.SetValue(qvVariant::Dictionary(std::move(action)));
   }
-  A.SetValue(qvVariant::Dictionary(std::move(action)));
+  action.Append("S", qvVariant::Name("URI"));
+  action.Append("URI", qvVariant::ByteString(EscapeAddress(text)));
+  // Whoever clicks on it at once has to find the action.
+  const auto address = qvMakeRef<qvPDFActionURI>();
+  address->ReadValue(qvVariant::Dictionary(std::move(action)));
+  A.Set(address);
 }
 
 // ---- Places ----------------------------------------------------------------------------

@@ -9,18 +9,23 @@ class qvPDFDestination;
 // One that leads to neither, or by an action of another kind.
 class qvPDFHyperLink : public qvPDFAnnot {
  public:
-  qvPDFHyperLink() : qvPDFHyperLink(PDFAnnotKind::Link) {}
+  qvPDFHyperLink() : qvPDFHyperLink(PDFAnnotKind::Link, "HyperLink") {}
+
+  // The address, or the path that is launched. What a file says stays an address, whatever it
+  // looks like.
+  qvString GetURL() const;
 
  protected:
-  explicit qvPDFHyperLink(PDFAnnotKind kind) : qvPDFAnnot("Link", kind) {}
+  // Copies are made by the name of the type.
+  qvPDFHyperLink(PDFAnnotKind kind, std::string_view type_name) : qvPDFAnnot("Link", kind) {
+    SetTypeName(type_name);
+  }
 };
 
 class qvPDFHyperLinkURL : public qvPDFHyperLink {
  public:
-  qvPDFHyperLinkURL() : qvPDFHyperLink(PDFAnnotKind::URLLink) {}
+  qvPDFHyperLinkURL() : qvPDFHyperLink(PDFAnnotKind::URLLink, "HyperLinkURL") {}
 
-  // What a file says stays an address, whatever it looks like.
-  qvString GetURL() const;
   // From the program: an address; a path of a drive or server, which is launched; or the body of
   // an action, which begins with "/S".
   void SetURL(const qvString& url);
@@ -28,7 +33,7 @@ class qvPDFHyperLinkURL : public qvPDFHyperLink {
 
 class qvPDFHyperLinkBookmark : public qvPDFHyperLink {
  public:
-  qvPDFHyperLinkBookmark() : qvPDFHyperLink(PDFAnnotKind::DestinationLink) {}
+  qvPDFHyperLinkBookmark() : qvPDFHyperLink(PDFAnnotKind::DestinationLink, "HyperLinkBookmark") {}
   std::span<const DictionaryEntries> GetKeyTable() const override;
 
   qvPDFLink<qvPDFDestination> Dest;

@@ -1,5 +1,7 @@
 #include "pdf/document/navigation/page_labels.h"
 
+#include <algorithm>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <unordered_map>
@@ -44,12 +46,15 @@ class FileLabels {
     auto range = tree_->GetEntries().upper_bound(index);
     if (range == tree_->GetEntries().begin()) return label;
     --range;
+    if (range->first.number < 0) return label;
     const qvVariant value = source_.Resolve(range->second);
     const qvDictionary* const keys = value.GetDictionary();
     if (!keys) return label;
     label.style = source_.Resolve((*keys)["S"]);
     label.prefix = source_.Resolve((*keys)["P"]);
-    label.number = source_.Resolve((*keys)["St"]).ToInteger64(1) + index - range->first.number;
+    constexpr std::int64_t largest = std::numeric_limits<std::int32_t>::max();
+    const std::int64_t start = source_.Resolve((*keys)["St"]).ToInteger64(1);
+    label.number = std::clamp(start, -largest, largest) + index - range->first.number;
     return label;
   }
 

@@ -6,10 +6,11 @@
 
 enum class PDFOpenResult {
   Opened,
-  CannotRead,             // the file isn't there, or the system refuses it
-  NotPDF,                 // no header of a PDF or FDF file where one can be
-  Damaged,                // not even a repair finds a catalog with pages
-  WrongPassword,          // encrypted, and neither password is the one given
+  Incomplete,     // it has what came before an error: a job in PostScript, up to a late page
+  CannotRead,     // the file isn't there, or the system refuses it
+  NotPDF,         // no header of a PDF or FDF file where one can be
+  Damaged,        // not even a repair finds a catalog with pages
+  WrongPassword,  // encrypted, and neither password is the one given
   UnsupportedEncryption,  // by another handler or revision than the engine knows
 };
 

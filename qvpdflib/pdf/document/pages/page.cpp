@@ -48,15 +48,14 @@ bool qvPDFPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t p
   stream.WriteString("<<\n/Type /Page\n/Parent ");
   stream.WriteInt(parent);
   stream.WriteString(" 0 R\n");
-  const bool lacks_annotations =
-      document_ && document_->GetSaveSettings().alternates.LeavesOut() && GetAnnotCount() > 0;
-  if (prepared_ || lacks_annotations) {
+  const bool has_other_annotations = HasOtherAnnotsInFile();
+  if (prepared_ || has_other_annotations) {
     qvDictionary keys = keys_;
     if (prepared_) {
       keys.Set("Contents", prepared_->contents);
       keys.Remove("Thumb");  // it shows what the page was
     }
-    if (lacks_annotations) keys.Set("Annots", ListWrittenAnnots());
+    if (has_other_annotations) keys.Set("Annots", ListWrittenAnnots());
     stream.WriteKeys(keys, source_.get());
   } else {
     stream.WriteKeys(keys_, source_.get());
@@ -273,41 +272,75 @@ bool qvPDFPage::IsContentReadable() {
   return joined.before.IsEmpty() && joined.behind.IsEmpty();
 }
 
+namespace {
+
+// The streams of one content, decoded. A file may list one very often, which is then read once.
+class ContentStreams {
+ public:
+  ContentStreams(qvPDFSource* source, const CVariantArray& streams) : source_(source) {
+    for (const qvVariant& item : streams) {
+      if (item.IsReference()) ++uses_[item.GetNumber()];
+    }
+  }
+
+  struct Stream {
+    std::shared_ptr<Bytes> data;  // null when it can't be decoded
+    bool is_there = false;
+  };
+  Stream Read(const qvVariant& item) {
+    if (!item.IsReference() || uses_[item.GetNumber()] == 1) return Decode(item);
+    const auto [known, is_new] = repeated_.try_emplace(item.GetNumber());
+    if (is_new) known->second = Decode(item);
+    return known->second;
+  }
+
+ private:
+  Stream Decode(const qvVariant& item) const {
+    auto* const object = dynamic_cast<qvPDFCoreObject*>(
+        item.IsReference() && source_ ? source_->GetObject(item.GetNumber()) : item.GetObject());
+    qvPDFContent read;
+    const qvPDFStreamBody* body = object ? object->FindBody() : nullptr;
+    if (!object && item.IsReference() && source_ && source_->ReadContent(item.GetNumber(), read))
+      body = read.body.get();
+    std::optional<Bytes> data = body ? body->GetData() : std::nullopt;
+    return {data ? std::make_shared<Bytes>(std::move(*data)) : nullptr, body != nullptr};
+  }
+
+  qvPDFSource* source_;
+  std::unordered_map<std::uint32_t, std::size_t> uses_;
+  std::unordered_map<std::uint32_t, Stream> repeated_;
+};
+
+}  // namespace
+
 qvPDFPage::Joined qvPDFPage::JoinStreams(const CVariantArray& streams) {
   Joined joined;
   Bytes& content = joined.content;
+  ContentStreams all(source_.get(), streams);
   bool is_full = false;
   for (const qvVariant& item : streams) {
     if (is_full) {
       joined.behind.Add(item);
       continue;
     }
-    std::optional<Bytes> data;
-    auto* object = dynamic_cast<qvPDFCoreObject*>(
-        item.IsReference() && source_ ? source_->GetObject(item.GetNumber()) : item.GetObject());
-    qvPDFContent read;
-    if (object) {
-      if (object->IsStream()) data = object->GetBody().GetData();
-    } else if (item.IsReference() && source_ && source_->ReadContent(item.GetNumber(), read)) {
-      if (read.body) data = read.body->GetData();
-    }
+    const auto [data, is_there] = all.Read(item);
     if (!data) {
-      if (object ? object->IsStream() : read.body != nullptr)
-        (content.empty() ? joined.before : joined.behind).Add(item);
+      if (is_there) (content.empty() ? joined.before : joined.behind).Add(item);
       if (source_)
         source_->ReportError(item.GetNumber(), "Page", "Contents", -2, "Unreadable page content");
       continue;
     }
-    if (content.empty()) {
-      content = std::move(*data);
-      continue;
-    }
-    is_full = source_ && !source_->GetOwner().GetLimits().Allows(content.size() + data->size());
+    is_full = !content.empty() && source_ &&
+              !source_->GetOwner().GetLimits().Allows(content.size() + data->size());
     if (is_full) {
       joined.behind.Add(item);
       continue;
     }
-    content.push_back('\n');
+    if (content.empty() && data.use_count() == 1) {
+      content = std::move(*data);
+      continue;
+    }
+    if (!content.empty()) content.push_back('\n');
     content.insert(content.end(), data->begin(), data->end());
   }
   return joined;
@@ -417,12 +450,21 @@ void qvPDFPage::RemoveAnnot(std::size_t index) {
   if (index < GetAnnotCount()) keys_.Find("Annots")->GetArray()->RemoveAt(index);
 }
 
+bool qvPDFPage::HasOtherAnnotsInFile() {
+  if (!document_) return false;
+  const qvPDFAlternates& alternates = document_->GetSaveSettings().alternates;
+  return !alternates.GetAdded(*this).empty() || (alternates.LeavesOut() && GetAnnotCount() > 0);
+}
+
 qvVariant qvPDFPage::ListWrittenAnnots() {
+  static const qvPDFAlternates none;
+  const qvPDFAlternates& alternates = document_ ? document_->GetSaveSettings().alternates : none;
   CVariantArray written;
   for (std::size_t i = 0; i < GetAnnotCount(); ++i) {
-    const qvPDFAnnot* const annotation = GetAnnot(i);
-    if (!document_ || !document_->GetSaveSettings().alternates.LeavesOut(annotation))
-      written.Add((*keys_.Find("Annots")->GetArray())[i]);
+    if (!alternates.LeavesOut(GetAnnot(i))) written.Add((*keys_.Find("Annots")->GetArray())[i]);
+  }
+  for (const qvRef<qvPDFCoreObject>& annotation : alternates.GetAdded(*this)) {
+    if (!alternates.LeavesOut(annotation.get())) written.Add(qvVariant::Object(annotation));
   }
   return qvVariant::Array(std::move(written));
 }

@@ -92,7 +92,8 @@ class qvPDFPage : public qvPDFObjBase {
   qvPDFAnnot* GetAnnot(std::size_t index);
   void AddAnnot(qvRef<qvPDFAnnot> annotation);
   void RemoveAnnot(std::size_t index);
-  // Without those that the save that is going on leaves out.
+  // As the save that is going on has them: without those that it leaves out, and with those that
+  // only its file has.
   qvVariant ListWrittenAnnots();
 
   // The page as hosts walk it, its lists made anew with each call.
@@ -145,6 +146,7 @@ class qvPDFPage : public qvPDFObjBase {
   Joined JoinStreams(const CVariantArray& streams);
   qvVariant MakeStream(Bytes data) const;
   qvVariant& MakeOwn(std::string_view name);
+  bool HasOtherAnnotsInFile();
 
   qvWeak<qvPDFDocument> document_;
   qvWeak<qvPDFSource> source_;

@@ -98,6 +98,9 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     qvVariant room;
     const qvDictionary* keys = AsNode(source.Resolve(qvVariant::Reference(entered), room));
     if (!keys || !known_nodes_.emplace(&source, entered).second) return false;
+    // Many nodes that lead to one list would have it read for each of them.
+    const std::uint32_t list = (*keys)["Kids"].GetNumber();
+    if (list && !known_nodes_.emplace(&source, list).second) return false;
     walks.emplace_back(source, *keys);
     walks.back().node = AddNode(source, entered, *keys, above);
     return true;
@@ -232,6 +235,7 @@ void qvPDFPageList::MakeIndex() const {
 // Between two changes of the list, few pages are looked for: too few to pay for an index.
 std::size_t qvPDFPageList::Find(const qvPDFPage* page) const {
   constexpr std::size_t few_searches = 16;
+  if (page && !slots_.empty() && slots_.back().page == page) return slots_.size() - 1;
   if (page && !is_indexed_ && ++searches_ <= few_searches) {
     const auto slot =
         std::ranges::find(slots_, page, [](const Slot& each) { return each.page.get(); });

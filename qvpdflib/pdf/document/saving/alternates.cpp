@@ -18,8 +18,15 @@ qvPDFAlternates& qvPDFAlternates::operator=(qvPDFAlternates&& other) noexcept {
   std::swap(links_, other.links_);
   std::swap(copies_, other.copies_);
   std::swap(left_out_, other.left_out_);
+  std::swap(added_, other.added_);
   std::swap(changed_, other.changed_);
   return *this;
+}
+
+const qvPDFAlternates::Annotations& qvPDFAlternates::GetAdded(const qvPDFObjBase& page) const {
+  static const Annotations none;
+  const auto found = added_.find(&page);
+  return found == added_.end() ? none : found->second;
 }
 
 qvPDFCoreObject* qvPDFAlternates::Find(qvPDFCoreObject& object) const {

@@ -32,6 +32,12 @@ class qvPDFAlternates {
   }
   bool LeavesOut() const { return !left_out_.empty(); }
   bool LeavesOut(const qvPDFObjBase* annotation) const { return left_out_.contains(annotation); }
+  // Annotations that only this file has, behind those of the page.
+  using Annotations = std::vector<qvRef<qvPDFCoreObject>>;
+  void Add(const qvPDFObjBase& page, Annotations annotations) {
+    added_[&page] = std::move(annotations);
+  }
+  const Annotations& GetAdded(const qvPDFObjBase& page) const;
 
   // For an object that can't be copied and has been changed itself.
   void PutBackLater(std::function<void()> put_back) { changed_.push_back(std::move(put_back)); }
@@ -48,5 +54,6 @@ class qvPDFAlternates {
   std::vector<Link> links_;
   std::unordered_set<const qvPDFCoreObject*> copies_;
   std::unordered_map<const qvPDFObjBase*, qvRef<qvPDFCoreObject>> left_out_;
+  std::unordered_map<const qvPDFObjBase*, Annotations> added_;
   std::vector<std::function<void()>> changed_;
 };

@@ -51,6 +51,7 @@ void qvPDFLinearizer::ReadObjects() {
   const std::uint32_t size = file_.source.GetXref().GetXrefSize();
   is_alone_.resize(size);
   is_page_.resize(size);
+  ends_walk_.resize(size);
   places_.assign(size, elsewhere);
   visited_.assign(size, 0);
   for (const std::uint32_t page : file_.pages)
@@ -62,11 +63,14 @@ void qvPDFLinearizer::ReadObjects() {
     if (!file_.source.GetXref().hasOffsetEntry(number)) continue;
     qvPDFContent content;
     file_.source.ReadContent(number, content);
-    if (qvDictionary* keys = content.value.GetDictionary(); keys && is_page_[number]) {
+    qvDictionary* const keys = content.value.GetDictionary();
+    if (keys && is_page_[number]) {
       // These lead away from the page; small pictures of pages are for later.
       keys->Remove("Parent");
       keys->Remove("Thumb");
     }
+    // Widgets may still know a page that the document lost. No viewer looks there.
+    ends_walk_[number] = is_page_[number] || (keys && (*keys)["Type"].IsName("Page"));
     AddReferences(content.value, references_);
     const std::int64_t length =
         file_.source.GetMainStream().GetPos() - file_.source.GetXref().Get(number).offset;
@@ -112,20 +116,24 @@ void qvPDFLinearizer::PlaceDocumentObjects() {
     for (const char* name : names)
       AddReferences((*keys)[name], needed);
     Walk(needed, [&](std::uint32_t number) {
-      if (is_page_[number] || places_[number] != elsewhere) return false;
+      if (ends_walk_[number] || places_[number] != elsewhere) return false;
       places_[number] = where;
       return true;
     });
   };
   place({"ViewerPreferences", "PageMode", "Threads", "OpenAction", "AcroForm"}, with_document);
   place({"Outlines"}, outlines);
+  const std::uint32_t root = (*keys)["Outlines"].GetNumber();
+  if (root >= places_.size() || places_[root] != outlines) return;
+  outline_root_ = root;
+  is_alone_[root] = true;
 }
 
 void qvPDFLinearizer::PlacePageObjects() {
   for (std::uint32_t page = 0; page < file_.pages.size(); ++page) {
     const std::uint32_t own = file_.pages[page];
     Walk({own}, [&](std::uint32_t number) {
-      if (number != own && is_page_[number]) return false;
+      if (number != own && ends_walk_[number]) return false;
       std::uint32_t& place = places_[number];
       if (place == with_document || place == outlines) return false;
       if (place == elsewhere)
@@ -140,7 +148,7 @@ void qvPDFLinearizer::PlacePageObjects() {
 // What the catalog leads to as well, such as a layer, is no later page's own.
 void qvPDFLinearizer::PlaceCatalogObjects() {
   Walk({file_.section.root}, [&](std::uint32_t number) {
-    if (is_page_[number]) return false;
+    if (ends_walk_[number]) return false;
     if (places_[number] == 0 || places_[number] >= file_.pages.size()) return true;
     places_[number] = elsewhere;
     is_alone_[number] = true;  // a stream of such would be shared by their pages
@@ -184,8 +192,11 @@ void qvPDFLinearizer::MakeUnits() {
   Numbers others;
   for (std::size_t i = 0; i < pages.size(); ++i)
     pages[i].push_back(file_.pages[i]);
+  if (outline_root_) bookmarks.push_back(outline_root_);
   for (std::uint32_t number = 1; number < places_.size(); ++number) {
-    if (is_page_[number] || !file_.source.GetXref().hasOffsetEntry(number)) continue;
+    if (is_page_[number] || number == outline_root_ ||
+        !file_.source.GetXref().hasOffsetEntry(number))
+      continue;
     const std::uint32_t place = places_[number];
     (place == with_document ? document
      : place == shared      ? several
@@ -242,7 +253,7 @@ void qvPDFLinearizer::ListSharedUnits() {
     Numbers& list = hints_.pages[page].shared;
     Walk({own}, [&](std::uint32_t number) {
       const bool is_outline = places_[number] == outlines;
-      if ((number != own && is_page_[number]) || places_[number] == with_document ||
+      if ((number != own && ends_walk_[number]) || places_[number] == with_document ||
           (is_outline && !shows_outlines_))
         return false;
       if (places_[number] == 0 || is_outline)

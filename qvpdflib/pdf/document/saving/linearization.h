@@ -86,7 +86,8 @@ class qvPDFLinearizer {
   Numbers references_;
   std::vector<bool> is_alone_;  // a stream, or long
   std::vector<bool> is_page_;
-  Numbers visited_;  // by which walk
+  std::vector<bool> ends_walk_;  // a page, also one that is in no list
+  Numbers visited_;              // by which walk
   std::uint32_t walks_ = 0;
   std::uint64_t steps_ = 0;
   // Where each object goes: to the page with that index, or to one of these.
@@ -97,6 +98,7 @@ class qvPDFLinearizer {
   Numbers places_;
   Numbers unit_of_;
   Numbers new_numbers_;
+  std::uint32_t outline_root_ = 0;  // of the plain file; 0 = it has no group of its own
 
   // ---- The new file: the document's objects, the pages, what pages share, the rest ----
   Numbers order_;  // old numbers

@@ -4,8 +4,10 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
-#include "pdf/document/navigation/actions.h"
+#include "pdf/document/metadata/files_of_pages.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page_list.h"
+#include "pdf/document/saving/lost_bookmarks.h"
 #include "pdf/document/saving/lost_structure.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
@@ -51,6 +53,18 @@ void qvPDFLostPlaces::LeaveOutNames() {
   }
   if (qvPDFStructTreeRoot* const structure = catalog.StructTreeRoot.Get())
     qvLeaveOutStructure(*structure, *this, alternates);
+  qvLeaveOutThreads(catalog, *this, alternates);
+  qvLeaveOutFilesOfPages(document_, is_written_);
+  LeaveOutBookmarks();
+}
+
+void qvPDFLostPlaces::LeaveOutBookmarks() {
+  qvPDFCatalog& catalog = document_.GetCatalog();
+  qvPDFBookmark* const root = catalog.Outlines.Get();
+  if (!root || root->GetChildren().empty()) return;
+  qvPDFAlternates& alternates = document_.GetSaveSettings().alternates;
+  qvLeaveOutBookmarks(*root, *this, alternates, document_.GetLimits());
+  if (root->GetChildren().empty()) alternates.Of(catalog).Outlines.Clear();
 }
 
 // ---- What leads there ------------------------------------------------------------------

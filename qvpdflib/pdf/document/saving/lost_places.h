@@ -26,7 +26,8 @@ class qvPDFLostPlaces {
 
   // Does the file have all pages that anything could lead to?
   bool IsEmpty() const;
-  // Takes the names and the structure of lost pages out, until the alternates of the save are gone.
+  // Takes the names, bookmarks, articles and the structure of lost pages out, until the alternates
+  // of the save are gone.
   void LeaveOutNames();
   const Names& GetLostNames() const { return lost_names_; }
   // Is this a key that only leads to a lost page?
@@ -35,6 +36,7 @@ class qvPDFLostPlaces {
   bool IsLostPage(const qvVariant& value, qvPDFSource* source) const;
 
  private:
+  void LeaveOutBookmarks();
   bool IsLostPlace(const qvVariant& value, qvPDFSource* source, int level = 0) const;
   bool IsLostAction(const qvVariant& value, qvPDFSource* source) const;
 

@@ -7,6 +7,7 @@
 
 #include "core/streams/stream.h"
 #include "core/values/variant.h"
+#include "pdf/syntax/reading/inline_picture.h"
 
 namespace {
 
@@ -104,6 +105,7 @@ void qvPDFLexer::Sync() {
 
 bool qvPDFLexer::SetPos(std::int64_t position) {
   in_image_ = false;
+  picture_ = nullptr;
   if (begin_ && position >= base_ && position <= base_ + (end_ - begin_)) {
     next_ = begin_ + (position - base_);
     return true;
@@ -345,7 +347,9 @@ PDFToken qvPDFLexer::ReadBareToken() {
         ++next_;
       }
       Finish(PDFToken::Keyword, start);
+      if (text_ == "BI" && !stream_) picture_ = next_;
       if (text_ == "ID") {
+        picture_keys_ = picture_ ? AsText(std::exchange(picture_, nullptr), start) : "";
         // One blank belongs to the operator, then the picture begins.
         if (HasByte() && byte_classes[*next_] & White) ++next_;
         text_ = "ID";
@@ -361,11 +365,13 @@ PDFToken qvPDFLexer::ReadBareToken() {
   return Finish(points > 0 ? PDFToken::Real : PDFToken::Integer, start);
 }
 
-// The letters EI may stand in a picture by chance: after the real ones comes text.
+// Where the data doesn't tell its end, the letters EI may stand in it by chance: after the real
+// ones comes text, up to a string.
 bool qvPDFLexer::IsEndOfImage() {
-  const std::string_view rest = Peek(12);
-  if (rest.empty()) return true;
-  if (!IsWhiteSpace(static_cast<std::uint8_t>(rest[0]))) return false;
+  const std::string_view next = Peek(12);
+  if (next.empty()) return true;
+  if (!IsWhiteSpace(static_cast<std::uint8_t>(next[0]))) return false;
+  const std::string_view rest = next.substr(0, next.find('('));
   return std::all_of(rest.begin(), rest.end(), [](char c) {
     const auto byte = static_cast<std::uint8_t>(c);
     return byte < 127 && (byte >= 32 || IsWhiteSpace(byte));
@@ -375,8 +381,12 @@ bool qvPDFLexer::IsEndOfImage() {
 PDFToken qvPDFLexer::SkipImageData() {
   in_image_ = false;
   token_position_ = GetPos();
+  const std::size_t length =
+      picture_keys_.empty() ? 0 : qvMeasurePicture(picture_keys_, {next_, end_});
+  next_ += length;
   while (SkipPast("EI")) {
-    if (IsEndOfImage()) return token_ = PDFToken::EndOfImage;
+    const bool is_end = length > 0 ? !HasByte() || IsDelimiter(*next_) : IsEndOfImage();
+    if (is_end) return token_ = PDFToken::EndOfImage;
   }
   return token_ = PDFToken::End;
 }

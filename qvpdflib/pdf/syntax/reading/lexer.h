@@ -105,6 +105,8 @@ class qvPDFLexer {
 
   PDFToken token_ = PDFToken::End;
   bool in_image_ = false;
+  const std::uint8_t* picture_ = nullptr;  // behind the last BI, in a block of memory
+  std::string_view picture_keys_;
   std::int64_t token_position_ = 0;
   std::string_view text_;
   std::string decoded_;  // the text where it differs from the bytes

@@ -103,7 +103,7 @@ bool qvLoadXrefStream(qvPDFSource& source, qvDictionary& trailer) {
     const std::int64_t count = index[pair + 1].ToInteger64(-1);
     if (first < 0 || count < 0) return false;
     // Numbers beyond the limit lead nowhere, rows beyond the data are not there.
-    for (std::int64_t number = first; number < first + count; ++number) {
+    for (std::int64_t number = first; number - first < count; ++number) {
       if (rows.size() < widths.Row() || number > XrefManager::highest_number) break;
       const std::optional<XREF_ELEMENT> row = TakeRow(rows, widths, file_length);
       if (!row) return false;

@@ -1,6 +1,7 @@
 // The operators that call on something else: forms, pictures, shadings and marked content.
 #include <algorithm>
 
+#include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/content/reading/content_brushes.h"
@@ -55,10 +56,11 @@ void qvContentInterpreter::BeginMarkedContent() {
   marks_.push_back(hides);
   if (hides) ++hidden_;
   if (actual_text_depth_ != 0) return;
-  if (const std::optional<qvString> text = FindActualText()) {
-    actual_text_depth_ = marks_.size();
-    target_.BeginActualText(text->ToWide());
-  }
+  const std::optional<qvString> text = FindActualText();
+  const std::u16string wide = text ? text->ToWide() : std::u16string();
+  if (!text || qvSaysNothing(wide)) return;
+  actual_text_depth_ = marks_.size();
+  target_.BeginActualText(wide);
 }
 
 // Among the properties that stand in place, or those that are called by name.

@@ -50,15 +50,17 @@ qvRectF qvPaperAreaOf(const qvPDFPage& page) {
   return paper.United(qvShownAreaOf(page));  // a template may reach further
 }
 
-// Normal, multiplied and darkened colours come out on white paper as they do on nothing. Only so
-// many resources are looked at, because pages may share those of the whole document.
-static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
+bool qvBlendsWithPaper(BlendMode mode) {
   using enum BlendMode;
+  return mode != Normal && mode != Multiply && mode != Darken;
+}
+
+// Only so many resources are looked at, because pages may share those of the whole document.
+static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
   for (const auto& [key, link] : resources.GetLinks()) {
     if (key.type != ResourceType::ExtGState) continue;
     const auto* const state = dynamic_cast<qvPDFExtGState*>(link.Get());
-    const BlendMode mode = state ? state->GetBlendMode() : Normal;
-    if (mode != Normal && mode != Multiply && mode != Darken) return true;
+    if (state && qvBlendsWithPaper(state->GetBlendMode())) return true;
   }
   for (const auto& [key, link] : resources.GetLinks()) {
     if (key.type != ResourceType::XObject) continue;
@@ -69,15 +71,20 @@ static bool BlendsWithPaper(const qvResourceMap& resources, int& looks) {
   return false;
 }
 
-std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page) {
+bool qvBlendsWithPaper(const qvResourceMap& resources) {
+  int looks = 100;
+  return BlendsWithPaper(resources, looks);
+}
+
+std::optional<qvDC::Group> qvFindPageGroup(qvPDFPage& page, bool objects_blend) {
   qvPDFSource* const source = page.GetSource();
   const qvVariant group = source ? source->Resolve(page.Get("Group")) : page.Get("Group");
   const qvDictionary none;
   const qvDictionary& keys = group.GetDictionary() ? *group.GetDictionary() : none;
   const bool knockout = keys["K"].ToBoolean();
   const bool gray = qvIsGray(qvPDFColorSpace::Find(keys["CS"], source).get());
-  int looks = 100;
-  if (!knockout && !gray && !BlendsWithPaper(page.GetResourceMap(), looks)) return std::nullopt;
+  if (!knockout && !gray && !objects_blend && !qvBlendsWithPaper(page.GetResourceMap()))
+    return std::nullopt;
   return qvDC::Group{
       .box = qvShownAreaOf(page), .isolated = true, .knockout = knockout, .gray = gray};
 }

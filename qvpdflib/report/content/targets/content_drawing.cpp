@@ -148,7 +148,7 @@ void qvDrawText(qvDC& dc, const qvContentText& text, TextRenderMode mode, const 
   // What clips is kept by the interpreter.
   mode = qvWithoutClipping(mode);
   const bool keeps_text = dc.GetKind() == DCKind::Pdf;  // also what can't be seen, to be found
-  if (fill.brush && qvFillsText(mode) && text.font.GetFace()) {
+  if (fill.brush && qvFillsText(mode) && text.font.GetFace() && !keeps_text) {
     qvGlyphOutlines outlines;
     text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
     dc.SelectBrush(fill);

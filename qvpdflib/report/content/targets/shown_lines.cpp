@@ -20,7 +20,8 @@ class LineCollector : public qvTextTarget {
     return qvTextTarget::TakeText(text);
   }
 
-  std::vector<qvShownLine> GetLines() const {
+  std::vector<qvShownLine> TakeLines() {
+    JoinSpacedLetters();
     std::vector<qvShownLine> lines;
     const std::u16string& text = GetText();
     for (std::size_t i = 0; i < characters_.size(); ++i) {
@@ -39,6 +40,7 @@ class LineCollector : public qvTextTarget {
   void OnAdded(const Place& place) override {
     characters_.resize(GetText().size(), {place.GetBox(), looks_.size() - 1});
   }
+  void OnJoined(std::span<const std::size_t> blanks) override { EraseAt(characters_, blanks); }
 
   struct Character {
     qvRectF box;
@@ -60,5 +62,5 @@ qvRectF qvShownLine::GetBox(std::size_t first, std::size_t count) const {
 std::vector<qvShownLine> qvReadShownLines(qvReportDoc& document, std::size_t page) {
   LineCollector collector;
   document.DrawPageObjects(collector, page);
-  return collector.GetLines();
+  return collector.TakeLines();
 }

@@ -106,7 +106,7 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
     return;
   }
   if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place);
-  if (last_) Separate(place);
+  if (last_) Separate(place, text.front());
   std::u16string turned;
   std::u16string_view shown = text;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft)) {
@@ -154,7 +154,7 @@ bool qvTextTarget::Overprints(std::u16string_view text, const Place& place) cons
 
 // Glyphs may overlap as much as they like, by their spacing or because their font doesn't say how
 // wide they are: a line goes on as long as it doesn't step back.
-void qvTextTarget::Separate(const Place& place) {
+void qvTextTarget::Separate(const Place& place, char16_t next) {
   // In parts of the size of the glyph before. Raised and lowered signs stay in their line.
   constexpr float same_line = 0.5f;
   constexpr float most_backwards = 0.2f;
@@ -168,17 +168,48 @@ void qvTextTarget::Separate(const Place& place) {
   const bool is_turned = along({}, place.direction) < 0.7f;
   if (is_turned || std::fabs(gap.across) >= same_line * last.size ||
       gap.along + width <= -most_backwards * last.em) {
+    FinishLine();
     text_ += u'\n';
     return;
   }
   // A blank overlaps its neighbours like any other glyph.
   const bool is_between = blank_ && along(last.start, *blank_) > 0;
   const float room = is_between ? std::max(gap.along, along(*blank_, place.start)) : gap.along;
-  if (qvIsBlankGap(room, last.em, blank_.has_value())) text_ += u' ';
+  gaps_.push_back({last.em > 0 ? room / last.em : 0, blank_.has_value(), text_.back(), next});
+  const bool has_blank = qvIsBlankGap(room, last.em, blank_.has_value());
+  blanks_of_gaps_.push_back(has_blank ? text_.size() : text_.npos);
+  if (has_blank) text_ += u' ';
+}
+
+void qvTextTarget::FinishLine() {
+  const std::vector<bool> is_spacing = qvFindSpacedLetters(gaps_);
+  for (std::size_t i = 0; i < gaps_.size(); ++i) {
+    if (is_spacing[i] && blanks_of_gaps_[i] != text_.npos)
+      spacing_blanks_.push_back(blanks_of_gaps_[i]);
+  }
+  gaps_.clear();
+  blanks_of_gaps_.clear();
+}
+
+void qvTextTarget::JoinSpacedLetters() {
+  FinishLine();
+  const std::vector<std::size_t> blanks = std::exchange(spacing_blanks_, {});
+  if (blanks.empty()) return;
+  OnJoined(blanks);
+  const auto without = [&](std::size_t position) {
+    return position -
+           static_cast<std::size_t>(std::ranges::lower_bound(blanks, position) - blanks.begin());
+  };
+  for (auto& [start, length] : typed_)
+    start = without(start);
+  for (std::size_t& blank : inner_blanks_)
+    blank = without(blank);
+  EraseAt(text_, blanks);
 }
 
 std::string qvTextTarget::Finish() {
   EndActualText();
+  JoinSpacedLetters();
   if (!text_.empty()) text_ += u'\n';
   for (const auto& [start, length] : std::exchange(typed_, {}))
     text_.replace(start, length, qvTurnLettersOfGlyph(text_.substr(start, length)));

@@ -4,10 +4,12 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "dc/device.h"
+#include "fonts/spaced_letters.h"
 #include "report/content/targets/glyph_place.h"
 
 class qvTextTarget : public qvDC {
@@ -26,6 +28,22 @@ class qvTextTarget : public qvDC {
   const std::u16string& GetText() const { return text_; }
   // After the text has grown by what a glyph stands for.
   virtual void OnAdded(const Place& /*place*/) {}
+  // Takes out the blanks between the letters of words that are set wide. Until then, the text has
+  // them. Finish does so, too.
+  void JoinSpacedLetters();
+  // Where those are, in their order, before they go.
+  virtual void OnJoined(std::span<const std::size_t> /*blanks*/) {}
+  template <class List>
+  static void EraseAt(List& list, std::span<const std::size_t> positions) {
+    auto end = list.begin();
+    for (std::size_t i = 0; i < list.size(); ++i) {
+      if (!positions.empty() && positions.front() == i)
+        positions = positions.subspan(1);
+      else
+        *end++ = std::move(list[i]);
+    }
+    list.erase(end, list.end());
+  }
   // For each glyph that an actual text stands for; that text is added at its end.
   virtual void OnStoodFor(const Place& /*place*/, const qvPDFFont& /*font*/,
                           std::uint32_t /*code*/) {}
@@ -35,12 +53,17 @@ class qvTextTarget : public qvDC {
   virtual void Add(std::u16string_view text, const Place& place);
   bool JoinAccent(std::u16string_view text, const Place& place);
   bool Overprints(std::u16string_view text, const Place& place) const;
-  void Separate(const Place& place);
+  void Separate(const Place& place, char16_t next);
+  void FinishLine();
 
   std::u16string text_;
   std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's
   // Where the text has what one glyph says, in the order of typing, and how much.
   std::vector<std::pair<std::size_t, std::size_t>> typed_;
+  // Between the glyphs of the present line, and the blank that the text has for each, or none.
+  std::vector<qvLetterGap> gaps_;
+  std::vector<std::size_t> blanks_of_gaps_;
+  std::vector<std::size_t> spacing_blanks_;  // those that part no words
   std::optional<Place> last_;
   std::optional<qvPointF> blank_;  // where one began since then
 

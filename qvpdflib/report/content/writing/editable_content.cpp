@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "platform/text.h"
@@ -10,6 +11,7 @@
 #include "report/content/writing/content_splicer.h"
 #include "report/document/report_doc.h"
 #include "report/pages/strip_joiner.h"
+#include "report/text/object/text.h"
 
 // ---- Reading ---------------------------------------------------------------------------
 
@@ -165,13 +167,33 @@ qvActualTexts qvEditableContent::FindActualTexts(const Objects& objects) const {
   qvActualTexts texts;
   std::unordered_set<const std::u16string*> outdated;
   for (const Element& element : elements_) {
-    if (!HasActualText(element.mark.get())) continue;
+    if (!HasActualText(element.mark.get()) || qvSaysNothing(*element.mark->actual_text)) continue;
     texts.emplace(element.object.get(), element.mark->actual_text);
     if (!present.contains(element.object.get()) || HashWords(*element.object) != element.words)
       outdated.insert(element.mark->actual_text.get());
   }
   std::erase_if(texts, [&](const auto& entry) { return outdated.contains(entry.second.get()); });
   return texts;
+}
+
+qvGlyphWords qvEditableContent::FindGlyphWords(const qvText& text) const {
+  const std::size_t index = FindElement(text);
+  if (index == none || !HasActualText(elements_[index].mark.get())) return {};
+  const std::shared_ptr<const std::u16string>& words = elements_[index].mark->actual_text;
+  const auto stands_for_them = [&](const Element& element) {
+    return element.mark && element.mark->actual_text == words;
+  };
+  std::size_t first = index;
+  while (first > 0 && stands_for_them(elements_[first - 1]))
+    --first;
+  std::vector<const qvText*> together;
+  for (std::size_t i = first; i < elements_.size() && stands_for_them(elements_[i]); ++i) {
+    const qvPDFObject& object = *elements_[i].object;
+    if (object.GetType() != qvObjectTypeText || HashWords(object) != elements_[i].words) return {};
+    together.push_back(static_cast<const qvText*>(&object));
+  }
+  std::vector<qvGlyphWords> dealt = qvDealOutWords(*words, together);
+  return dealt.empty() ? qvGlyphWords() : std::move(dealt[index - first]);
 }
 
 std::size_t qvEditableContent::FindElement(const qvPDFObject& object) const {
@@ -268,6 +290,8 @@ class qvEditableContent::Plan {
       indexes.push_back(content.FindElement(*object));
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
+    if (std::ranges::find(keeps_place, false) != keeps_place.end())
+      CountTagged(indexes, keeps_place);
     for (std::size_t i = 0; i < objects.size(); ++i)
       keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
@@ -298,6 +322,14 @@ class qvEditableContent::Plan {
   std::vector<qvContentSplicer::Insertion> insertions;
 
  private:
+  // An object that comes to stand between those that keep their place.
+  struct Stranger {
+    qvPDFObject* object;
+    std::size_t index;  // of its element, if it was read from here
+    const qvContentMark* tag;
+    qvRef<qvPDFObject> spoken;  // drawn in its place, with what its glyphs stand for
+  };
+
   qvContentSplicer::Range RangeOf(std::size_t index) const {
     const Range& range = content_.elements_[index].range;
     return {range.start + content_.shift_, range.end + content_.shift_};
@@ -314,43 +346,84 @@ class qvEditableContent::Plan {
     const bool stays_in_layers =
         object->GetLayer() == element.layer && qvVisibilityOf(*object) == element.visibility;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
-    insertions.push_back(
-        {end, end, is_within ? element.clip : nullptr, stays_in_layers,
-         [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers, nullptr); }});
+    insertions.push_back({end, end, is_within ? element.clip : nullptr, stays_in_layers,
+                          [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers); }});
   }
 
-  // The mark by which the structure of the document knows that element and no other.
-  const qvContentMark* FindOwnTag(std::size_t index) const {
-    const std::vector<Element>& elements = content_.elements_;
-    const qvContentMark* const mark = elements[index].mark.get();
-    if (!mark || mark->mcid < 0) return nullptr;
-    for (const std::size_t neighbour : {index - 1, index + 1}) {
-      const qvContentMark* around =
-          neighbour < elements.size() ? elements[neighbour].mark.get() : nullptr;
-      for (; around; around = around->outer.get()) {
-        if (around == mark) return nullptr;
-      }
-    }
+  // The innermost mark by which the structure of the document knows an element.
+  static const qvContentMark* FindTag(const Element& element) {
+    const qvContentMark* mark = element.mark.get();
+    while (mark && mark->mcid < 0)
+      mark = mark->outer.get();
     return mark;
+  }
+
+  void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place) {
+    for (const Element& element : content_.elements_) {
+      for (const qvContentMark* tag = element.mark.get(); tag; tag = tag->outer.get())
+        ++tagged_[tag].all;
+    }
+    for (std::size_t i = 0; i < present.size(); ++i) {
+      if (!keeps_place[i]) continue;
+      const qvContentMark* tag = content_.elements_[present[i]].mark.get();
+      for (; tag; tag = tag->outer.get())
+        tagged_[tag].stays = true;
+    }
   }
 
   void AddStranger(qvPDFObject& object, std::size_t index) {
     const bool is_same = index != none && HasOldWords(content_.elements_[index]);
-    const qvContentMark* const tag = is_same ? FindOwnTag(index) : nullptr;
-    if (tag) {
-      cuts.push_back(tag->end + content_.shift_);
-      keeps_words_[index] = true;
-    }
-    strangers_.push_back({&object, tag});
+    strangers_.push_back(
+        {&object, index, is_same ? FindTag(content_.elements_[index]) : nullptr, nullptr});
   }
 
   void AddStrangers(std::size_t earliest, std::size_t latest) {
     if (strangers_.empty()) return;
-    insertions.push_back({earliest, latest, nullptr, false,
-                          [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) {
-                            for (const auto& [object, tag] : objects)
-                              Draw(dc, *object, true, tag);
-                          }});
+    TakeTagsAlong();
+    insertions.push_back(
+        {earliest, latest, nullptr, false,
+         [this, objects = std::exchange(strangers_, {})](qvPdfDC& dc) { Draw(dc, objects); }});
+  }
+
+  // A tag may stand in the content once. It stays with what keeps its place, and else goes with the
+  // first strangers that follow each other.
+  void TakeTagsAlong() {
+    for (auto next = strangers_.begin(); next != strangers_.end();) {
+      const auto first = next;
+      const qvContentMark* const tag = first->tag;
+      next = std::find_if(first, strangers_.end(), [=](const auto& one) { return one.tag != tag; });
+      const bool goes_along = tag && TakeAway(*tag, static_cast<std::size_t>(next - first));
+      if (goes_along) cuts.push_back(tag->end + content_.shift_);
+      for (Stranger& stranger : std::span(first, next)) {
+        if (!goes_along) stranger.tag = nullptr;
+        if (goes_along && (tag->actual_text_end > 0 || !StandsForText(stranger.index)))
+          keeps_words_[stranger.index] = true;
+        else
+          TellWords(stranger);
+      }
+    }
+  }
+
+  bool TakeAway(const qvContentMark& tag, std::size_t count) {
+    Tagged& tagged = tagged_[&tag];
+    // It may say words for all of them.
+    if (tagged.stays || (HasActualText(&tag) && count < tagged.all)) return false;
+    return tagged.stays = true;
+  }
+
+  bool StandsForText(std::size_t index) const {
+    return HasActualText(content_.elements_[index].mark.get());
+  }
+
+  // Outside of the mark that says what its glyphs stand for.
+  void TellWords(Stranger& stranger) const {
+    if (stranger.index == none || stranger.object->GetType() != qvObjectTypeText) return;
+    const auto& text = static_cast<const qvText&>(*stranger.object);
+    qvGlyphWords words = content_.FindGlyphWords(text);
+    if (words.empty()) return;
+    const qvRef<qvText> spoken = text.MakeCopy();
+    spoken->SetGlyphWords(std::move(words));
+    stranger.spoken = spoken;
   }
 
   static bool HasOldWords(const Element& element) {
@@ -370,7 +443,22 @@ class qvEditableContent::Plan {
     }
   }
 
-  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, const qvContentMark* tag) {
+  void Draw(qvPdfDC& dc, const std::vector<Stranger>& strangers) {
+    const qvContentMark* open = nullptr;
+    const auto go_to = [&](const qvContentMark* tag) {
+      if (tag == open) return;
+      if (open) dc.EndLayerOrTag();
+      if (tag) dc.BeginTag(tag->tag, tag->properties);
+      open = tag;
+    };
+    for (const Stranger& stranger : strangers) {
+      go_to(stranger.tag);
+      Draw(dc, *stranger.object, true, stranger.spoken.get());
+    }
+    go_to(nullptr);
+  }
+
+  void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, qvPDFObject* spoken = nullptr) {
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
     const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
@@ -379,10 +467,9 @@ class qvEditableContent::Plan {
     if (layer) dc.BeginLayer(layer);
     std::optional<qvVisibleScope> scope;
     if (with_layer) scope.emplace(dc, object);
-    if (tag) dc.BeginTag(tag->tag, tag->properties);
-    object.Draw(dc);
-    object.DrawBorder(dc);
-    if (tag) dc.EndLayerOrTag();
+    qvPDFObject& drawn = spoken ? *spoken : object;
+    drawn.Draw(dc);
+    drawn.DrawBorder(dc);
     scope.reset();
     if (layer) dc.EndLayerOrTag();
     dc.SetContentMode(ContentMode::None);
@@ -391,14 +478,15 @@ class qvEditableContent::Plan {
 
   const qvEditableContent& content_;
   qvContentSplicer& splicer_;
-  std::vector<bool> is_kept_;      // of each element: its bytes stay
-  std::vector<bool> keeps_words_;  // the same: it says in its marks what it said
-  struct Stranger {
-    qvPDFObject* object;
-    const qvContentMark* tag;
-  };
+  std::vector<bool> is_kept_;        // of each element: its bytes stay
+  std::vector<bool> keeps_words_;    // the same: it says in its marks what it said
   std::vector<Stranger> strangers_;  // since the last object that keeps its place
-  std::size_t last_end_ = 0;         // of that one
+  struct Tagged {
+    std::size_t all = 0;  // elements within the mark
+    bool stays = false;   // with one of them
+  };
+  std::unordered_map<const qvContentMark*, Tagged> tagged_;
+  std::size_t last_end_ = 0;  // of that one
   std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
 };
 

@@ -16,6 +16,7 @@
 #include "report/content/targets/actual_texts.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/visibility.h"
+#include "report/text/object/glyph_words.h"
 
 // Marked content around an element.
 struct qvContentMark {
@@ -51,6 +52,8 @@ class qvEditableContent {
   const qvContentMark* GetMark(const qvPDFObject& object) const;
   // Those that still hold: all their objects are among these, with their old words.
   qvActualTexts FindActualTexts(const Objects& objects) const;
+  // What they say of the glyphs of a single text.
+  qvGlyphWords FindGlyphWords(const qvText& text) const;
 
   // Each of those objects that were read is part of another one, which stands for them all from
   // here on.

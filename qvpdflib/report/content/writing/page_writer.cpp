@@ -1,6 +1,7 @@
 // Between a page's content and its objects. The page's own content never changes by a save: what
 // the objects make of it is prepared beside it, so that each save starts from the same bytes.
 #include <algorithm>
+#include <unordered_set>
 
 #include "colorspace/shadings/pattern.h"
 #include "dc/pdf/content.h"
@@ -77,10 +78,30 @@ void qvReportPage::UpdateStructure() {
   }
 }
 
+// Links whose words have gone would pass for some that never had any.
+void qvReportPage::RemoveLostLinks() {
+  std::unordered_set<const qvPDFAnnot*> lost;
+  std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
+    if (!object->IsAnnotation() || !FindLinkPlaces(*object)) return false;
+    lost.insert(object->GetSourceAnnotation().get());
+    object->SetSelected(false);
+    object->SetPage(no_page);
+    return true;
+  });
+  for (std::size_t i = lost.empty() ? 0 : pdf_->GetAnnotCount(); i-- > 0;) {
+    if (lost.contains(pdf_->GetAnnot(i))) pdf_->RemoveAnnot(i);
+  }
+}
+
 void qvReportPage::ForgetContentObjects() {
+  const std::vector<qvRef<qvPDFAnnot>> links = qvMakeLinks(*this);
+  RemoveLostLinks();
+  links_ = nullptr;
+  has_new_links_ = true;
+  for (const qvRef<qvPDFAnnot>& link : links)
+    pdf_->AddAnnot(link);
   std::erase_if(objects_.All(), [&](const qvRef<qvPDFObject>& object) {
     if (object->IsAnnotation()) return false;
-    qvAddLinks({&object, 1}, *pdf_.get());
     object->SetSelected(false);
     object->SetPage(no_page);
     return true;
@@ -124,6 +145,10 @@ qvActualTexts qvReportPage::FindActualTexts() const {
   return content_ ? content_->FindActualTexts(PeekObjects()) : qvActualTexts();
 }
 
+qvGlyphWords qvReportPage::FindGlyphWords(const qvText& text) const {
+  return content_ ? content_->FindGlyphWords(text) : qvGlyphWords();
+}
+
 // Patterns count from the page, whatever matrix its content sets.
 static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
   for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {
@@ -146,6 +171,7 @@ void qvReportPage::TransformContents(const qvMatrix& matrix) {
   pdf_->AddContent({before.begin(), before.end()}, {});
   TransformPatterns(pdf_->GetResourceMap(), in_file);
   if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
+  if (links_) links_->Transform(matrix);
   for (const qvRef<qvPDFObject>& object : objects_.All()) {
     if (!object->IsAnnotation()) object->Transform(matrix);
   }

@@ -105,9 +105,17 @@ constexpr AttributeAccess calculation_order = qvAccess<qvReportDoc>(
     [](qvReportDoc& document, AttributeValue&& value) {
       document.SetCalculationOrder(value.Take<AttributeValue::Strings>());
     });
-constexpr AttributeAccess attachments = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
-  return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
-});
+// Those that a host leaves out of the list leave the document.
+constexpr std::uint16_t attachments_id = 209;
+constexpr AttributeAccess attachments = qvAccess<qvReportDoc>(
+    [](const qvReportDoc& document) {
+      return qvReportAttachment::List(const_cast<qvReportDoc&>(document));
+    },
+    [](qvReportDoc& document, AttributeValue&& value) {
+      const auto kept = value.Take<AttributeValue::Objects>();
+      for (const qvRef<qvObject>& one : qvReportAttachment::Compare(document, kept).missing)
+        static_cast<qvReportAttachment&>(*one).Remove(document.GetUndoManager());
+    });
 constexpr AttributeAccess errors =
     qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetErrors(); });
 constexpr AttributeAccess layers = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
@@ -223,6 +231,13 @@ HRESULT AtLeastOne(qvObject&, AttributeValue& value) {
   return S_OK;
 }
 
+HRESULT OnlyOwnAttachments(qvObject& object, AttributeValue& value) {
+  auto& document = static_cast<qvReportDoc&>(object);
+  const auto* const kept = value.As<AttributeValue::Objects>();
+  if (!kept || qvReportAttachment::Compare(document, *kept).has_others) return E_INVALIDARG;
+  return document.Pdf().AreAttachmentsLocked() ? E_ACCESSDENIED : S_OK;
+}
+
 bool IsDate(const AttributeValue& value) {
   return qvParsePDFDate(value.ToString().ToUTF8()) != 0;
 }
@@ -284,7 +299,7 @@ constexpr Attribute rows[] = {
     At(page_count, {.Id = 39, .Name = u"PageCount", .Type = Type::Int32, .Options = read_only | no_default | not_saved}),
     At(current_page, {.Id = 40, .Name = u"CurrentPage", .Type = Type::Int32, .Options = read_only | no_default | not_saved}),
     At(pages, {.Id = 44, .Name = u"Pages", .Type = Type::ObjArray, .Options = hidden | read_only | no_default | not_saved | AttributeOption40}),
-    At(fonts, {.Id = 45, .Name = u"Fonts", .Type = Type::ObjArray, .Options = hidden | not_saved}),
+    At(fonts, {.Id = 45, .Name = u"Fonts", .Type = Type::ObjArray, .Options = hidden | read_only | not_saved}),
     Kept({.Id = 46, .Category = 'A', .Name = u"MeasurementUnit", .Type = Type::Int16, .Options = for_all | hidden}),
     At(page_numbers, {.Id = 47, .Name = u"PageNumbers", .Type = Type::Object, .Default = 35, .Options = hidden, .HelpString = u"qvPageNumbers object"}),
     Kept({.Id = 48, .Name = u"TraySelection", .Type = Type::Int32, .HelpString = u"Above 0, \"FormToBinMap\" chooses the tray"}),
@@ -333,13 +348,13 @@ constexpr Attribute rows[] = {
     Kept({.Id = 201, .Category = 'A', .Name = u"ImageOptimization", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden}),
     Kept({.Id = 65523, .Name = u"XAML", .Type = Type::Data, .Options = hidden}),
     Kept({.Id = 202, .Category = 'A', .Name = u"DeleteBookmarksOfDeletedPages", .Type = Type::Boolean, .Options = not_saved, .HelpString = u"Also those with others below them"}),
-    At(errors, {.Id = 203, .Name = u"Errors", .Type = Type::ObjArray, .Options = hidden | not_saved, .HelpString = u"What was wrong in the file, as far as it has been read"}),
+    At(errors, {.Id = 203, .Name = u"Errors", .Type = Type::ObjArray, .Options = hidden | read_only | not_saved, .HelpString = u"What was wrong in the file, as far as it has been read"}),
     Kept({.Id = 204, .Category = 'A', .Name = u"TextAntiAliasing", .Type = Type::Int16, .Options = for_all | hidden}),
     At(cmap_place, {.Id = 205, .Category = 'A', .Name = u"CMapLocation", .Type = Type::QVString, .Options = for_all | hidden}),
     Kept({.Id = 206, .Name = u"StitchPagesInContinuousPageMode", .Type = Type::Boolean, .HelpString = u"No gaps between the pages of the view"}),
     Kept({.Id = 207, .Category = 'A', .Name = u"IgnoreDesignInformationOnOpen", .Type = Type::Boolean, .Default = 1, .Options = for_all | hidden, .HelpString = u"Tables, formulas and the names of objects don't come back from files"}),
     At(cmap_place, {.Id = 208, .Category = 'A', .Name = u"CMapWebLocation", .Type = Type::QVString, .Options = for_all | hidden}),
-    At(attachments, {.Id = 209, .Name = u"Attachments", .Type = Type::ObjArray, .Options = hidden | not_saved}),
+    At(attachments, {.Id = attachments_id, .Name = u"Attachments", .Type = Type::ObjArray, .Options = hidden | not_saved, .HelpString = u"The files inside of the document; those that a new list lacks are taken out", .Check = OnlyOwnAttachments}),
     Kept({.Id = 210, .Category = 'A', .Name = u"SetMostlyVisiblePageAsCurrentPage", .Type = Type::Boolean, .Default = 1}),
     Kept({.Id = 211, .Name = u"NoResourceOptimization", .Type = Type::Boolean}),
     At(minimum_fit_size, {.Id = 212, .Category = 'A', .Name = u"AutoAdjustFontMinimumSize", .Type = Type::Single, .Default = 9, .HelpString = u"How small \"AutoAdjustFontSize\" may make them, in points"}),
@@ -441,7 +456,8 @@ bool qvIsPartOfDocument(const Attribute& row) {
       u"ModDate", u"MetadataStream", u"DocumentLanguage", u"PageLayout", u"PageMode",
       u"ViewerPreferences", u"PageNumbers"};
   // clang-format on
-  return row.IsReference() || std::ranges::count(parts, row.Id, &qvSettingKey::id) != 0;
+  return row.IsReference() || row.Id == attachments_id ||
+         std::ranges::count(parts, row.Id, &qvSettingKey::id) != 0;
 }
 
 const AttributeTable& qvReportDoc::GetAttributeTable() const {
@@ -482,6 +498,11 @@ HRESULT qvReportDoc::OnBeforeSetAttribute(const Attribute& attribute, AttributeV
 
 // What a host asks for counts as asked for, also where that is the usual.
 bool qvReportDoc::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  if (const auto* const listed = value.As<AttributeValue::Objects>();
+      listed && row.Id == attachments_id) {
+    const qvReportAttachment::Choice choice = qvReportAttachment::Compare(*this, *listed);
+    return choice.missing.empty() && !choice.has_others;
+  }
   // Two empty passwords end an encryption.
   const bool is_password =
       row.Id == qvSettingKey(u"OwnerPassword").id || row.Id == qvSettingKey(u"UserPassword").id;

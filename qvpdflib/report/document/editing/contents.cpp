@@ -42,6 +42,7 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
 void qvReportDoc::RemoveGroupObjects(std::int32_t index) {
   for (const qvRef<qvReportPage>& page : GetKnownPages()) {
     if (index != no_page && page->GetPage() != index) continue;
+    qvPageLinks::Succession links(page->GetLinks());
     qvReportPage::Objects left = page->PeekObjects();
     while (!left.empty()) {
       const qvRef<qvPDFObject> object = std::move(left.back());
@@ -54,5 +55,6 @@ void qvReportDoc::RemoveGroupObjects(std::int32_t index) {
       }
       DeleteObject(*group);
     }
+    links.End(page->PeekObjects());
   }
 }

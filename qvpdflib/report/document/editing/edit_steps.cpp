@@ -88,6 +88,7 @@ void qvEditSteps::ChangePageFormat(qvReportPage& page, const qvPageFormat& forma
   if (!exact.IsIdentity()) {
     for (const qvRef<qvPDFObject>& object : page.PeekObjects())
       object->Transform(exact);
+    if (page.links_) page.links_->Transform(exact);
   }
   PagesChanged(qvReportDoc::Reason::qvRefreshPageRotated);
 }
@@ -99,6 +100,7 @@ void qvEditSteps::PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page,
   object->SetDocument(&document_);
   object->SetPage(page.GetPage());
   page.objects_.Insert(object, above);
+  page.has_new_links_ |= object->IsAnnotation();
   object->OnPlaced();
   document_.MakeUniqueObjectName(*object);
   document_.ObjectChanged(*object);

@@ -55,10 +55,14 @@ qvEditableContent::Source SourceOfPack(const qvContentContextRef& context, ByteV
 
 // ---- Packing ----
 
-// The form has all that there is to say of a widget.
+// The form has all that there is to say of a widget, but for the pictures of a button.
 bool CameFromAnnotation(const qvPDFObject& object) {
+  if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object)) {
+    return widget->GetField().Has(PDFFieldFlag::PushButton) &&
+           widget->GetKeys().drawn == qvFieldWidget::Keys::Drawn::ByOthers;
+  }
   const qvAnnotationSource* const source = object.GetAnnotationSource();
-  return source && !source->IsNew() && !dynamic_cast<const qvFieldWidget*>(&object);
+  return source && !source->IsNew();
 }
 
 // The drawing is better than the record where that says nothing which a content couldn't.
@@ -97,6 +101,7 @@ qvRef<qvPDFObject> MakeDrawable(qvPDFObject& object) {
   const qvRef<qvObject> made = object.GetDocument()->CreateObject(object.GetType(), &object);
   if (!qvReportPage::CanHold(made.get())) return nullptr;
   qvRef<qvPDFObject> copy(static_cast<qvPDFObject*>(made.get()));
+  qvTellWords(object, *copy);
   copy->SetName({});
   copy->SetAnnotation(false);
   copy->SetLayer({});
@@ -205,12 +210,23 @@ class Unpacking {
   Unpacking(qvPDFPage& pack, qvReportPage& page)
       : pack_(pack), page_(page), context_(std::make_shared<qvContentContext>(pack)) {
     const Bytes content = pack.GetContent();
-    drawn_ = qvEditableContent().Read(SourceOfPack(context_, content), page.GetDocument(),
-                                      qvPDFObject::no_page);
+    qvEditableContent read;
+    drawn_ = read.Read(SourceOfPack(context_, content), page.GetDocument(), qvPDFObject::no_page);
+    for (const qvRef<qvPDFObject>& object : drawn_) {
+      if (object->GetType() != qvObjectTypeText) continue;
+      auto& text = static_cast<qvText&>(*object);
+      if (qvGlyphWords words = read.FindGlyphWords(text); !words.empty())
+        text.SetGlyphWords(std::move(words));
+    }
   }
 
   // The object of the record, or a better one in its place.
   qvRef<qvPDFObject> Complete(qvRef<qvPDFObject> recorded, const Entry& entry, std::size_t index) {
+    if (auto* const widget = dynamic_cast<qvFieldWidget*>(recorded.get())) {
+      const auto* const button = dynamic_cast<const qvFieldWidget::Keys*>(FindAnnotation(entry));
+      if (button) widget->TakePictures(*button);
+      return recorded;
+    }
     if (const qvRef<qvPDFObject> annotation = ReadAnnotation(entry, recorded->GetType())) {
       TakeOver(*annotation, *recorded);
       annotation->SetAnnotation(recorded->IsAnnotation());
@@ -259,9 +275,12 @@ class Unpacking {
     return Objects(first, end);
   }
 
+  qvPDFAnnot* FindAnnotation(const Entry& entry) {
+    return entry.annotation < pack_.GetAnnotCount() ? pack_.GetAnnot(entry.annotation) : nullptr;
+  }
+
   qvRef<qvPDFObject> ReadAnnotation(const Entry& entry, ObjectTypeConstants type) {
-    qvPDFAnnot* const annotation =
-        entry.annotation < pack_.GetAnnotCount() ? pack_.GetAnnot(entry.annotation) : nullptr;
+    qvPDFAnnot* const annotation = FindAnnotation(entry);
     const std::optional<qvMatrix> to_page = qvPageToTwips(*page_.Pdf()).Inverse();
     if (!annotation || annotation->Subtype == "Widget" || !to_page) return nullptr;
     Move(*annotation, entry.to_twips.Then(*to_page));
@@ -320,6 +339,15 @@ Objects ReadRecords(qvRecordReader& records) {
 
 }  // namespace
 }  // namespace object_parcel
+
+void qvTellWords(const qvPDFObject& original, qvPDFObject& copy) {
+  qvReportDoc* const document = original.GetDocument();
+  if (original.GetType() != qvObjectTypeText || !document || original.GetPage() < 0) return;
+  const qvReportPage* const page = document->GetPage(static_cast<std::size_t>(original.GetPage()));
+  if (!page) return;
+  qvGlyphWords words = page->FindGlyphWords(static_cast<const qvText&>(original));
+  if (!words.empty()) static_cast<qvText&>(copy).SetGlyphWords(std::move(words));
+}
 
 std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
   using namespace object_parcel;

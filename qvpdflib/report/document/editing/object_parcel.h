@@ -13,6 +13,10 @@
 
 #include "report/pages/report_page.h"
 
+// A copy leaves the marked content that says what the glyphs of its original stand for, so it says
+// that itself from here on.
+void qvTellWords(const qvPDFObject& original, qvPDFObject& copy);
+
 // One at least, all of one document.
 std::string qvPackObjects(std::span<qvPDFObject* const> objects);
 // They lie on no page yet, but have their places on that one. None when the bytes are damaged.

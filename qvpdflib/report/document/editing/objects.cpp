@@ -2,9 +2,10 @@
 #include <algorithm>
 
 #include "report/document/editing/edit_steps.h"
+#include "report/document/editing/object_parcel.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/attachment.h"
 #include "report/document/names/joined_ids.h"
-#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/embedded/external_object.h"
 #include "report/fields/form.h"
@@ -109,6 +110,7 @@ HRESULT qvReportDoc::CreateObject(const qvObjectRequest& request, qvRef<qvObject
     ApplyDefaultAttributes(*made);
     SetSubType(*made, request.sub_type);
   } else if (drawable) {
+    qvTellWords(static_cast<const qvPDFObject&>(*request.source), *drawable);
     drawable->MakeIndependent();
   }
   made->SetName(request.name);
@@ -150,6 +152,11 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   qvReportDoc* const own = object.GetDocument();
   if (own && own == template_document_.get()) return own->DeleteObject(object, undoable);
   const qvRef<qvPDFObject> deleted(const_cast<qvPDFObject*>(&object));
+  if (auto* const attachment = dynamic_cast<qvReportAttachment*>(deleted.get())) {
+    const bool was_new = names_.RemoveLoose(object);
+    const bool is_gone = attachment->Remove(undoable == Undoable::Yes ? GetUndoManager() : nullptr);
+    return is_gone || was_new ? deleted : nullptr;
+  }
   if (names_.RemoveLoose(object)) return deleted;
   if (own != this) return nullptr;
   if (auto* const field = dynamic_cast<qvFieldEx*>(deleted.get()))
@@ -163,11 +170,6 @@ qvRef<qvPDFObject> qvReportDoc::DeleteObject(const qvPDFObject& object, Undoable
   if (!page) return nullptr;
   qvUndoManager* const undo = undoable == Undoable::Yes ? GetUndoManager() : nullptr;
   const qvUndoManager::RecordedChange as_a_whole(undo);
-  const qvUndoManager::Step with_link(undo);
-  if (undoable == Undoable::Yes) {
-    qvPDFObject* const self = deleted.get();
-    qvDeleteLinksOn({&self, 1});
-  }
   if (undo) undo->DeleteObjectsAction({deleted.get()});
   if (!page->RemoveObject(object)) return nullptr;
   deleted->OnRemoved();

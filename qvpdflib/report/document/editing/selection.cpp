@@ -5,7 +5,6 @@
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
-#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
 #include "report/ocr/page_recognizer.h"
@@ -64,6 +63,7 @@ void PartitionSelection(qvReportDoc& document, bool selected_first) {
 
 qvPDFObject* qvReportDoc::ObjectFromPoint(std::size_t index, qvPoint point, int* handle) {
   const bool annotates = state_ == ReportState::qvReportStateAnnotate;
+  qvPDFObject* beside = nullptr;
   for (qvReportPage* const page : {GetTemplatePage(index), GetPage(index)}) {
     if (!page) continue;
     const qvReportPage::Objects& objects = annotates ? page->GetKnownObjects() : page->GetObjects();
@@ -74,13 +74,19 @@ qvPDFObject* qvReportDoc::ObjectFromPoint(std::size_t index, qvPoint point, int*
         if ((*object)->IsAnnotation() != annotations || (*object)->IsLocked()) continue;
         const int hit = (*object)->HitTestHandle(point);
         if (hit == Nowhere) continue;
+        // Nobody sees a link: who edits means its words.
+        qvPDFObject* const words = annotates ? nullptr : page->FindWordsOf(**object);
+        if (words) {
+          if (!words->IsLocked()) beside = words;
+          continue;
+        }
         if (handle) *handle = hit;
         return object->get();
       }
     }
   }
-  if (handle) *handle = Nowhere;
-  return nullptr;
+  if (handle) *handle = beside ? Inside : Nowhere;
+  return beside;
 }
 
 std::size_t qvReportDoc::GetObjectXY(std::size_t index, qvPoint point) {
@@ -255,8 +261,6 @@ bool qvReportDoc::DeleteSelectedObjects() {
   const qvReportPage::Objects objects = FindSelected(*this);
   qvUndoManager* const undo = GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
-  const qvUndoManager::Step with_links(undo);
-  qvDeleteLinksOn(ToPointers(objects));
   if (undo) undo->DeleteObjectsAction(ToPointers(objects));
   SelectAllObjects(false);
   for (auto object = objects.rbegin(); object != objects.rend(); ++object)

@@ -39,11 +39,22 @@ void ForgetInLevels(std::vector<std::shared_ptr<qvUndoManager::qvStackItem>>& le
 class Snapshot {
  public:
   explicit Snapshot(qvPDFObject& object)
-      : copy_(object.GetDocument()->CreateObject(object.GetType(), &object)),
-        name_(object.GetName()),
+      : name_(object.GetName()),
         range_(object.GetSourceRange()),
-        is_modified_(object.IsModified()) {
-    if (copy_) copy_->SetName({});
+        has_link_set_(object.IsLinkSet()) {
+    // A link is where its words are, and has to come back to them.
+    qvReportPage* const page = object.IsAnnotation() ? GetPageOf(object) : nullptr;
+    std::optional<qvPlacedLink> there;
+    if (auto places = page ? page->FindLinkPlaces(object) : std::nullopt;
+        places && places->size() == 1)
+      there.emplace(object, std::move(places->front()));
+    is_modified_ = object.IsModified();
+    copy_ = object.GetDocument()->CreateObject(object.GetType(), &object);
+    if (!copy_) return;
+    copy_->SetName({});
+    // Copies take the link that the file has there for their own.
+    if (auto* const drawn = dynamic_cast<qvPDFObject*>(copy_.get()))
+      drawn->SetHyperLink(object.GetHyperLink());
   }
 
   void Restore(qvPDFObject& object) const {
@@ -54,6 +65,7 @@ class Snapshot {
     object.SetPage(page);
     object.SetName(name);
     object.SetSourceRange(range_);
+    object.SetLinkSet(has_link_set_);
     object.SetModified(is_modified_);
   }
 
@@ -61,7 +73,8 @@ class Snapshot {
   qvRef<qvObject> copy_;
   qvString name_;
   qvPDFObject::SourceRange range_;
-  bool is_modified_;
+  bool has_link_set_;
+  bool is_modified_ = false;
 };
 
 class Change : public qvUndoManager::qvStackItem {
@@ -81,16 +94,16 @@ class Change : public qvUndoManager::qvStackItem {
     if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
+  // All are noted before the first one changes: a field and its widgets show each other's state, and
+  // links depend on their words.
   void Replay() override {
-    for (auto& [object, other] : entries_) {
-      if (!object->IsInDocument()) continue;
-      qvReportDoc& document = *object->GetDocument();
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
-      const qvRectF place = object->GetBoundRect();
-      std::exchange(other, Snapshot(*object)).Restore(*object);
-      qvTakeLinkAlong(*object, place);
-      document.ObjectChanged(*object);
-      document.InvalidateArea(object->GetBoundRect(), object->GetPage());
+    std::vector<std::pair<Entry*, Snapshot>> present;
+    for (Entry& entry : entries_) {
+      if (entry.object->IsInDocument()) present.emplace_back(&entry, Snapshot(*entry.object));
+    }
+    for (auto& [entry, now] : present) {
+      if (entry->object->IsInDocument())
+        Restore(*entry->object, std::exchange(entry->other, std::move(now)));
     }
   }
 
@@ -105,6 +118,15 @@ class Change : public qvUndoManager::qvStackItem {
     qvRef<qvPDFObject> object;
     Snapshot other;
   };
+
+  static void Restore(qvPDFObject& object, const Snapshot& other) {
+    qvReportDoc& document = *object.GetDocument();
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+    other.Restore(object);
+    document.ObjectChanged(object);
+    document.InvalidateArea(object.GetBoundRect(), object.GetPage());
+  }
+
   std::vector<Entry> entries_;
 };
 
@@ -142,6 +164,7 @@ class Drag : public qvUndoManager::qvStackItem {
 
   void Replay() override {
     by_ = {-by_.x, -by_.y};
+    qvSettleLinks(objects_);
     for (const qvRef<qvPDFObject>& object : objects_) {
       if (!object->IsInDocument()) continue;
       if (handle_ == qvPDFObject::Inside) {
@@ -322,9 +345,10 @@ class PageFormat : public qvUndoManager::qvStackItem {
 // A page that was added or deleted.
 class PagePresence : public qvUndoManager::qvStackItem {
  public:
+  // The list is asked for the index: the page itself would have all others numbered.
   PagePresence(qvReportPage& page, bool is_there, qvPageBookmarks bookmarks)
       : page_(page.Pdf()),
-        index_(static_cast<std::size_t>(page.GetPage())),
+        index_(page.GetDocument()->Pdf().GetPageIndex(page.Pdf())),
         is_there_(is_there),
         bookmarks_(std::move(bookmarks)) {}
 
@@ -348,7 +372,7 @@ class PagePresence : public qvUndoManager::qvStackItem {
   }
 
   void TakeOut(qvReportDoc& document) {
-    index_ = document.Pdf().GetPageIndex(page_.get());  // without having all others numbered
+    index_ = document.Pdf().GetPageIndex(page_.get());
     bookmarks_.TakeOut(document, *page_);
     qvEditSteps(document).RemovePage(index_);
     qvEditSteps(document).PagesChanged(Reason::qvRefreshPageDeleted);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "pdf/document/catalog.h"
-#include "pdf/document/metadata/file_specification.h"
+#include "pdf/document/metadata/removed_attachment.h"
 #include "pdf/document/tree.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/objects/pdf_object_rows.h"
 
@@ -24,6 +26,29 @@ enum AttachmentRow : std::uint16_t {
 std::filesystem::path PathOf(const qvString& text) {
   return std::filesystem::path(text.ToUTF8());
 }
+
+// A file that was taken out.
+class AttachmentRemoval : public qvUndoManager::qvStackItem {
+ public:
+  AttachmentRemoval(qvReportDoc& document, const qvString& name, qvRemovedAttachment removed)
+      : document_(&document), name_(name), removed_(std::move(removed)) {}
+
+  void Replay() override {
+    if (!document_) return;
+    if (std::exchange(is_removed_, !is_removed_))
+      removed_.PutBack(document_->Pdf());
+    else
+      removed_ = qvRemovedAttachment(document_->Pdf(), name_);
+    document_->ObjectChanged(*document_.get());
+  }
+  bool Forget(qvUndoManager::Lost&) override { return false; }
+
+ private:
+  qvWeak<qvReportDoc> document_;
+  qvString name_;
+  qvRemovedAttachment removed_;
+  bool is_removed_ = true;
+};
 
 }  // namespace
 
@@ -54,6 +79,37 @@ AttributeValue::Objects qvReportAttachment::List(qvReportDoc& document) {
   return attachments;
 }
 
+bool qvReportAttachment::IsGone() const {
+  return file_ && GetDocument() && !GetDocument()->Pdf().FindEmbeddedFile(GetName());
+}
+
+bool qvReportAttachment::Remove(qvUndoManager* undo) {
+  qvReportDoc* const document = GetDocument();
+  if (!document || document->Pdf().AreAttachmentsLocked()) return false;
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  qvRemovedAttachment removed(document->Pdf(), GetName());
+  if (!removed) return false;
+  if (undo) undo->Record<AttachmentRemoval>(*document, GetName(), std::move(removed));
+  document->ObjectChanged(*document);
+  return true;
+}
+
+qvReportAttachment::Choice qvReportAttachment::Compare(qvReportDoc& document,
+                                                       const AttributeValue::Objects& chosen) {
+  std::set<std::string> names;
+  for (const qvRef<qvObject>& one : chosen) {
+    if (!one || one->GetType() != qvObjectTypeAttachment || one->GetDocument() != &document)
+      return {.has_others = true};
+    names.insert(one->GetName().ToUTF8());
+  }
+  Choice choice;
+  for (const qvRef<qvObject>& one : List(document)) {
+    if (names.erase(one->GetName().ToUTF8()) == 0) choice.missing.push_back(one);
+  }
+  choice.has_others = !names.empty();
+  return choice;
+}
+
 const AttributeTable& qvReportAttachment::GetAttributeTable() const {
   using Rows = qvPDFObjectRows;
   using This = qvReportAttachment;
@@ -66,7 +122,7 @@ const AttributeTable& qvReportAttachment::GetAttributeTable() const {
       Rows::ObjectTypeOf(qvObjectTypeAttachment),
       {.Id = 1, .Category = '*', .Name = u"Name", .Type = AttributeType::String, .Options = fixed, .Access = Rows::Name.Access},
       {.Id = FileName, .Category = '*', .Name = u"FileName", .Type = text, .Options = not_saved, .HelpString = u"Its name in the document", .Access = qvAccessMember<&This::file_name_>()},
-      {.Id = SaveToFile, .Category = '*', .Name = u"SaveToFile", .Type = text, .Options = reads | AttributeIsHidden, .HelpString = u"Set to a path, it is written there", .Access = qvAccessMember<&This::save_path_>()},
+      {.Id = SaveToFile, .Category = '*', .Name = u"SaveToFile", .Type = text, .Options = reads | AttributeIsHidden, .HelpString = u"Set to the path of a file or a folder, it is written there", .Access = qvAccessMember<&This::save_path_>()},
       {.Id = ReadFrom, .Category = '*', .Name = u"ReadFromFile", .Type = text, .Options = not_saved, .HelpString = u"Set to the path of a file, it takes that in", .Access = qvAccessMember<&This::read_path_>()},
       {.Id = Description, .Category = '*', .Name = u"Description", .Type = text, .Options = not_saved, .HelpString = u"What it is, for readers", .Access = qvAccessMember<&This::description_>()},
       {.Id = MimeType, .Category = '*', .Name = u"Type", .Type = AttributeType::NarrowString, .Options = not_saved, .HelpString = u"Such as text/xml", .Access = qvAccessMember<&This::mime_type_>()},
@@ -105,8 +161,9 @@ bool qvReportAttachment::KeepsValue(const Attribute& row, const AttributeValue& 
 HRESULT qvReportAttachment::OnAttributeChanged(const Attribute& attribute) {
   switch (attribute.Id) {
     case SaveToFile:
+      return SaveAs(PathOf(save_path_)) ? S_OK : E_FAIL;
     case SaveToFolder:
-      return Save();
+      return SaveTo(PathOf(save_path_)) ? S_OK : E_FAIL;
     case ReadFrom:
       return ReadFromFile();
     case FileName:
@@ -119,10 +176,16 @@ HRESULT qvReportAttachment::OnAttributeChanged(const Attribute& attribute) {
   }
 }
 
-HRESULT qvReportAttachment::Save() {
-  qvReportDoc* const document = GetDocument();
-  if (!document) return E_FAIL;
-  return document->Pdf().ExtractAttachment(GetName(), PathOf(save_path_)) ? S_OK : E_FAIL;
+bool qvReportAttachment::SaveTo(const std::filesystem::path& folder) {
+  return GetDocument() && GetDocument()->Pdf().ExtractAttachment(GetName(), folder);
+}
+
+// Hosts may also name a folder here.
+bool qvReportAttachment::SaveAs(const std::filesystem::path& path) {
+  std::error_code ignored;
+  if (!path.has_filename() || std::filesystem::is_directory(path, ignored)) return SaveTo(path);
+  return file_ && GetDocument() && !GetDocument()->Pdf().AreAttachmentsLocked() &&
+         file_->SaveEmbeddedFile(path);
 }
 
 // Until there is one, the attributes wait for it.

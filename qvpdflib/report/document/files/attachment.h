@@ -3,11 +3,13 @@
 // Lists of these objects are made anew for whoever asks; what lasts is the file in the document.
 #pragma once
 
+#include <filesystem>
 #include <string>
 
 #include "report/objects/pdf_object.h"
 
 class qvPDFFileSpecification;
+class qvUndoManager;
 
 class qvReportAttachment : public qvPDFObject {
  public:
@@ -20,6 +22,16 @@ class qvReportAttachment : public qvPDFObject {
   const AttributeTable& GetAttributeTable() const override;
 
   bool IsInDocument() const override { return false; }
+  // Was the file taken out of the document?
+  bool IsGone() const;
+  // Takes it out; false when there is none, or attachments are locked. Null records nothing.
+  bool Remove(qvUndoManager* undo);
+  // How a list of these objects differs from that of all files inside of the document.
+  struct Choice {
+    AttributeValue::Objects missing = {};
+    bool has_others = false;
+  };
+  static Choice Compare(qvReportDoc& document, const AttributeValue::Objects& chosen);
 
   // Takes over what the document says about the file.
   void Bind(qvRef<qvPDFFileSpecification> file);
@@ -30,7 +42,8 @@ class qvReportAttachment : public qvPDFObject {
 
  private:
   std::int32_t GetFileSize() const;
-  HRESULT Save();
+  bool SaveTo(const std::filesystem::path& folder);
+  bool SaveAs(const std::filesystem::path& path);
   HRESULT ReadFromFile();
   void SetRelationship();
   // Tells the file in the document what the host has said of it.

@@ -136,8 +136,9 @@ void qvReadDesign(qvReportDoc& document, std::string_view bytes, std::size_t fir
                                                     : qvPageDesign(*page).ReadAnnotations(*reader));
   }
   for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
-    if (static_cast<std::size_t>(page->GetPage()) >= first_page)
-      qvRemoveLinks(page->PeekObjects(), *page->Pdf());
+    if (static_cast<std::size_t>(page->GetPage()) < first_page) continue;
+    qvRemoveLinks(page->PeekObjects(), *page->Pdf());
+    page->NoteLinksAnew();
   }
   if (!is_sound) document.Pdf().SetWarningLevel(PDFDocumentWarning::PrivateDataDamaged);
 }

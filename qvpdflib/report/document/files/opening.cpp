@@ -101,14 +101,15 @@ PDFOpenResult qvReportDoc::OpenFrom(std::shared_ptr<qvIOBasic> stream, std::stri
   const PDFOpenResult result =
       qvReadFile(target, std::move(stream), password, qvDesignReading::AsSet, path);
   qvReadDesign(target, std::exchange(target.File().design, {}), 0);
-  if (result == PDFOpenResult::Opened) {
+  const bool has_pages = result == PDFOpenResult::Opened || result == PDFOpenResult::Incomplete;
+  if (has_pages) {
     target.File().path = path;
     OfferPages(target);
   }
   FollowTemplate();
   target.SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
-  if (result == PDFOpenResult::Opened && &target == this) GetActions().FireOpenEvents();
+  if (has_pages && &target == this) GetActions().FireOpenEvents();
   target.has_changes_ = false;  // its own scripts do the same at each opening
   return result;
 }

@@ -21,14 +21,9 @@ static std::u16string ChangeFirstStep(std::u16string_view path, const std::u16st
 
 qvFollowers::qvFollowers(qvObject& object, const Attribute& row) : object_(object) {
   if (row.Id == AttributeId::Name) name_ = object.GetName();
-  const bool is_edge = (row.Id <= AttributeId::Left && row.Id >= AttributeId::Bottom) ||
-                       (row.Id <= AttributeId::LeftF && row.Id >= AttributeId::BottomF);
-  if (is_edge) moved_ = dynamic_cast<qvPDFObject*>(&object);
-  if (moved_) place_ = moved_->GetBoundRect();
 }
 
 void qvFollowers::Follow() const {
-  if (moved_) qvTakeLinkAlong(*moved_, place_);
   if (!name_.IsEmpty() && object_.GetDocument()) FollowName();
 }
 
@@ -49,11 +44,10 @@ void qvFollowers::FollowName() const {
     return qvString::FromWide(
         u'#' + ChangeFirstStep(std::u16string_view(text).substr(1), old_name, new_name));
   };
-  for (const qvRef<qvReportPage>& page : top.GetKnownPages()) {
-    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
-      if (new_link(object->GetHyperLink()).IsEqual(object->GetHyperLink())) continue;
-      if (qvUndoManager* const undo = top.GetUndoManager()) undo->RecordChange({object.get()});
-      qvChangeLinks(*object, new_link);
-    }
-  }
+  const std::vector<qvPDFObject*> linked =
+      qvFindLinked(top, [&](const qvString& link) { return !new_link(link).IsEqual(link); });
+  if (qvUndoManager* const undo = linked.empty() ? nullptr : top.GetUndoManager())
+    qvRecordLinks(linked, *undo);
+  for (qvPDFObject* const object : linked)
+    qvChangeLinks(*object, new_link);
 }

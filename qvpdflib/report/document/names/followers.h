@@ -1,12 +1,9 @@
-// What goes along when a host gives an object another name or place: links and formulas go on
-// meaning it, and the link that a file has laid over it stays there.
+// What goes along when a host gives an object another name: links and formulas go on meaning it.
 #pragma once
 
 #include "core/text/string.h"
-#include "platform/geometry.h"
 
 class qvObject;
-class qvPDFObject;
 struct Attribute;
 
 class qvFollowers {
@@ -20,7 +17,5 @@ class qvFollowers {
   void FollowName() const;
 
   qvObject& object_;
-  qvString name_;                 // the former one
-  qvPDFObject* moved_ = nullptr;  // the same object, when it may be elsewhere now
-  qvRectF place_;
+  qvString name_;  // the former one
 };

@@ -4,17 +4,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <unordered_map>
 
 #include "fonts/rich_text/rich_text.h"
 #include "fonts/rich_text/rich_text_names.h"
 #include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/navigation/destination.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/shown_lines.h"
 #include "report/document/editing/undo_manager.h"
-#include "report/document/files/document_file.h"
-#include "report/document/names/object_paths.h"
+#include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/pages/report_page.h"
@@ -41,13 +43,12 @@ bool IsSamePlace(const qvRectF& a, const qvRectF& b) {
   return a.DistanceOfEdges(b) < 0.05f;
 }
 
-void Place(qvRef<qvPDFAnnot> link, const qvRectF& rect, std::int32_t flags, qvPDFPage& page) {
+void Place(qvPDFAnnot& link, const qvRectF& rect, std::int32_t flags) {
   for (const float edge : {rect.left, rect.top, rect.right, rect.bottom})
-    link->Rect.Add(qvVariant::Double(edge));
+    link.Rect.Add(qvVariant::Double(edge));
   for (int i = 0; i < 3; ++i)
-    link->Border.Add(qvVariant::Integer(0));
-  link->F = flags;
-  page.AddAnnot(std::move(link));
+    link.Border.Add(qvVariant::Integer(0));
+  link.F = flags;
 }
 
 qvRef<qvPDFAnnot> MakeAddressLink(qvString address) {
@@ -58,24 +59,46 @@ qvRef<qvPDFAnnot> MakeAddressLink(qvString address) {
   return link;
 }
 
-// A target is the title of a bookmark, a page, or an address; behind a "#" it is a bookmark or an
-// object. Null when that leads nowhere.
-qvRef<qvPDFAnnot> MakeLink(qvReportDoc& document, const qvString& target) {
-  const bool is_marked = target.GetAt(0) == u'#';
-  const qvString name = is_marked ? target.Mid(1) : target;
-  qvRef<qvPDFBookmark> bookmark(document.FindBookmark(name));
-  if (!bookmark && !is_marked && name.FindA("Pages[", 0, false) != 0)
-    return MakeAddressLink(target);
-  if (!bookmark) {
-    bookmark = qvMakeRef<qvPDFBookmark>();
-    document.SetBookmarkTarget(*bookmark, name);
+// Makes annotations that lead where the links of objects do. Many often lead to one place.
+class LinkMaker {
+ public:
+  explicit LinkMaker(qvReportDoc& document) : document_(document) {}
+
+  // Null when that leads nowhere.
+  qvRef<qvPDFAnnot> Make(const qvString& target) {
+    const auto [found, is_new] = targets_.try_emplace(target.ToWide());
+    if (is_new) found->second = Find(target);
+    if (found->second.is_address) return MakeAddressLink(target);
+    if (!found->second.place) return nullptr;
+    auto link = qvMakeRef<qvPDFHyperLinkBookmark>();
+    link->Dest.Set(found->second.place);
+    return link;
   }
-  qvPDFDestination* const destination = bookmark->GetDestination();
-  if (!destination || !destination->GetPage()) return nullptr;
-  auto link = qvMakeRef<qvPDFHyperLinkBookmark>();
-  link->Dest.Set(qvRef<qvPDFDestination>(destination));
-  return link;
-}
+
+ private:
+  struct Target {
+    bool is_address = false;
+    qvRef<qvPDFDestination> place = {};
+  };
+
+  // A target is the title of a bookmark, a page, or an address; behind a "#" it is a bookmark or an
+  // object.
+  Target Find(const qvString& target) {
+    const bool is_marked = target.GetAt(0) == u'#';
+    const qvString name = is_marked ? target.Mid(1) : target;
+    qvRef<qvPDFBookmark> bookmark(document_.FindBookmark(name));
+    if (!bookmark && !is_marked && name.FindA("Pages[", 0, false) != 0) return {.is_address = true};
+    if (!bookmark) {
+      bookmark = qvMakeRef<qvPDFBookmark>();
+      document_.SetBookmarkTarget(*bookmark, name);
+    }
+    qvPDFDestination* const place = bookmark->GetDestination();
+    return {.place = qvRef<qvPDFDestination>(place && place->GetPage() ? place : nullptr)};
+  }
+
+  qvReportDoc& document_;
+  std::unordered_map<std::u16string, Target> targets_;
+};
 
 std::vector<qvRectF> GetLinkedRects(qvPDFPage& page) {
   std::vector<qvRectF> rects;
@@ -106,13 +129,13 @@ void CollectLinks(qvPDFObject& object, std::vector<Link>& links) {
       }
     }
   }
-  const FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
+  const FString* const text = object.HasLinkedCharacters() ? object.GetFormattedText() : nullptr;
   const auto target_of = [&](int run) {
     return qvGetRegisteredFontName(text->GetRun(run).format.Get(TextAttribute::Name));
   };
   const qvString& whole = object.GetHyperLink();
   const bool has_own =
-      text && text->UsesAttribute(TextAttribute::Name) &&
+      text &&
       (whole.IsEmpty() || !text->IsAttributeUniform(TextAttribute::Name, 0, text->GetLength() - 1));
   if (!has_own) {
     if (!whole.IsEmpty()) links.push_back({object.GetCoveredRect(), whole});
@@ -183,127 +206,86 @@ std::vector<std::u16string> ReadPrefixes(const qvString& list) {
   return prefixes;
 }
 
-// ---- Of annotations ----
-
-bool Covers(const qvRectF& link, const qvRectF& area, float rounding = 1) {
-  const qvRectF around = link.Inflated(rounding, rounding);
-  return around.Contains(area.left, area.top) && around.Contains(area.right, area.bottom);
-}
-
-// As the attribute has it; empty for one that leads elsewhere.
-qvString TargetOf(const qvPDFHyperLink& link) {
-  if (const auto* const address = dynamic_cast<const qvPDFHyperLinkURL*>(&link))
-    return address->GetURL();
-  const auto* const place = dynamic_cast<const qvPDFHyperLinkBookmark*>(&link);
-  const qvPDFDestination* const destination = place ? place->Dest.Get() : nullptr;
-  const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
-  if (!page || !page->GetDocument()) return qvString();
-  const std::size_t index = page->GetDocument()->GetPageIndex(page);
-  return qvString::FromBytes("Pages[" + std::to_string(index + 1) + ']');
-}
-
 qvReportPage* PageOf(const qvPDFObject& object) {
   qvReportDoc* const document = object.GetDocument();
-  const bool lies_there = document && !object.IsAnnotation() &&
-                          document->GetUsage() == DocumentUsage::Top && object.GetPage() >= 0;
+  const bool lies_there =
+      document && document->GetUsage() == DocumentUsage::Top && object.GetPage() >= 0;
   return lies_there ? document->PeekPage(static_cast<std::size_t>(object.GetPage())) : nullptr;
 }
 
-constexpr float point = 20;
-
-// The object of the topmost link that lies on that place. Annotations lie above all else.
-qvPDFObject* FindLinkOn(const qvRectF& place, qvReportPage& page) {
-  const qvReportPage::Objects& objects = page.GetKnownObjects();
-  for (auto object = objects.rbegin(); object != objects.rend() && (*object)->IsAnnotation();
-       ++object) {
-    const auto* const link =
-        dynamic_cast<const qvPDFHyperLink*>((*object)->GetSourceAnnotation().get());
-    if (link && Covers((*object)->GetCoveredRect(), place, point)) return object->get();
-  }
-  return nullptr;
-}
-
-// What it lies on besides those objects; empty when there is nothing.
-qvRectF FindOthersBelow(const qvPDFObject& link, qvReportPage& page,
-                        std::span<qvPDFObject* const> objects) {
-  const qvRectF area = link.GetCoveredRect();
-  qvRectF others;
-  for (const qvRef<qvPDFObject>& other : page.PeekObjects()) {
-    if (!other->IsAnnotation() && Covers(area, other->GetCoveredRect(), point) &&
-        std::ranges::count(objects, other.get()) == 0)
-      others = others.United(other->GetCoveredRect());
-  }
-  return others;
+// Null when the file has laid none over the object.
+qvPDFHyperLink* FindLinkOn(const qvPDFObject& object) {
+  qvReportPage* const page = object.IsAnnotation() ? nullptr : PageOf(object);
+  qvPageLinks* const links = page ? page->GetLinks() : nullptr;
+  const qvPDFObject* const link = links ? links->FindOn(object) : nullptr;
+  return link ? dynamic_cast<qvPDFHyperLink*>(link->GetSourceAnnotation().get()) : nullptr;
 }
 
 }  // namespace
 
 qvString qvFindHyperLink(const qvPDFObject& object) {
-  if (!object.GetHyperLink().IsEmpty()) return object.GetHyperLink();
-  qvReportPage* const page = PageOf(object);
-  const qvPDFObject* const link = page ? FindLinkOn(object.GetCoveredRect(), *page) : nullptr;
-  return link ? TargetOf(static_cast<const qvPDFHyperLink&>(*link->GetSourceAnnotation()))
-              : qvString();
+  if (object.IsLinkSet() || !object.GetHyperLink().IsEmpty()) return object.GetHyperLink();
+  qvPDFHyperLink* const link = FindLinkOn(object);
+  return link ? qvGetLinkTarget(*link) : qvString();
 }
 
-void qvEndLinkOn(qvPDFObject& object) {
-  qvReportPage* const page = PageOf(object);
-  const qvRef<qvPDFObject> link(page ? FindLinkOn(object.GetCoveredRect(), *page) : nullptr);
-  if (!link) return;
-  qvPDFObject* const self = &object;
-  const qvRectF others = FindOthersBelow(*link, *page, {&self, 1});
-  qvReportDoc& document = *object.GetDocument();
-  if (others.IsEmpty() ||
-      !others.Intersected(object.GetCoveredRect()).Inflated(-20, -20).IsEmpty()) {
-    document.DeleteObject(*link, qvReportDoc::Undoable::Yes);
-    return;
+bool qvHasLinkOfFile(const qvPDFObject& object) {
+  qvReportPage* const page = object.IsAnnotation() ? nullptr : PageOf(object);
+  qvPageLinks* const links = page ? page->GetLinks() : nullptr;
+  return links && links->IsLinked(object);
+}
+
+void qvSettleLinks(std::span<const qvRef<qvPDFObject>> objects) {
+  std::set<qvReportPage*> pages;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    if (object->IsAnnotation()) pages.insert(PageOf(*object));
   }
-  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange({link.get()});
-  link->SetQuadPoints({});
-  link->Move(others);
-}
-
-void qvDeleteLinksOn(std::span<qvPDFObject* const> objects) {
-  for (qvPDFObject* const object : objects) {
-    qvReportPage* const page = PageOf(*object);
-    const qvRef<qvPDFObject> link(page ? FindLinkOn(object->GetCoveredRect(), *page) : nullptr);
-    if (link && std::ranges::count(objects, link.get()) == 0 &&
-        FindOthersBelow(*link, *page, objects).IsEmpty())
-      object->GetDocument()->DeleteObject(*link, qvReportDoc::Undoable::Yes);
-  }
-}
-
-void qvTakeLinkAlong(qvPDFObject& object, const qvRectF& former_place) {
-  const qvRectF& place = object.GetBoundRect();
-  qvReportPage* const page = place != former_place ? PageOf(object) : nullptr;
-  const qvRef<qvPDFObject> link(page ? FindLinkOn(former_place, *page) : nullptr);
-  qvPDFObject* const self = &object;
-  if (!link || !FindOthersBelow(*link, *page, {&self, 1}).IsEmpty()) return;
-  const qvRectF& area = link->GetBoundRect();
-  link->Move(qvRectF{area.left + place.left - former_place.left,
-                     area.top + place.top - former_place.top,
-                     area.right + place.right - former_place.right,
-                     area.bottom + place.bottom - former_place.bottom});
+  pages.erase(nullptr);
+  for (qvReportPage* const page : pages)
+    page->SettleLinks();
 }
 
 // ---- Pages ----
 
-void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
-  const std::size_t own_count = page.GetAnnotCount();
-  const auto is_there = [&](const Link& link) {
-    for (std::size_t i = 0; i < own_count; ++i) {
-      const auto* const other = dynamic_cast<qvPDFHyperLink*>(page.GetAnnot(i));
-      if (other && Covers(other->GetRect(), InPoints(page, link.area)) &&
-          TargetOf(*other).IsEqual(link.target))
-        return true;
-    }
-    return false;
-  };
-  for (const Link& link : CollectLinks(objects)) {
-    if (is_there(link)) continue;  // a copy of an object whose link came with the file
-    if (qvRef<qvPDFAnnot> annotation = MakeLink(*objects.front()->GetDocument(), link.target))
-      Place(std::move(annotation), InPoints(page, link.area), link.flags, page);
+// The link of a file whose words have parted: it stands there once for each.
+static void AddCopies(qvPDFObject& link, qvReportPage& page, std::vector<qvRef<qvPDFAnnot>>& made) {
+  const auto places = page.FindLinkPlaces(link);
+  const qvRef<qvPDFAnnot> original =
+      places && !places->empty() ? link.WriteToPDFAnnotation() : nullptr;
+  if (!original) return;
+  for (const qvLinkPlace& place : *places) {
+    const qvRef<qvPDFAnnot> copy = qvCopyAnnot(*original, page.GetDocument()->GetClasses());
+    if (!copy) continue;
+    copy->SetRect(InPoints(*page.Pdf(), place.rect));
+    copy->Remove("QuadPoints");
+    copy->NM = {};
+    made.push_back(copy);
   }
+}
+
+std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page) {
+  std::vector<qvRef<qvPDFAnnot>> made;
+  if (!page.Pdf() || !page.GetDocument()) return made;
+  page.SettleLinks();
+  LinkMaker maker(*page.GetDocument());
+  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
+    if (object->IsAnnotation()) AddCopies(*object, page, made);
+    std::vector<Link> links;
+    CollectLinks(*object, links);
+    if (links.empty()) continue;
+    HideLinks(links, 0, object->IsHidden());
+    // Copies of an object have its link for their own, and so may the page.
+    qvPDFHyperLink* const of_file = FindLinkOn(*object);
+    const bool is_there = of_file && qvGetLinkTarget(*of_file).IsEqual(object->GetHyperLink());
+    for (const Link& link : links) {
+      if (is_there && link.target.IsEqual(object->GetHyperLink())) continue;
+      qvRef<qvPDFAnnot> annotation = maker.Make(link.target);
+      if (!annotation) continue;
+      Place(*annotation, InPoints(*page.Pdf(), link.area), link.flags);
+      made.push_back(std::move(annotation));
+    }
+  }
+  return made;
 }
 
 void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page) {
@@ -314,81 +296,6 @@ void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page)
       return IsSamePlace(annotation->GetRect(), InPoints(page, link.area));
     };
     if (annotation && std::ranges::any_of(links, lies_there)) page.RemoveAnnot(i);
-  }
-}
-
-// The links stand in the file only: on the page they would be objects of their own, and stay
-// behind when theirs move or go.
-bool qvReportPdfPage::Write(qvPDFTarget& target, std::uint32_t number, std::uint32_t parent) {
-  if (!report_ || !report_->GetDocument()) return qvPDFPage::Write(target, number, parent);
-  const qvVariant own = Get("Annots");
-  qvAddLinks(report_->PeekObjects(), *this);
-  const bool is_written = qvPDFPage::Write(target, number, parent);
-  if (own.IsEmpty())
-    Remove("Annots");
-  else
-    Set("Annots", own);
-  return is_written;
-}
-
-// ---- To pages ----
-
-std::optional<std::size_t> qvFindLinkedPage(const qvString& link) {
-  const std::u16string text = link.ToWide();
-  std::u16string_view path = std::u16string_view(text).substr(text.starts_with(u'#'));
-  const auto page = qvTakePathIndex(path, u"Pages");
-  return path.empty() ? page : std::nullopt;
-}
-
-void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change) {
-  if (!object.GetHyperLink().IsEmpty()) object.SetHyperLink(change(object.GetHyperLink()));
-  FString* const text = object.HasValidText() ? object.GetFormattedText() : nullptr;
-  if (!text || !text->UsesAttribute(TextAttribute::Name)) return;
-  const FString before = *text;
-  for (int i = 0; i < before.GetRunCount(); ++i) {
-    const FormatInfo run = before.GetRun(i);
-    const std::u16string_view link = qvGetRegisteredFontName(run.format.Get(TextAttribute::Name));
-    if (link.empty()) continue;
-    const std::u16string now = change(qvString::FromWide(link)).ToWide();
-    text->SetAttribute(run.first, run.last, TextAttribute::Name, qvRegisterFontName(now),
-                       !now.empty());
-  }
-}
-
-static std::vector<qvPDFObject*> FindLinksToPages(qvReportDoc& document) {
-  std::vector<qvPDFObject*> objects;
-  if (!document.File().has_page_links) return objects;
-  for (const qvRef<qvReportPage>& page : document.GetKnownPages()) {
-    for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
-      if (qvFindLinkedPage(object->GetHyperLink())) objects.push_back(object.get());
-    }
-  }
-  return objects;
-}
-
-void qvFollowPages(qvReportDoc& document,
-                   const std::function<std::size_t(std::size_t)>& new_index) {
-  for (qvPDFObject* const object : FindLinksToPages(document)) {
-    qvChangeLinks(*object, [&](const qvString& link) {
-      const auto page = qvFindLinkedPage(link);
-      if (!page) return link;
-      const std::u16string mark = link.GetAt(0) == u'#' ? u"#" : u"";
-      return qvString::FromWide(mark + qvMakePathStep(u"Pages", new_index(*page)));
-    });
-  }
-}
-
-void qvEndLinksToPage(qvReportDoc& document, std::size_t index, qvUndoManager* undo) {
-  std::vector<qvPDFObject*> objects = FindLinksToPages(document);
-  std::erase_if(objects, [&](qvPDFObject* object) {
-    return qvFindLinkedPage(object->GetHyperLink()) != index;
-  });
-  if (objects.empty()) return;
-  if (undo) undo->RecordChange(objects);
-  for (qvPDFObject* const object : objects) {
-    qvChangeLinks(*object, [&](const qvString& link) {
-      return qvFindLinkedPage(link) == index ? qvString() : link;
-    });
   }
 }
 
@@ -410,21 +317,39 @@ HRESULT qvReportDoc::AutoHyperlinks(const qvString& prefixes, bool clear_existin
         return other.Contains((rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
       };
       if (rect.IsEmpty() || std::ranges::any_of(linked, covers_it)) continue;
-      Place(MakeAddressLink(link.target), rect, link.flags, *page);
+      qvRef<qvPDFAnnot> annotation = MakeAddressLink(link.target);
+      Place(*annotation, rect, link.flags);
+      page->AddAnnot(std::move(annotation));
       ObjectChanged(*this);
+    }
+    // From now on they go with these words.
+    const qvRef<qvReportPage> known(PeekPage(index));
+    if (known && !std::ranges::all_of(known->PeekObjects(), &qvPDFObject::IsAnnotation)) {
+      known->GetObjects();
+      known->GetLinks();
     }
   }
   return S_OK;
 }
 
 void qvReportDoc::DeleteAllHyperlinks() {
+  // Those without words don't stand in the list of their page.
+  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->PeekObjects())) {
+      const qvPDFAnnot* const annotation = object->GetSourceAnnotation().get();
+      if (annotation && annotation->GetKind() == PDFAnnotKind::URLLink &&
+          page->FindLinkPlaces(*object))
+        DeleteObject(*object);
+    }
+  }
   Pdf().PurgeAnnotations();
+  LinkMaker maker(*this);
   for (const qvRef<qvReportPage>& page : GetKnownPages()) {
     for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
       std::vector<Link> links;
       CollectLinks(*object, links);
       const auto is_address = [&](const Link& link) {
-        const qvRef<qvPDFAnnot> annotation = MakeLink(*this, link.target);
+        const qvRef<qvPDFAnnot> annotation = maker.Make(link.target);
         return annotation && annotation->GetKind() == PDFAnnotKind::URLLink;
       };
       if (std::ranges::any_of(links, is_address))

@@ -6,32 +6,42 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "core/text/string.h"
 #include "platform/base.h"
 #include "platform/geometry.h"
 
+class qvPDFAnnot;
 class qvPDFObject;
 class qvPDFPage;
 class qvReportDoc;
+class qvReportPage;
 class qvUndoManager;
 
-// Behind the annotations that the page has.
-void qvAddLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
+// The annotations for the links of the page's objects, which stand in files only: on the page they
+// would be objects of their own. They lead to pages that are known by then, so a save asks before
+// it gives these their numbers.
+std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page);
 // For objects that came back with their attributes: the annotations that stood for them go.
 void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
 
-// The link of the object, or else of the annotation that lies on it, as in a file that was opened.
+// The link of the object, or else the one that the file has laid over all of it.
 qvString qvFindHyperLink(const qvPDFObject& object);
-// The annotation goes, or leaves the object when it lies on others too.
-void qvEndLinkOn(qvPDFObject& object);
-// Before the objects are deleted, in the same step of undo: it goes with the last that it lies on.
-void qvDeleteLinksOn(std::span<qvPDFObject* const> objects);
-// The link follows an object that has left that place.
-void qvTakeLinkAlong(qvPDFObject& object, const qvRectF& former_place);
+// Has the file laid any link over the object, or over some of its words?
+bool qvHasLinkOfFile(const qvPDFObject& object);
+// Before some of the objects are moved by a distance: the links among them go to where they are
+// shown.
+void qvSettleLinks(std::span<const qvRef<qvPDFObject>> objects);
 
 // The index of the page to which  "Pages[3]"  or  "#Pages[3]"  leads.
 std::optional<std::size_t> qvFindLinkedPage(const qvString& link);
+// The objects and cells of the known pages of which a link, or one of their characters, passes the
+// test.
+std::vector<qvPDFObject*> qvFindLinked(qvReportDoc& document,
+                                       const std::function<bool(const qvString&)>& test);
+// Before their links change.
+void qvRecordLinks(std::vector<qvPDFObject*> linked, qvUndoManager& undo);
 // Changes the link of the object, and those of its characters.
 void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change);
 // Once pages have come, gone or moved: where each of them stands now.

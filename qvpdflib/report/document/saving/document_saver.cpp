@@ -4,12 +4,14 @@
 #include <numeric>
 
 #include "core/streams/stream.h"
+#include "pdf/document/conformance/accessibility.h"
 #include "pdf/document/conformance/conformance.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/conformance/forbidden.h"
 #include "pdf/document/saving/save_pass.h"
 #include "report/document/files/document_file.h"
 #include "report/document/hand_over.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
@@ -49,6 +51,14 @@ void qvDocumentSaver::PreparePages() {
     page->Pdf()->PrepareContent();
 }
 
+void qvDocumentSaver::AddLinksOfObjects() {
+  for (const qvRef<qvReportPage>& page : document_.GetKnownPages()) {
+    const std::vector<qvRef<qvPDFAnnot>> links = qvMakeLinks(*page);
+    if (links.empty()) continue;
+    document_.Pdf().GetSaveSettings().alternates.Add(*page->Pdf(), {links.begin(), links.end()});
+  }
+}
+
 qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
   using enum Varkel::Folvane::IqvFileSaveOption;
   qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
@@ -66,10 +76,7 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
       }
       const std::uint32_t options = (document_.HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
-      // Fonts that were embedded before count as an error there, and are all right here.
-      is_done = (document_.Pdf().ConvertToPdfA(options, log) & ~ConvertFontFailed) == 0 &&
-                std::ranges::all_of(qvCollectFonts(document_.Pdf()),
-                                    [](const auto& font) { return qvIsEmbeddedInSave(*font); });
+      is_done = document_.Pdf().ConvertToPdfA(options, log) == 0;
       if (is_done) CheckClaim(std::max(settings.claim.part, 1), false, log);
       break;
     }
@@ -84,6 +91,7 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
         CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log);
       break;
   }
+  CheckTags(log);
   qvAddToLog(document_, log);
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
 }
@@ -96,6 +104,26 @@ void qvDocumentSaver::CheckClaim(int part, bool only_new, std::string& log) {
   qvDropArchiveClaim(document_.Pdf());
   log += "Warning: The file doesn't claim PDF/A-" + std::to_string(part) + ", which forbids " +
          forbidden + "\r\n";
+}
+
+// Whoever relies on a screen reader relies on what the file claims.
+void qvDocumentSaver::CheckTags(std::string& log) {
+  qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
+  const bool claims_access = settings.conformance == PDFConformance::PDFUA;
+  const bool is_archive = settings.conformance == PDFConformance::PDFA ||
+                          settings.conformance == PDFConformance::PDFA_7;
+  if (!claims_access && !(is_archive && settings.claim.level == "A")) return;
+  PreparePages();
+  const std::string missing =
+      claims_access ? qvMakeAccessible(document_.Pdf()) : qvFindUntagged(document_.Pdf());
+  if (missing.empty()) return;
+  if (claims_access)
+    settings.conformance = PDFConformance::XMP;
+  else
+    settings.claim.level = "B";
+  log += "Warning: The file doesn't claim " +
+         std::string(claims_access ? "PDF/UA" : "the level A of PDF/A") + ", which needs " +
+         missing + "\r\n";
 }
 
 // The host hears of each page before a byte is written, and may leave it out or end there.
@@ -130,9 +158,14 @@ qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
   qvPDFSaveSettings& settings = document_.Pdf().GetSaveSettings();
   qvPDFSaveResult result = choose();
   if (result && !document_.GetSignatures().BeginSave(settings)) result = {PDFSaveError::NotSigned};
-  if (result && !settings.finished_file)
-    result =
-        document_.PrepareSave() ? ApplySaveOptions() : qvPDFSaveResult{PDFSaveError::CannotWrite};
+  if (result && !settings.finished_file) {
+    if (!document_.PrepareSave()) {
+      result = {PDFSaveError::CannotWrite};
+    } else {
+      if (settings.copies.empty()) AddLinksOfObjects();  // copies have theirs already
+      result = ApplySaveOptions();
+    }
+  }
   if (result) result = write();
   document_.GetSignatures().EndSave(settings, bool(result));
   return result;
@@ -160,6 +193,7 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   document_.File().saves_design = true;
   qvPDFSaveSettings request;
   const qvLaidRequest laid(document_, request);
+  AddLinksOfObjects();
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();

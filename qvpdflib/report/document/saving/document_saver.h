@@ -55,10 +55,13 @@ class qvDocumentSaver {
   qvPDFSaveResult ApplySaveOptions();
 
  private:
+  // The file gets them as annotations; the document's pages stay without.
+  void AddLinksOfObjects();
   qvPDFSaveResult ChoosePages();
   qvPDFSaveResult Write(const Step& choose, const Step& write);
   // A standard that the file would claim without keeping it isn't claimed.
   void CheckClaim(int part, bool only_new, std::string& log);
+  void CheckTags(std::string& log);
 
   qvReportDoc& document_;
 };

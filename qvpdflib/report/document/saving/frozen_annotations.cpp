@@ -123,10 +123,8 @@ qvFrozenAnnotations::qvFrozenAnnotations(qvReportPage& page) : document_(page.Ge
     entries_.push_back({annotation, stand_in, Describe(*document_, *annotation),
                         widget ? CopyField(*widget, stand_in.get()) : nullptr});
   }
-  qvPDFPage links(document_->Pdf());
-  qvAddLinks(page.PeekObjects(), links);
-  for (std::size_t i = 0; i < links.GetAnnotCount(); ++i)
-    entries_.push_back({nullptr, qvRef<qvPDFAnnot>(links.GetAnnot(i))});
+  for (const qvRef<qvPDFAnnot>& link : qvMakeLinks(page))
+    entries_.push_back({nullptr, link});
 }
 
 // The document goes on with what the field says now.

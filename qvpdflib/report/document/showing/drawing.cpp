@@ -15,6 +15,9 @@
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/layers/document_layers.h"
+#include "report/objects/annotations/comment.h"
+#include "report/objects/containers/form_xobject.h"
+#include "report/objects/containers/group.h"
 #include "report/objects/page_numbers.h"
 #include "report/pages/report_page.h"
 #include "report/search/text_search.h"
@@ -69,6 +72,21 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
       return false;
   }
   return box.Inflated(reach, reach).Intersected(area).IsEmpty();
+}
+
+bool BlendsWithPaper(const qvPDFObject& object) {
+  const auto& transparency = object.GetTransparency();
+  if (transparency && qvBlendsWithPaper(transparency->blend_mode)) return true;
+  switch (object.GetType()) {
+    case qvObjectTypeGroup:
+      return std::ranges::any_of(
+          static_cast<const qvGroup&>(object).GetMembers(),
+          [](const qvRef<qvPDFObject>& member) { return BlendsWithPaper(*member); });
+    case qvObjectTypeFormXObject:
+      return static_cast<const qvFormXObject&>(object).BlendsWithPaper();
+    default:
+      return false;
+  }
 }
 
 // Tells a device what the objects that come next stand for.
@@ -149,7 +167,12 @@ class PageDrawing {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
     const bool needs_group = dc_.HasPixels() || dc_.purpose == DrawingPurpose::Print;
-    const auto group = needs_group && parts_.content ? qvFindPageGroup(*page->Pdf()) : std::nullopt;
+    const auto blends = [](const qvRef<qvPDFObject>& object) {
+      return !object->IsAnnotation() && BlendsWithPaper(*object);
+    };
+    std::optional<qvDC::Group> group;
+    if (needs_group && parts_.content)
+      group = qvFindPageGroup(*page->Pdf(), std::ranges::any_of(page->GetKnownObjects(), blends));
     dc_.ResetClip();
     if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
@@ -194,11 +217,18 @@ class PageDrawing {
       if (object->IsAnnotation() != annotations) continue;
       if (annotations && hides_annotations_ && !IsField(*object)) continue;
       actual_texts.GoTo(*object);
-      if (!LiesOutside(*object, dc_.visible)) document.DrawObject(dc_, *object);
+      const qvComment::DrawnClosed closed(
+          annotations && !ShowsNotes() ? dynamic_cast<qvComment*>(object.get()) : nullptr);
+      if (!LiesOutside(*object, dc_.visible))
+        page.WhereShown(*object, [&] { document.DrawObject(dc_, *object); });
       if (object->GetSelected()) selected_.push_back(object);
     }
   }
 
+  // Who reads the text of a page wants that of its open notes too.
+  bool ShowsNotes() const {
+    return ShowsMarks() || (!dc_.HasPixels() && dc_.purpose != DrawingPurpose::Print);
+  }
   bool ShowsMarks() const { return parts_.marks && dc_.purpose == DrawingPurpose::View; }
 
   // Last of all, so that nothing covers them.

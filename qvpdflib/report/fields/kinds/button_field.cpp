@@ -138,7 +138,8 @@ void qvButtonField::WidgetAdded(Keys& widget) {
   const std::string state = GetOnState(widget);
   bool is_on = state == StateOf(GetKeys().GetValue());
   // A copy of the button that is on shows the same; a new one of a group doesn't.
-  if (is_on && GetKind() == Kind::RadioButton && !Has(PDFFieldFlag::RadiosInUnison)) {
+  const bool is_copy = widget.AS == state;
+  if (is_on && !is_copy && GetKind() == Kind::RadioButton && !Has(PDFFieldFlag::RadiosInUnison)) {
     const auto is_other_on = [&](Keys* other) { return other != &widget && other->AS == state; };
     is_on = std::ranges::none_of(GetKeys().GetWidgets(), is_other_on);
   }

@@ -1,7 +1,10 @@
 #include "report/fields/kinds/choice_field.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
+#include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -18,28 +21,53 @@ std::vector<qvString> TextsOf(const qvVariant& value) {
   return texts;
 }
 
-// -1 when there is none.
-int Find(const Items& items, qvString Item::*member, const qvString& text) {
-  const auto found = std::find_if(items.begin(), items.end(),
-                                  [&](const Item& item) { return (item.*member).IsEqual(text); });
-  return found == items.end() ? -1 : static_cast<int>(found - items.begin());
-}
+// Finds the first item with a text; -1 when there is none. A file may have many thousands, and name
+// as many in its value: who asks often gets a table.
+class ItemFinder {
+ public:
+  explicit ItemFinder(const Items& items) : items_(items) {}
 
-// Files should hold export values, but some have the texts.
-int FindStored(const Items& items, const qvString& stored) {
-  const int index = Find(items, &Item::export_value, stored);
-  return index >= 0 ? index : Find(items, &Item::text, stored);
-}
+  int FindText(const qvString& text) { return Find(&Item::text, text_places_, text); }
+  int FindExport(const qvString& text) { return Find(&Item::export_value, export_places_, text); }
+  // Files should hold export values, but some have the texts.
+  int FindStored(const qvString& stored) {
+    const int index = FindExport(stored);
+    return index >= 0 ? index : FindText(stored);
+  }
+  int FindGiven(const qvString& given) {
+    const int index = FindText(given);
+    return index >= 0 ? index : FindExport(given);
+  }
 
-int FindGiven(const Items& items, const qvString& given) {
-  const int index = Find(items, &Item::text, given);
-  return index >= 0 ? index : Find(items, &Item::export_value, given);
-}
+ private:
+  using Places = std::unordered_map<std::u16string, int>;
 
-qvString JoinTexts(const Items& items, const std::vector<int>& indices) {
+  int Find(qvString Item::*member, Places& places, const qvString& text) {
+    constexpr int few = 8;
+    if (++questions_ <= few) {
+      const auto found = std::ranges::find_if(
+          items_, [&](const Item& item) { return (item.*member).IsEqual(text); });
+      return found == items_.end() ? -1 : static_cast<int>(found - items_.begin());
+    }
+    if (places.empty()) {
+      for (const Item& item : items_)
+        places.emplace((item.*member).ToWide(), static_cast<int>(&item - items_.data()));
+    }
+    const auto found = places.find(text.ToWide());
+    return found == places.end() ? -1 : found->second;
+  }
+
+  const Items& items_;
+  Places text_places_;
+  Places export_places_;
+  int questions_ = 0;
+};
+
+qvString JoinTexts(const Items& items, const std::vector<int>& indices,
+                   qvString Item::*member = &Item::text) {
   std::vector<qvString> texts;
   for (const int index : indices)
-    texts.push_back(items[static_cast<std::size_t>(index)].text);
+    texts.push_back(items[static_cast<std::size_t>(index)].*member);
   return qvJoinLines(texts);
 }
 
@@ -74,11 +102,31 @@ qvString qvChoiceField::GetValue() const {
   return selected.empty() ? qvJoinLines(TextsOf(GetKeys().GetValue())) : JoinTexts(items, selected);
 }
 
+qvString qvChoiceField::GetExportedText() const {
+  const Items items = GetItems();
+  const std::vector<int> selected = FindSelected(items);
+  return selected.empty() ? GetValue() : JoinTexts(items, selected, &Item::export_value);
+}
+
+qvString qvChoiceField::FindExportedText(const qvString& text) const {
+  const Items items = GetItems();
+  const auto indices = FindItems(items, text);
+  return indices ? JoinTexts(items, *indices, &Item::export_value) : qvString();
+}
+
+qvString qvChoiceField::ReadExportedText(const qvString& text) const {
+  CVariantArray lines;
+  for (const qvString& line : qvSplitLines(text))
+    lines.Add(qvVariant::Text(line));
+  return ReadValue(qvVariant::Array(std::move(lines)));
+}
+
 qvString qvChoiceField::ReadValue(const qvVariant& stored) const {
   const Items items = GetItems();
   std::vector<qvString> texts = TextsOf(stored);
+  ItemFinder finder(items);
   for (qvString& text : texts) {
-    if (const int index = FindStored(items, text); index >= 0) text = JoinTexts(items, {index});
+    if (const int index = finder.FindStored(text); index >= 0) text = JoinTexts(items, {index});
   }
   return qvJoinLines(texts);
 }
@@ -95,11 +143,12 @@ std::optional<std::vector<int>> qvChoiceField::FindItems(const Items& items,
       JoinTexts(items, wanted_).IsEqual(value)) {
     return wanted_;
   }
+  ItemFinder finder(items);
   // An item may have several lines itself.
-  if (const int whole = FindGiven(items, value); whole >= 0) return std::vector{whole};
+  if (const int whole = finder.FindGiven(value); whole >= 0) return std::vector{whole};
   std::vector<int> indices;
   for (const qvString& line : qvSplitLines(value)) {
-    indices.push_back(FindGiven(items, line));
+    indices.push_back(finder.FindGiven(line));
     if (indices.back() < 0) return std::nullopt;
   }
   SortOnce(indices);
@@ -150,9 +199,10 @@ void qvChoiceField::ReplaceItems(const Items& items) {
   const qvString value = GetValue();
   const std::vector<int> was_selected = FindSelected(old);
   std::vector<int> selected;
+  ItemFinder finder(items);
   for (const int index : was_selected)
-    selected.push_back(Find(items, &Item::text, JoinTexts(old, {index})));
-  if (was_selected.empty() && !value.IsEmpty()) selected.push_back(FindStored(items, value));
+    selected.push_back(finder.FindText(JoinTexts(old, {index})));
+  if (was_selected.empty() && !value.IsEmpty()) selected.push_back(finder.FindStored(value));
   std::erase(selected, -1);
   SortOnce(selected);
 
@@ -183,7 +233,8 @@ void qvChoiceField::SetItems(const std::vector<qvString>& texts,
 
 void qvChoiceField::InsertItem(const qvString& text, const qvString& export_value, int index) {
   Items items = GetItems();
-  if (index < -1 || Find(items, &Item::text, text) >= 0) return;
+  if (index < -1 || ItemFinder(items).FindText(text) >= 0) return;
+  RecordChange();
   const bool is_last = static_cast<std::size_t>(index) > items.size();
   items.insert(is_last ? items.end() : items.begin() + index,
                {text, export_value.IsEmpty() ? text : export_value});
@@ -195,6 +246,7 @@ void qvChoiceField::DeleteItem(int index) {
   const std::vector<int> selected = FindSelected(items);
   if (index == -1 && !selected.empty()) index = selected[0];
   if (static_cast<std::size_t>(index) >= items.size()) return;
+  RecordChange();
   std::vector<int> staying = selected;
   if (std::erase(staying, index) != 0) Select(items, staying);
   items.erase(items.begin() + index);
@@ -205,15 +257,21 @@ void qvChoiceField::DeleteItem(int index) {
 
 // The value says what is selected; the indices only tell items with one export value apart.
 std::vector<int> qvChoiceField::FindSelected(const Items& items) const {
+  std::unordered_map<std::u16string, std::vector<int>> listed;
+  for (const qvVariant& one : GetKeys().I) {
+    const auto index = static_cast<std::size_t>(one.ToInteger(-1));
+    if (index < items.size())
+      listed[items[index].export_value.ToWide()].push_back(static_cast<int>(index));
+  }
   std::vector<int> selected;
+  ItemFinder finder(items);
   for (const qvString& stored : TextsOf(GetKeys().GetValue())) {
-    const std::size_t before = selected.size();
-    for (const qvVariant& listed : GetKeys().I) {
-      const auto index = static_cast<std::size_t>(listed.ToInteger(-1));
-      if (index < items.size() && items[index].export_value.IsEqual(stored))
-        selected.push_back(static_cast<int>(index));
+    const auto found = listed.find(stored.ToWide());
+    if (found == listed.end()) {
+      selected.push_back(finder.FindStored(stored));
+    } else {
+      std::ranges::move(std::exchange(found->second, {}), std::back_inserter(selected));
     }
-    if (selected.size() == before) selected.push_back(FindStored(items, stored));
   }
   std::erase(selected, -1);
   SortOnce(selected);
@@ -235,8 +293,7 @@ qvString qvChoiceField::GetSelectedIndicesText() const {
   return qvString::FromUTF8(text);
 }
 
-HRESULT qvChoiceField::SetSelectedIndices(std::span<const int> indices) {
-  if (indices.empty()) return S_OK;
+HRESULT qvChoiceField::ChangeSelection(std::span<const int> indices, Change change) {
   const Items items = GetItems();
   std::vector<int> wanted(indices.begin(), indices.end());
   SortOnce(wanted);
@@ -246,9 +303,17 @@ HRESULT qvChoiceField::SetSelectedIndices(std::span<const int> indices) {
   const qvRef<qvChoiceField> alive(this);
   const qvString value = JoinTexts(items, wanted);
   wanted_ = std::move(wanted);
-  const HRESULT result = SetValue(value);
+  const HRESULT result = (this->*change)(value, nullptr);
   wanted_.clear();
   return result;
+}
+
+HRESULT qvChoiceField::SetSelectedIndices(std::span<const int> indices) {
+  return indices.empty() ? S_OK : ChangeSelection(indices, &qvFieldEx::SetValue);
+}
+
+HRESULT qvChoiceField::EnterSelection(std::span<const int> indices) {
+  return indices.empty() ? EnterValue({}) : ChangeSelection(indices, &qvFieldEx::EnterValue);
 }
 
 void qvChoiceField::SetTopIndex(int index) {

@@ -25,6 +25,11 @@ class qvChoiceField : public qvFieldEx {
   void Set(PDFFieldFlag flag, bool on) override;
 
   qvString GetValue() const override;
+  // The same with what the items export.
+  qvString GetExportedText() const;
+  qvString ReadExportedText(const qvString& text) const;
+  // Of items that the text names; empty for all else.
+  qvString FindExportedText(const qvString& text) const;
   qvString ReadValue(const qvVariant& stored) const override;
   void SetDefaultValue(const qvString& value) override;
 
@@ -47,6 +52,8 @@ class qvChoiceField : public qvFieldEx {
   qvString GetSelectedIndicesText() const;
   // As SetValue. Nothing changes for an empty list.
   HRESULT SetSelectedIndices(std::span<const int> indices);
+  // As EnterValue. An empty list selects nothing.
+  HRESULT EnterSelection(std::span<const int> indices);
   // The first item that a list box shows.
   int GetTopIndex() const { return GetKeys().TI; }
   void SetTopIndex(int index);
@@ -63,7 +70,9 @@ class qvChoiceField : public qvFieldEx {
                                             const qvString& value) const;
   void Select(const std::vector<Item>& items, const std::vector<int>& indices);
   void ReplaceItems(const std::vector<Item>& items);
+  using Change = HRESULT (qvFieldEx::*)(const qvString& value, qvFieldWidget* widget);
+  HRESULT ChangeSelection(std::span<const int> indices, Change change);
 
-  // While SetSelectedIndices runs: items may have the same text.
+  // While a selection is set: items may have the same text.
   std::vector<int> wanted_;
 };

@@ -312,6 +312,21 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
     button->SetExportValues({qvString::FromUTF8(button->GetOnState(*source.keys_))});
 }
 
+void qvFieldWidget::TakePictures(const Keys& other) {
+  keys_->AP = other.LoadAppearances();
+  keys_->drawn = Keys::Drawn::ByOthers;
+  const qvPDFAppearanceMK* const theirs = other.MK.Get();
+  if (!theirs) return;
+  const auto look = qvMakeRef<qvPDFAppearanceMK>();
+  if (qvPDFAppearanceMK* const own = keys_->MK.Get()) look->CopyFrom(*own);
+  look->I = theirs->I;
+  look->RI = theirs->RI;
+  look->IX = theirs->IX;
+  look->IF = theirs->GetSource() ? theirs->GetSource()->Resolve(theirs->IF) : theirs->IF;
+  look->TP = theirs->TP;
+  keys_->MK.Set(look);
+}
+
 // The field that went when this widget joined another one; hosts and deleted widgets may hold it.
 void qvFieldWidget::ReturnTo(const qvRef<qvFieldEx>& former) {
   if (!is_in_form_ || !former || former->IsInDocument() || former->GetDocument() != GetDocument())

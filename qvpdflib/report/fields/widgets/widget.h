@@ -24,6 +24,9 @@ class qvFieldWidget : public qvAnnotation {
   // has an empty part, or belongs to a field of another kind.
   HRESULT SetFieldName(const qvString& full_name);
 
+  // The pictures of a button are often all that says how it looks. Takes those of another one.
+  void TakePictures(const Keys& other);
+
   // What devices make a control of.
   virtual qvDC::FormField Describe() const;
 

@@ -34,6 +34,8 @@ HRESULT ChangeOwn(const qvWeak<qvObject>& object, std::uint16_t id, Change chang
 }  // namespace
 
 HRESULT qvAttribute::SetName(std::u16string_view name) const {
+  const Attribute* const other = object_ ? object_->FindAttribute(name) : nullptr;
+  if (other && other->Id != id_) return E_INVALIDARG;
   return ChangeOwn(object_, id_, [&](DynamicAttribute& row) {
     row.SetTexts(std::u16string(name), std::u16string(row.HelpString), std::u16string(row.Values));
   });

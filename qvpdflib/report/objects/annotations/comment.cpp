@@ -158,13 +158,13 @@ void qvComment::OnAttributeLoaded(const Attribute&) {
 void qvComment::DrawContent(qvDC& dc) {
   FollowRect();
   if (!DrawForms(dc)) DrawMark(dc);
-  if (open_) DrawNote(dc);
+  if (ShowsNote()) DrawNote(dc);
 }
 
 // The picture that came with the file shows the mark, never the border of the window.
 void qvComment::DrawBorder(qvDC& dc, bool force) {
   const bool has_border = GetBorder().width != 0 && GetBorder().color != qvNoColor;
-  qvPDFObject::DrawBorder(dc, force || (open_ && has_border));
+  qvPDFObject::DrawBorder(dc, force || (ShowsNote() && has_border));
 }
 
 void qvComment::DrawNoteIn(qvDC& dc, const NoteColors& colors) {

@@ -3,6 +3,8 @@
 // while it is open, else that of the mark; the other one goes where that goes.
 #pragma once
 
+#include <utility>
+
 #include "report/objects/pdf_object.h"
 
 struct qvBoxText;
@@ -15,6 +17,22 @@ class qvComment : public qvPDFObject {
   bool SetEditableText(const FString& text) override;
   bool IsOpen() const { return open_; }
   void SetOpen(bool open);
+  // While this lives, the comment is drawn closed: on paper and in pictures, where nobody can close
+  // it, an open note would hide what lies beneath.
+  class DrawnClosed {
+   public:
+    explicit DrawnClosed(qvComment* comment)
+        : comment_(comment), former_(comment && std::exchange(comment->draws_only_mark_, true)) {}
+    ~DrawnClosed() {
+      if (comment_) comment_->draws_only_mark_ = former_;
+    }
+    DrawnClosed(const DrawnClosed&) = delete;
+    DrawnClosed& operator=(const DrawnClosed&) = delete;
+
+   private:
+    qvRef<qvComment> comment_;
+    bool former_;
+  };
   const qvRect& GetMarkRect() const { return mark_; }
   const qvRect& GetNoteRect() const { return note_; }
 
@@ -45,6 +63,7 @@ class qvComment : public qvPDFObject {
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   bool WriteAnnotation(qvPDFAnnot& annotation) override;
   qvRectF GetAnnotatedRect() const override;
+  bool ShowsNote() const { return open_ && !draws_only_mark_; }
   // The colours and the title of the window, in a private entry of the annotation.
   virtual void ReadWindowLook(const qvAnnotationKeys& look);
   virtual void DescribeWindowLook(qvAnnotationKeys& look) const;
@@ -77,6 +96,7 @@ class qvComment : public qvPDFObject {
   bool editable_ = true;  // while the document is used
 
  private:
+  bool draws_only_mark_ = false;
   qvRect known_rect_;  // of the object, when mark and note were last placed
 
   bool IsBeingDesigned() const;

@@ -79,7 +79,7 @@ void qvHighlight::DrawNote(qvDC& dc) {
 }
 
 void qvHighlight::DrawBorder(qvDC& dc, bool force) {
-  if (open_ || force) qvComment::DrawBorder(dc, force);
+  if (ShowsNote() || force) qvComment::DrawBorder(dc, force);
 }
 
 HRESULT qvHighlight::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {

@@ -7,6 +7,7 @@
 #include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/structure/structure.h"
 #include "report/content/reading/content_interpreter.h"
+#include "report/content/reading/page_content.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
@@ -119,6 +120,10 @@ const qvResourceMap& qvFormXObject::GetResources() const {
   if (source_.form->GetResources().HasValue()) return source_.form->GetResources();
   const bool is_there = source_.around && source_.context->GetPage();
   return is_there ? *source_.around : source_.context->GetResources();
+}
+
+bool qvFormXObject::BlendsWithPaper() const {
+  return source_.form && qvBlendsWithPaper(GetResources());
 }
 
 qvEditableContent::Source qvFormXObject::GetContentSource(ByteView bytes) const {

@@ -36,6 +36,8 @@ class qvFormXObject : public qvPDFObject {
   // the unit square of that placement.
   void DrawOn(qvDC& dc, const qvMatrix& placement);
 
+  // Whether its content may look different on white paper and on nothing.
+  bool BlendsWithPaper() const;
   // With one page, which holds the objects. Null for a form without a document, and for one that
   // lies inside of itself.
   qvReportDoc* GetContentDocument();
@@ -81,8 +83,8 @@ class qvFormXObject : public qvPDFObject {
   void DrawMoved(qvDC& dc, const qvMatrix& matrix);
   void FollowRectangle();
   void TransformContent(const qvMatrix& matrix);
-  const qvResourceMap& GetResources() const;
   qvEditableContent::Source GetContentSource(ByteView bytes) const;
+  const qvResourceMap& GetResources() const;
   void ReadObjects();
   bool LiesInItself() const;
   const qvMembers& GetMembers() const;

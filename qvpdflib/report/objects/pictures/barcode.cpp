@@ -1,6 +1,7 @@
 #include "report/objects/pictures/barcode.h"
 
 #include <cmath>
+#include <optional>
 
 #include "imaging/barcode/pdf417.h"
 #include "platform/text.h"
@@ -16,6 +17,20 @@ constexpr std::int32_t dark_bars = 128;
 std::string BytesToEncode(const qvString& text) {
   if (!text.IsUnicode()) return std::string(text.Bytes());
   return FitsWindows1252(text.Wide()) ? WideToWindows1252(text.Wide()) : text.ToUTF8();
+}
+
+// Nothing for a text that is too long.
+std::optional<vgl_bitmap> EncodeSymbol(const qvString& text) {
+  const std::string bytes = BytesToEncode(text);
+  vgl_bitmap symbol;
+  const auto result = qvBarcodePDF417().Encode(
+      {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, symbol);
+  return result == qvBarcodePDF417::Result::Ok ? std::optional(std::move(symbol)) : std::nullopt;
+}
+
+HRESULT FitsSymbol(qvObject&, AttributeValue& text) {
+  const qvString wanted = text.ToString();
+  return wanted.IsEmpty() || EncodeSymbol(wanted) ? S_OK : E_INVALIDARG;
 }
 
 }  // namespace
@@ -52,7 +67,8 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
                                      [](qvBarcode& barcode, AttributeValue&& value) {
                                        barcode.text_ = value.ToString();
                                        barcode.symbol_is_current_ = false;
-                                     })},
+                                     }),
+       .Check = FitsSymbol},
       {.Id = 5,
        .Category = '*',
        .Name = u"Options",
@@ -107,14 +123,11 @@ HRESULT qvBarcode::OnAttributeChanged(const Attribute& attribute) {
 
 qvRef<qvPDFImage> qvBarcode::MakeSymbol() const {
   if (type_ != Type::PDF417 || text_.IsEmpty()) return nullptr;
-  const std::string bytes = BytesToEncode(text_);
-  vgl_bitmap symbol;
-  const auto result = qvBarcodePDF417().Encode(
-      {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, symbol);
-  if (result != qvBarcodePDF417::Result::Ok) return nullptr;
-  auto image = qvMakeImage(symbol.width, symbol.height, 1, qvVariant::Name("DeviceGray"));
+  std::optional<vgl_bitmap> symbol = EncodeSymbol(text_);
+  if (!symbol) return nullptr;
+  auto image = qvMakeImage(symbol->width, symbol->height, 1, qvVariant::Name("DeviceGray"));
   if ((options_ & dark_bars) != 0) image->Decode = {1, 0};
-  image->GetBody().SetData(std::move(symbol.bits));
+  image->GetBody().SetData(std::move(symbol->bits));
   return image;
 }
 

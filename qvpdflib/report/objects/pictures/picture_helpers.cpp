@@ -1,6 +1,8 @@
 #include "report/objects/pictures/picture_helpers.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "colorspace/images/sample_source.h"
 #include "imaging/color/channels.h"
@@ -31,6 +33,18 @@ void TakeIndices(qvPictureBitmap& bitmap, const std::uint8_t* indices, std::size
     std::copy_n(indices + y * stride, bitmap.width, &rows[y * bitmap.Stride()]);
   bitmap.rows = std::make_shared<const Bytes>(std::move(rows));
   bitmap.palette.assign(palette.begin(), palette.end());
+}
+
+// Do neighbouring indices have neighbouring colours, so that there is something between them?
+bool HasShades(const qvPictureBitmap& bitmap) {
+  if (!bitmap.HasRows() || !bitmap.HasIndices()) return bitmap.HasRows();
+  const std::vector<std::int32_t> colors = bitmap.GetColors();
+  const auto is_gray = [](std::int32_t color) {
+    return (color & 255) == (color >> 8 & 255) && (color & 255) == (color >> 16 & 255);
+  };
+  constexpr std::size_t all = 256;
+  return bitmap.color_depth == 8 && colors.size() == all && std::ranges::all_of(colors, is_gray) &&
+         (std::ranges::is_sorted(colors) || std::ranges::is_sorted(colors, std::greater()));
 }
 
 // Each word has the first sample in its highest byte.
@@ -143,7 +157,7 @@ bool qvPictureHelperDownsample::Convert() {
   if (!is_too_fine || width < 1 || height < 1) return true;
 
   qvPictureBitmap bitmap = picture_.GetDecodedBitmap();
-  if (!bitmap.HasColorRows()) return bitmap.HasRows();
+  if (!HasShades(bitmap)) return bitmap.HasRows();
   qvTurnKeyIntoSoftMask(bitmap);
   const img_row_format former{bitmap.width, bitmap.height, bitmap.color_depth / 8};
   bitmap.width = std::min(static_cast<int>(width), former.width);

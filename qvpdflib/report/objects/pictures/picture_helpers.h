@@ -34,7 +34,7 @@ class qvPictureHelperDownsample final : public qvPictureHelper {
   qvPictureHelperDownsample(qvPicture& picture, int dots_per_inch)
       : qvPictureHelper(picture), resolution_(dots_per_inch) {}
 
-  // Also true for a picture that has a palette, or is coarse enough already.
+  // Also true for a picture that has a palette other than shades of gray, or is coarse enough.
   bool Convert() override;
 
  private:

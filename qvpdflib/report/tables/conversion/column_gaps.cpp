@@ -1,12 +1,24 @@
 #include "report/tables/conversion/column_gaps.h"
 
 #include <algorithm>
+#include <ranges>
+
+#include "report/tables/conversion/close_columns.h"
 
 qvColumnGaps::qvColumnGaps(const qvTextPieces& pieces) {
   for (const qvTextPiece& piece : pieces) {
     if (piece.IsLine()) by_baseline_.push_back(&piece);
   }
   std::ranges::stable_sort(by_baseline_, {}, &qvTextPiece::baseline);
+  for (const qvTextPiece* const piece : by_baseline_)
+    Cut(*piece);
+  for (const qvTextPiece* const piece : by_baseline_ | std::views::reverse)
+    Cut(*piece);
+}
+
+const std::vector<float>* qvColumnGaps::Find(const qvTextPiece& piece) const {
+  const auto found = gaps_.find(&piece);
+  return found == gaps_.end() ? nullptr : &found->second;
 }
 
 std::vector<qvColumnGaps::Word> qvColumnGaps::FindWords(const qvTextPiece& piece) {
@@ -17,7 +29,8 @@ std::vector<qvColumnGaps::Word> qvColumnGaps::FindWords(const qvTextPiece& piece
   std::vector<Word> words;
   for (std::size_t first = text.find_first_not_of(u' '); first < text.size();) {
     const std::size_t end = std::min(text.find(u' ', first), text.size());
-    words.push_back({origin + offsets[first], origin + offsets[end]});
+    words.push_back({origin + offsets[first], origin + offsets[end],
+                     qvIsPlainNumber(std::u16string_view(text).substr(first, end - first))});
     first = text.find_first_not_of(u' ', end);
   }
   return words;
@@ -34,7 +47,7 @@ bool qvColumnGaps::GoesOn(const qvTextPiece& piece, int direction) const {
         std::min(piece.box.right, other.box.right) - std::max(piece.box.left, other.box.left);
     if (shared > 0 &&
         static_cast<float>(std::abs(other.baseline - piece.baseline)) >= 0.5f * piece.em)
-      return 2 * shared > piece.box.Width();
+      return !Find(other) && 2 * shared > piece.box.Width();
   }
   return true;
 }
@@ -45,6 +58,12 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
   const auto touches = [](const qvRect& box, Word its) {
     const auto left = static_cast<float>(box.left), right = static_cast<float>(box.right);
     return std::max(left, its.left) < std::min(right, its.right);
+  };
+  const auto is_cut_between = [&](const qvTextPiece& other) {
+    const std::vector<float>* const gaps = Find(other);
+    return gaps && std::ranges::any_of(*gaps, [=](float gap) {
+             return word.left + word.right < 2 * gap && 2 * gap < next.left + next.right;
+           });
   };
   const auto size = std::ssize(by_baseline_);
   auto at = std::ranges::lower_bound(by_baseline_, piece.baseline, {}, &qvTextPiece::baseline) -
@@ -60,7 +79,7 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
       has_word = has_next = false;
     }
     const bool is_of_word = touches(other.box, word), is_of_next = touches(other.box, next);
-    if (is_of_word && is_of_next) return false;
+    if (is_of_word && is_of_next && !is_cut_between(other)) return false;
     const bool was_row = has_word && has_next;
     has_word |= is_of_word;
     has_next |= is_of_next;
@@ -69,9 +88,11 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
   return false;
 }
 
-std::vector<float> qvColumnGaps::Find(const qvTextPiece& piece) const {
-  constexpr std::size_t least_gaps = 2;
-  if (piece.kind != qvTextPiece::Kind::Glyphs || (GoesOn(piece, 1) && GoesOn(piece, -1))) return {};
+void qvColumnGaps::Cut(const qvTextPiece& piece) {
+  if (piece.kind != qvTextPiece::Kind::Glyphs || Find(piece) ||
+      (GoesOn(piece, 1) && GoesOn(piece, -1))) {
+    return;
+  }
   const std::vector<Word> words = FindWords(piece);
   std::vector<float> gaps;
   for (std::size_t i = 1; i < words.size(); ++i) {
@@ -80,6 +101,7 @@ std::vector<float> qvColumnGaps::Find(const qvTextPiece& piece) const {
       gaps.push_back((word.right + next.left) / 2);
   }
   // In a sentence, a word may stand over a column by chance.
+  const std::size_t least_gaps = std::ranges::all_of(words, &Word::is_number) ? 1 : 2;
   const bool is_row = gaps.size() >= least_gaps && 2 * gaps.size() >= words.size() - 1;
-  return is_row ? gaps : std::vector<float>();
+  if (is_row) gaps_.emplace(&piece, std::move(gaps));
 }

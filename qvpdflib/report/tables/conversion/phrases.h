@@ -8,7 +8,8 @@
 struct qvPhrase {
   std::vector<const qvTextPiece*> pieces;  // from left to right
   const qvTextPiece* largest = nullptr;
-  qvRect box;  // as high as the largest piece
+  qvRect box;            // as high as the largest piece
+  std::size_t line = 0;  // of the page, once they are in that order
 
   bool IsSingleLine() const { return largest->IsLine(); }
 };

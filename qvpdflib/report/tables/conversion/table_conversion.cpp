@@ -10,19 +10,10 @@
 
 namespace {
 
-enum CellAlignment : std::int16_t { Unclear, AtLeft, InMiddle, AtRight };
-
-CellAlignment AlignmentInCell(const qvRect& text, const qvRect& cell) {
-  const auto match = [](std::int32_t a, std::int32_t b) { return std::abs(a - b) <= 80; };
-  const bool left = match(text.left, cell.left), right = match(text.right, cell.right);
-  if (match((text.left + text.right) / 2, (cell.left + cell.right) / 2))
-    return left || right ? Unclear : InMiddle;
-  return left == right ? Unclear : left ? AtLeft : AtRight;
-}
-
-CellAlignment NumericAlignment(const qvString& text) {
+qvCellAlignment NumericAlignment(const qvString& text) {
   const auto is_of_number = [](char16_t c) { return qvIsAsciiDigit(c) || c == u',' || c == u'.'; };
-  return std::ranges::all_of(text.ToWide(), is_of_number) ? AtRight : AtLeft;
+  return std::ranges::all_of(text.ToWide(), is_of_number) ? qvCellAlignment::Right
+                                                          : qvCellAlignment::Left;
 }
 
 bool IsLight(COLORREF color) {
@@ -104,13 +95,31 @@ qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRe
   area_ = qvRect{0, 0, std::min(qvRounded(area.Width()), largest),
                  std::min(qvRounded(area.Height()), largest)}
               .Offset(qvRounded(area.left), qvRounded(area.top));
-  qvSortInRows(phrases_.begin(), phrases_.end(), [](const qvPhrase& phrase) { return phrase.box; });
+  for (qvPhrase& phrase : phrases_) {
+    constexpr std::int32_t farthest = 100'000'000;  // so that sums of edges stay numbers
+    for (std::int32_t qvRect::*const edge :
+         {&qvRect::left, &qvRect::top, &qvRect::right, &qvRect::bottom}) {
+      phrase.box.*edge = std::clamp(phrase.box.*edge, -farthest, farthest);
+    }
+  }
+  std::size_t line = 0;
+  qvSortInRows(
+      phrases_.begin(), phrases_.end(), [](const qvPhrase& phrase) { return phrase.box; },
+      [&](auto phrase, auto end) {
+        for (; phrase != end; ++phrase)
+          phrase->line = line;
+        ++line;
+      });
 }
 
 qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   if (phrases_.empty()) return nullptr;
-  columns_ = Scan(Direction::Across);
   rows_ = Scan(Direction::Down);
+  std::vector<std::int32_t> rows;
+  for (const Sweep::Span& span : rows_.spans)
+    rows.push_back(span.first);
+  extents_ = qvFindColumnExtents(phrases_, rows, material_);
+  columns_ = Scan(Direction::Across);
   std::vector<Entry> entries = CollectEntries();
   if (entries.empty()) return nullptr;
   const qvRef<qvTable> table = CreateTable(document, entries);
@@ -125,7 +134,7 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
     taken.Take(entry.range);
     grid.MergeCells(entry.range);
     FillCell(*grid.GetCell(entry.range.first.row, entry.range.first.column), entry,
-             alignments[static_cast<std::size_t>(entry.phrases.front() - phrases_.data())]);
+             alignments[NumberOf(*entry.phrases.front())]);
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
@@ -207,9 +216,11 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
     std::ranges::copy(phrase->pieces, std::back_inserter(taken_pieces_));
   }
   qvCellContent content = qvJoinPhrases(entry.phrases);
-  const CellAlignment alignment = AlignmentInCell(box, cell.GetIntegerRect());
-  content.style.horizontal_alignment =
-      alignment != Unclear ? alignment : NumericAlignment(content.text.GetPlainText());
+  using enum qvCellAlignment;
+  auto alignment = extents_[NumberOf(*entry.phrases.front())].alignment;
+  if (alignment == Unclear) alignment = qvAlignmentIn(box, cell.GetIntegerRect());
+  if (alignment == Unclear) alignment = NumericAlignment(content.text.GetPlainText());
+  content.style.horizontal_alignment = static_cast<std::int16_t>(alignment);
   content.style.vertical_alignment = vertical_alignment;
   content.style.gap = cell.GetTextStyle().gap;
   content.style.angle = 0;

@@ -7,7 +7,7 @@
 // puts the table in the place of what it took.
 #pragma once
 
-#include "report/tables/conversion/phrases.h"
+#include "report/tables/conversion/column_extents.h"
 
 class qvTableConversion {
  public:
@@ -71,6 +71,9 @@ class qvTableConversion {
     qvCellRange range;
     std::vector<const qvPhrase*> phrases;
   };
+  std::size_t NumberOf(const qvPhrase& phrase) const {
+    return static_cast<std::size_t>(&phrase - phrases_.data());
+  }
   std::vector<Entry> CollectEntries() const;
   qvRef<qvTable> CreateTable(qvReportDoc& document, const std::vector<Entry>& entries) const;
   std::int32_t GetRoomAboveFirstRow() const;
@@ -78,6 +81,7 @@ class qvTableConversion {
   void ApplyRules(qvTableGrid& grid, Direction direction);
 
   const qvTableMaterial& material_;
+  std::vector<qvColumnExtent> extents_;  // of each phrase
   Sweep columns_;
   Sweep rows_;
   std::vector<const qvTextPiece*> taken_pieces_;

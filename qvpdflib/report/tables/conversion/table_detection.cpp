@@ -69,8 +69,8 @@ qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   std::vector<SweepEvent> events;
   for (std::size_t number = 0; number < phrases_.size(); ++number) {
     const qvRect& box = phrases_[number].box;
-    const std::int32_t end = is_across ? box.right : box.bottom;
-    const std::int64_t first = StepAt(is_across ? box.left : box.top, origin);
+    const std::int32_t end = is_across ? extents_[number].right : box.bottom;
+    const std::int64_t first = StepAt(is_across ? extents_[number].left : box.top, origin);
     if (origin + first * sweep_step > end) continue;  // no step crosses it
     // What hangs below a baseline may reach into the next row.
     const bool leaves_early = !is_across && phrases_[number].IsSingleLine();

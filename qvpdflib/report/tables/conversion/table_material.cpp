@@ -7,6 +7,7 @@
 #include "platform/rounding.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
+#include "report/tables/conversion/close_columns.h"
 #include "report/tables/conversion/column_gaps.h"
 
 namespace {
@@ -64,18 +65,17 @@ void qvTableMaterial::Finish() {
   }
   qvTextPieces all = std::exchange(pieces, {});
   const qvColumnGaps columns(all);
-  std::vector<std::vector<float>> gaps;
-  for (const qvTextPiece& piece : all)
-    gaps.push_back(columns.Find(piece));
-  for (std::size_t i = 0; i < all.size(); ++i) {
-    if (gaps[i].empty()) {
-      pieces.push_back(std::move(all[i]));
+  for (qvTextPiece& piece : all) {
+    const std::vector<float>* const gaps = columns.Find(piece);
+    if (!gaps) {
+      pieces.push_back(std::move(piece));
       continue;
     }
-    for (qvTextPiece& next : cut(all[i], gaps[i]))
+    for (qvTextPiece& next : cut(piece, *gaps))
       next.begins_column = true;
   }
   qvRemoveDuplicates(pieces);
+  qvMarkCloseColumns(pieces);
 }
 
 std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t right,
@@ -115,6 +115,7 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
   auto text = qvMakeRef<qvText>(&document_);
   text->SetFill(qvFill::Solid(State().text_color));
   text->SetRun(nullptr, shown, TextRenderMode::Fill);
+  if (use_ == Use::OnlyRead) text->ForgetGlyphPositions();
   AddText(std::move(text));
 }
 

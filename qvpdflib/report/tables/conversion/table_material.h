@@ -20,7 +20,10 @@ struct qvTableRule {
 
 class qvTableMaterial : public qvDC {
  public:
-  explicit qvTableMaterial(qvReportDoc& document) : document_(document) {
+  // A table that is only read knows nothing of where its letters stood.
+  enum class Use : std::uint8_t { OnPage, OnlyRead };
+  explicit qvTableMaterial(qvReportDoc& document, Use use = Use::OnPage)
+      : document_(document), use_(use) {
     purpose = DrawingPurpose::ViewExport;
   }
 
@@ -57,6 +60,7 @@ class qvTableMaterial : public qvDC {
   bool AddArea(const qvPath::Polygon& figure);
 
   qvReportDoc& document_;
+  Use use_;
   std::size_t place_ = 0;
   // What the texts since then stand for.
   std::optional<std::u16string> words_;

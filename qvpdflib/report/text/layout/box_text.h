@@ -13,5 +13,4 @@ struct qvBoxText {
   std::u16string_view default_font;
   COLORREF color = 0;
 };
-void qvDrawBoxText(qvDC& dc, qvReportDoc& document, const qvBoxText& text,
-                   const qvTextLayout& layout);
+void qvDrawBoxText(qvDC& dc, qvReportDoc& document, const qvBoxText& text, qvTextLayout layout);

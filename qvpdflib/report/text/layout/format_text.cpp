@@ -55,6 +55,11 @@ qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
   return About(origin, shape.Then(qvMatrix::Rotation(-angle / 10)));
 }
 
+void qvReadAsTyped(qvTextLayout& layout, const qvString& text) {
+  layout.right_to_left = text.IsUnicode() && qvIsReadFromRight(text.ToWide());
+  layout.orders_words = !layout.right_to_left;
+}
+
 qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qvTextLayout& layout)
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);
@@ -395,11 +400,12 @@ void qvFormatText::BreakLines() {
   const std::size_t most =
       layout_.limited_to_box ? GetMaxLines() : std::numeric_limits<std::size_t>::max();
   // Breaks at the very end make no lines beyond the box, but all that says something is shown.
-  constexpr std::u16string_view breaks = u"\r\n";
-  const std::size_t shown_end = text_.find_last_not_of(breaks) + 1;
-  const std::size_t last_paragraph =
-      shown_end == 0 ? 0 : text_.find_last_of(breaks, shown_end - 1) + 1;
-  const float box = layout_.box.Width();
+  const std::size_t shown_end = text_.find_last_not_of(u"\r\n") + 1;
+  const bool cuts_words = most > 1;
+  // What has no width, like an upright line with a label, breaks between paragraphs alone.
+  const float width_of_box = layout_.box.Width();
+  const bool has_width = width_of_box > 0 || !layout_.limited_to_box;
+  const float box = has_width ? width_of_box : std::numeric_limits<float>::max();
   std::size_t start = 0;
   std::size_t word_end = 0;  // kept, so that a word that is cut again and again is read once
   float x = layout_.indentation - 1;
@@ -424,10 +430,9 @@ void qvFormatText::BreakLines() {
     while (word_end < length && !IsWordBreak(text_[word_end]))
       ++word_end;
     const float width = GetWidth(at, word_end);
-    const bool runs_on = lines_.size() + 1 == most && at >= last_paragraph;
-    const bool is_too_wide = word_end - at >= 2 && width > box && !runs_on;
+    const bool is_too_wide = cuts_words && word_end - at >= 2 && width > box;
     const std::size_t end = is_too_wide ? FitWord(at, word_end) : word_end;
-    if (end > at && x + width > box && !is_empty && !runs_on) end_line(at, at);
+    if (end > at && x + width > box && !is_empty) end_line(at, at);
     if (end > at) is_empty = false;
     x += width;
     at = end;

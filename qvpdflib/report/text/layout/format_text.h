@@ -36,8 +36,8 @@ struct qvTextLayout {
   bool single_line = false;     // never broken
   bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
   bool masked = false;          // a password: each character shows as "*"
-  // The last paragraph runs on in the last line that fits. Where a further one follows, lines go on
-  // below the box: nothing is ever left out.
+  // A word that is wider than the box stays whole where the box has room for one line only: a part
+  // of a number would be another number. Further lines go on below the box: nothing is left out.
   bool limited_to_box = false;
   bool right_to_left = false;  // the first character of a line stands at its right
   // Without it: words of such letters are joined and set from the right all the same.
@@ -48,6 +48,9 @@ struct qvTextLayout {
   qvMatrix shape = {};           // slants or mirrors about the same place, before the turn
   COLORREF background = qvNoColor;  // behind characters that have none of their own
 };
+
+// For text that a host or a user has typed: its letters say from which side it is read.
+void qvReadAsTyped(qvTextLayout& layout, const qvString& text);
 
 class qvFormatText {
  public:

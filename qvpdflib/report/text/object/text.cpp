@@ -79,8 +79,9 @@ void qvText::DescribeGlyphs() {
   settings.shape = glyphs_->GetShape();
   settings.single_line = settings.auto_resize = true;
 
-  constexpr float largest_size = 100'000;  // points; what a key can hold
-  const float size = std::min(glyphs_->GetEm() / 20, largest_size);
+  constexpr float largest_size = 100'000;   // points; what a key can hold
+  constexpr float smallest_size = 0.0001F;  // none at all would stand for the usual one
+  const float size = std::clamp(glyphs_->GetEm() / 20, smallest_size, largest_size);
   qvTextStyle style = GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
   style.font_name = qvString::FromBytes(settings.own_font->GetId());
@@ -88,7 +89,7 @@ void qvText::DescribeGlyphs() {
   style.angle = glyphs_->GetAngle();
   SetTextStyle(style);
   SetRichTextFromText(glyphs_->GetText());
-  TakeGlyphPositions(true);
+  if (knows_positions_) TakeGlyphPositions(true);
 }
 
 // Gives the text advances with which its layout stands where the glyphs do. What all characters, or
@@ -164,7 +165,7 @@ bool qvText::IsOwnFont(const qvString& key) const {
 }
 
 bool qvText::MayOverflow() const {
-  return !glyphs_ && GetText()->ToWide().find_first_of(u"\r\n") != std::u16string::npos;
+  return !glyphs_ && !NeedSettings().single_line;
 }
 
 qvTextLayout qvText::GetTextLayout() const {
@@ -183,6 +184,7 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.breaks_words = settings.breaks_words;
   layout.limited_to_box = !settings.auto_resize;
   layout.right_to_left = settings.right_to_left;
+  layout.orders_words = false;  // the text can be in the order of a page that was read
   layout.quarter_turns = settings.vertical ? 1 : 0;
   layout.flip_horizontal = settings.flip_horizontal;
   layout.flip_vertical = settings.flip_vertical;

@@ -25,6 +25,9 @@ class qvText : public qvPDFObject {
   // For a new object, after its fill. The rectangle becomes that of the line.
   void SetRun(const qvContentContextRef& context, const qvContentText& text, TextRenderMode mode,
               qvGlyphWords words = {});
+  // After SetRun, for who wants to know what it says and in which font, but won't lay it out: that
+  // each character would stand where its glyph does takes most of the time.
+  void ForgetGlyphPositions() { knows_positions_ = false; }
   // After SetRun, for glyphs that are read from the last to the first.
   void MarkRightToLeft();
   // Characters then stand as their widths and the spacing say.
@@ -52,6 +55,8 @@ class qvText : public qvPDFObject {
   bool HasBox() const;  // a border or a background
   // The texts that these make are on no page and have no name. The first is painted like this one.
   qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const;
+  // Of a text with glyphs: it goes where no marked content says them.
+  void SetGlyphWords(qvGlyphWords words);
   qvRef<qvText> MakeCopy() const;
   // All that is seen of the other one.
   void TakeLook(const qvText& other);
@@ -130,4 +135,5 @@ class qvText : public qvPDFObject {
   mutable std::unique_ptr<Settings> settings_;
   TextRenderMode mode_ = TextRenderMode::Fill;
   Optimized optimized_ = Optimized::No;
+  bool knows_positions_ = true;
 };

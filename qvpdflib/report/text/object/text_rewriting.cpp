@@ -27,6 +27,7 @@ void qvText::TakePaint(const qvText& other) {
   if (IsLocked() != other.IsLocked()) SetLocked(other.IsLocked());
   context_ = other.context_;
   mode_ = other.mode_;
+  knows_positions_ = other.knows_positions_;
 }
 
 qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const {
@@ -35,6 +36,10 @@ qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords w
   made->SetRun(context_, glyphs, mode_, std::move(words));
   made->SetModified(true);
   return made;
+}
+
+void qvText::SetGlyphWords(qvGlyphWords words) {
+  glyphs_ = std::make_shared<const qvTextGlyphs>(glyphs_->AsShown(), std::move(words));
 }
 
 qvRef<qvText> qvText::MakeCopy() const {

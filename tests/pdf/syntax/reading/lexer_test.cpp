@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "core/filters/filters.h"
 #include "core/streams/stream.h"
+#include "imaging/coding/lzw.h"
 #include "pdf/syntax/reading/value_reader.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/text.h"
 #include "tests/support/files.h"
 
 namespace {
@@ -68,6 +71,47 @@ TEST(Lexer, PassesOverPictures) {
       "EEI Q ID x EI");
   EXPECT_EQ(Tokens(text), "-1:BI 1:W 7:1 5:ID 6: -1:Q 5:ID 6: ");
   EXPECT_EQ(Tokens("/IDs IDx I /ID"), "1:IDs -1:IDx -1:I 1:ID ");
+}
+
+// Each picture has "EI" and text within its data, and ends where its filter says.
+TEST(Lexer, PicturesEndWithTheirData) {
+  const std::string within = "EI Q 1 0 0 1 5 5 cm ";  // 20 bytes
+  const auto hex = [](std::string_view text) {
+    std::string digits;
+    for (const char byte : text)
+      AppendHex(digits, static_cast<std::uint8_t>(byte), 2);
+    return digits;
+  };
+  // Stored, and so as readable as before; the sum at the end is the same.
+  const Bytes packed = qvFlateEncodeBuffer(ToBytes(within));
+  const std::string flate = std::string("\x78\x01\x01\x14\0\xEB\xFF", 7) + within +
+                            std::string(packed.end() - 4, packed.end());
+  const Bytes lzw = qvLZWEncode(ToBytes(within));
+  const std::string run = "\x13" + within;
+  const std::pair<std::string, std::string> cases[] = {
+      {"/W 20 /H 1 /BPC 8 /CS /G", within},
+      {"/W 5 /H 1 /BPC 8 /CS /Named", within},  // four inks
+      {"/Width 40/Height 4/ImageMask true", within},
+      {"/W 9/H 9/F/A85", "87cURDZEI bc+ EI 9jqo\nEI abc~>"},
+      {"/W 9/H 9/Filter[/ASCII85Decode/Fl]", "87cURDZEI bc+ EI 9jqo~>"},
+      {"/W 9/H 9/F/AHx", hex(within) + ">"},
+      {"/W 20/H 1/F/Fl", flate},
+      {"/W 20/H 1/F/RL", run + "\x80"},
+      {"/W 20/H 1/F[/LZW]", std::string(lzw.begin(), lzw.end())},
+      // Without a mark of the end, the next picture is another one.
+      {"/W 9/H 9/F/A85", "87cURDZbc"}};
+  for (const auto& [keys, data] : cases) {
+    const std::string picture = "BI " + keys + " ID " + data + "\nEI\n";
+    const std::string content = picture + "(\xFF\xFF) Tj BI /W 9/H 9/F/A85 ID bc~>EI end";
+    qvPDFLexer lexer(content);
+    int pictures = 0;
+    while (lexer.NextToken() != PDFToken::EndOfImage && lexer.GetToken() != PDFToken::End)
+      continue;
+    EXPECT_EQ(lexer.GetPos() + 1, std::ssize(picture)) << keys;
+    for (; lexer.GetToken() != PDFToken::End; lexer.NextToken())
+      pictures += lexer.GetToken() == PDFToken::EndOfImage;
+    EXPECT_EQ(pictures, 2) << keys;
+  }
 }
 
 TEST(Lexer, ReadsThroughTheWindowsOfAStream) {

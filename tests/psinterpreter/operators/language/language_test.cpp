@@ -293,7 +293,7 @@ TEST(Instance, NamesErrorOperatorAndPage) {
             "undefined in ???a: Undefined postscript object.");
   EXPECT_EQ(Job("/x 5 def \x92\x01 \x88\x05").failure.Describe(),
             "syntaxerror: The job has binary tokens, which are not supported.");
-  EXPECT_EQ(Job("ufill").failure.message, "This operator is not implemented.");
+  EXPECT_EQ(Job("reversepath").failure.message, "This operator is not implemented.");
 }
 
 TEST(Instance, CalculatesWithAKeptProcedure) {

@@ -65,7 +65,9 @@ TEST(Attachment, IsReadSavedAndReplacedThroughItsAttributes) {
 
   EXPECT_EQ(SetPath(*again, u"SaveToFolder", folder.Path()), S_OK);
   EXPECT_EQ(ReadFileBytes(folder / "a plan").size(), 10);
-  EXPECT_EQ(SetPath(*again, u"SaveToFile", folder / "no folder"), E_FAIL);
+  EXPECT_EQ(SetPath(*again, u"SaveToFile", folder / "own name"), S_OK);
+  EXPECT_EQ(ReadFileBytes(folder / "own name").size(), 10);
+  EXPECT_EQ(SetPath(*again, u"SaveToFile", folder / "no folder" / "file"), E_FAIL);
 }
 
 // The name of an attachment comes out of the file.

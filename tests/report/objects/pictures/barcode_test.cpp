@@ -80,6 +80,8 @@ TEST(Barcode, IsReadFromThePageInEveryDirection) {
 
     // Text beyond Latin letters isn't lost.
     barcode.SetAttribute(u"Text", qvString::FromWide(u"\u0416\u20AC"));
+    const std::u16string too_long(3000, u'x');
+    EXPECT_EQ(barcode.SetAttribute(u"Text", qvString::FromWide(too_long)), E_INVALIDARG);
     EXPECT_THAT(ReadPage(*document), testing::HasSubstr("Bytes:      D0 96 E2 82 AC\n"));
   }
 }

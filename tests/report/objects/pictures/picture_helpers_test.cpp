@@ -45,6 +45,19 @@ TEST(PictureHelpers, SmallerPicturesLookTheSameAndKeepTheirMasks) {
   }
 }
 
+TEST(PictureHelpers, ShadesOfGrayGetFewerPixelsToo) {
+  const auto image =
+      qvMakeImage(4, 2, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray).AsValue());
+  image->GetBody().SetData(Bytes{100, 100, 200, 200, 100, 100, 200, 200});
+  const auto picture = qvMakeRef<qvPicture>();
+  picture->SetImage(image);
+  picture->SetBoundRect(qvRectF{0, 0, 2880, 1440});
+  ASSERT_EQ(picture->SetAttribute(u"DownsampleResolution", 1), S_OK);
+  EXPECT_EQ(picture->GetImage()->GetWidth(), 2);
+  EXPECT_EQ(picture->GetImage()->GetHeight(), 1);
+  EXPECT_EQ(TopLeftPixel(*picture), 0x646464u);
+}
+
 TEST(PictureHelpers, InksStayInks) {
   const auto image =
       qvMakeImage(1, 2, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceCMYK).AsValue());

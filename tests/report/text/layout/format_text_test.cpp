@@ -57,15 +57,15 @@ TEST(FormatText, BreaksLinesBetweenWords) {
     EXPECT_EQ(Lines(Layout(c.text, c.width, c.how), c.text), c.lines)
         << qvString::FromWide(c.text).ToUTF8();
   }
-  // The last paragraph runs on in the last line that fits; where another one follows, lines go on
-  // below the box.
-  for (const auto& [text, lines] :
-       std::initializer_list<std::pair<std::u16string_view, std::vector<std::u16string>>>{
-           {u"one two three four", {u"one ", u"two three four"}},
-           {u"one two three four\r\r", {u"one ", u"two three four"}},
-           {u"one two three\rfour\r\rfive six",
-            {u"one ", u"two ", u"thre", u"e", u"four", u"", u"five ", u"six"}}}) {
-    EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, 500), text), lines);
+  // Beyond the box, lines go on below it; only a word that is wider stays whole where there is room
+  // for a single line.
+  for (const auto& [text, height, lines] :
+       std::initializer_list<std::tuple<std::u16string_view, float, std::vector<std::u16string>>>{
+           {u"one two three four", 500, {u"one ", u"two ", u"thre", u"e ", u"four"}},
+           {u"one two\r\r", 500, {u"one ", u"two"}},
+           {u"one 123456 two", 240, {u"one ", u"123456 ", u"two"}}}) {
+    EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, height), text), lines)
+        << qvString::FromWide(text).ToUTF8();
   }
 }
 

@@ -1,0 +1,118 @@
+#include "pdf/document/conformance/accessibility.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <vector>
+
+#include "pdf/document/annotations/annot.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/document.h"
+#include "pdf/document/metadata/metadata.h"
+#include "pdf/document/structure/structure.h"
+#include "pdf/syntax/reading/source.h"
+
+namespace {
+
+void Add(std::string& list, std::string_view what) {
+  list.append(list.empty() ? "" : ", ").append(what);
+}
+
+qvVariant Resolve(const qvPDFCatalog& catalog, const qvVariant& value) {
+  return catalog.GetSource() ? catalog.GetSource()->Resolve(value) : value;
+}
+
+bool SaysYes(const qvPDFCatalog& catalog, const qvVariant& value, std::string_view key) {
+  const qvVariant keys = Resolve(catalog, value);
+  return keys.GetDictionary() && Resolve(catalog, (*keys.GetDictionary())[key]).ToBoolean();
+}
+
+std::vector<qvPDFPage*> ListSavedPages(qvPDFDocument& document) {
+  std::vector<qvPDFPage*> pages;
+  for (const std::uint32_t number : document.GetSaveSettings().pages) {
+    if (qvPDFPage* const page = document.GetPagePtr(number - 1)) pages.push_back(page);
+  }
+  for (std::size_t i = 0; document.GetSaveSettings().pages.empty() && i < document.GetPageCount();
+       ++i)
+    pages.push_back(document.GetPagePtr(i));
+  return pages;
+}
+
+// Words, or a drawing that doesn't say it is there for the looks only.
+bool HasUntaggedContent(qvPDFPage& page) {
+  if (page.GetInteger("StructParents") >= 0) return false;
+  const Bytes content = page.GetPreparedContent();
+  const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
+  return text.find_first_not_of(" \t\r\n") != text.npos && text.find("/Artifact") == text.npos;
+}
+
+bool HasUntaggedAnnotation(qvPDFPage& page) {
+  constexpr int hidden = 2;
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    const qvPDFAnnot* const annotation = page.GetAnnot(i);
+    if (annotation && annotation->Subtype != "Popup" && !(annotation->F & hidden) &&
+        annotation->Get("StructParent").IsEmpty())
+      return true;
+  }
+  return false;
+}
+
+bool IsFigure(const qvPDFStructTreeElement& element, const qvVariant& roles) {
+  const qvDictionary* const known = roles.GetDictionary();
+  return element.S == "Figure" || (known && (*known)[element.S.View()].IsName("Figure"));
+}
+
+bool HasUndescribedFigure(qvPDFStructTreeRoot& root) {
+  const qvVariant roles = root.GetSource() ? root.GetSource()->Resolve(root.RoleMap) : root.RoleMap;
+  std::unordered_set<const qvPDFStructTreeNode*> known{&root};
+  std::vector<qvPDFStructTreeNode*> open{&root};
+  while (!open.empty()) {
+    qvPDFStructTreeNode& node = *open.back();
+    open.pop_back();
+    for (std::size_t i = 0; i < node.GetKidCount(); ++i) {
+      qvPDFStructTreeElement* const kid = node.GetKid(i);
+      if (!kid || !known.insert(kid).second) continue;
+      if (IsFigure(*kid, roles) && kid->Alt.IsEmpty() && kid->ActualText.IsEmpty()) return true;
+      open.push_back(kid);
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+std::string qvFindUntagged(qvPDFDocument& document) {
+  const qvPDFCatalog& catalog = document.GetCatalog();
+  const qvPDFStructTreeRoot* const root = catalog.StructTreeRoot.Get();
+  if (!root || root->GetKidCount() == 0 || !SaysYes(catalog, catalog.MarkInfo, "Marked"))
+    return "tags";
+  std::string missing;
+  for (qvPDFPage* const page : ListSavedPages(document)) {
+    const bool lacks_words = HasUntaggedContent(*page);
+    if (lacks_words || HasUntaggedAnnotation(*page)) {
+      Add(missing, (lacks_words ? "tags on page " : "tags for the annotations of page ") +
+                       std::to_string(document.GetPageIndex(page) + 1));
+    }
+  }
+  return missing;
+}
+
+std::string qvMakeAccessible(qvPDFDocument& document) {
+  std::string missing = qvFindUntagged(document);
+  qvPDFStructTreeRoot* const root = document.GetCatalog().StructTreeRoot.Get();
+  if (root && HasUndescribedFigure(*root)) Add(missing, "words for each picture");
+  if (qvGetInfoText(document, &qvPDFDocInfo::Title).IsEmpty()) Add(missing, "a title");
+  if (document.GetCatalog().Lang.IsEmpty()) Add(missing, "a language");
+  if (!missing.empty()) return missing;
+  qvPDFCatalog& catalog = document.GetSaveSettings().alternates.Of(document.GetCatalog());
+  qvVariant preferences = Resolve(catalog, catalog.ViewerPreferences);
+  if (!preferences.GetDictionary()) preferences = qvVariant::Dictionary({});
+  preferences.GetDictionary()->Set("DisplayDocTitle", qvVariant::Boolean(true));
+  catalog.ViewerPreferences = std::move(preferences);
+  qvShownCodes shown(document);
+  for (const qvRef<qvPDFFont>& font : qvCollectFonts(document)) {
+    if (!qvEmbedForSave(document, *font, shown.Of(*font)))
+      Add(missing, "the program of the font " + font->GetBaseName());
+  }
+  return missing;
+}

@@ -1,0 +1,13 @@
+// Attachments belong to a document. Where documents are joined, the pages of each of them name its
+// attachments as theirs, so that a part that is saved later takes along what came with it.
+#pragma once
+
+#include <vector>
+
+class qvPDFDocument;
+
+// Before the document gets others' pages, or gives its own away.
+void qvGiveFilesToPages(qvPDFDocument& document);
+// Attachments that only pages name which the next file lacks leave it, until the alternates of the
+// save are gone. The list says of each page whether it is written.
+void qvLeaveOutFilesOfPages(qvPDFDocument& document, const std::vector<bool>& is_written);

@@ -1,0 +1,42 @@
+// Finds the words that a link of a file lies on.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "report/objects/pdf_object.h"
+
+class qvLinkWords {
+ public:
+  // Annotations among them don't count.
+  explicit qvLinkWords(std::span<const qvRef<qvPDFObject>> objects) : objects_(objects) {}
+
+  struct Found {
+    qvPDFObject* object;
+    bool is_whole;  // the link covers all that it says
+  };
+  // In the order in which they are read.
+  std::vector<Found> FindOn(const qvRectF& area);
+
+ private:
+  // Sorted by their middles, so that the few in the row of a link are found among thousands.
+  struct Entry {
+    float middle;
+    qvRectF box;
+    qvPDFObject* object;
+  };
+  using Entries = std::vector<Entry>;
+  static void Sort(Entries& entries);
+  static std::span<const Entry> FindRow(const Entries& entries, float top, float bottom);
+
+  void SortObjects();
+  void ReadLines();
+
+  std::span<const qvRef<qvPDFObject>> objects_;
+  bool are_sorted_ = false;
+  bool has_lines_ = false;
+  Entries words_;  // texts and pictures
+  Entries tables_;
+  Entries shapes_;  // all others
+  Entries lines_;   // of the texts
+};

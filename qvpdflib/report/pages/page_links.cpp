@@ -1,0 +1,354 @@
+#include "report/pages/page_links.h"
+
+#include <algorithm>
+
+#include "fonts/rich_text/rich_text.h"
+#include "pdf/document/navigation/hyperlink.h"
+#include "report/document/navigation/link_target.h"
+#include "report/pages/link_words.h"
+
+namespace {
+
+constexpr float point = 20;
+
+bool IsOnPageOf(const qvPDFObject& object, const qvPDFObject& other) {
+  return object.IsInDocument() && object.GetDocument() == other.GetDocument() &&
+         object.GetPage() == other.GetPage();
+}
+
+// From where a rectangle was to where it is. What covers an object goes on covering it, however
+// that grows; what lies on a part of a text stays at its words.
+qvMatrix MoveBetween(const qvRectF& before, const qvRectF& now, bool stretches) {
+  if (now.DistanceOfEdges(before) < point) return {};
+  const bool is_as_high = std::fabs(now.Height() - before.Height()) < point;
+  const bool is_as_wide = std::fabs(now.Width() - before.Width()) < point;
+  if (is_as_high && (is_as_wide || !stretches))
+    return qvMatrix::Translation(now.left - before.left, now.top - before.top);
+  const auto scale = [](float from, float to) {
+    return from > 0 && to > 0 ? double(to) / from : 1;
+  };
+  return qvMatrix::Translation(-before.left, -before.top)
+      .Then(
+          qvMatrix::Scale(scale(before.Width(), now.Width()), scale(before.Height(), now.Height())))
+      .Then(qvMatrix::Translation(now.left, now.top));
+}
+
+std::vector<qvPoint> Moved(std::vector<qvPoint> points, const qvMatrix& move) {
+  for (qvPoint& corner : points) {
+    const qvPointF moved = move.Apply({static_cast<float>(corner.x), static_cast<float>(corner.y)});
+    corner = {static_cast<std::int32_t>(std::lround(moved.x)),
+              static_cast<std::int32_t>(std::lround(moved.y))};
+  }
+  return points;
+}
+
+// Are these neighbours in one line?
+bool GoesOnWith(const qvRectF& words, const qvRectF& next) {
+  const float height = std::min(words.Height(), next.Height());
+  const float shared = std::min(words.bottom, next.bottom) - std::max(words.top, next.top);
+  return shared >= height / 2 && next.left >= words.left && next.left - words.right < height;
+}
+
+// Its lines, where the file gives more than a rectangle.
+std::vector<qvRectF> AreasOf(const qvPDFObject& link) {
+  const qvRectF box = link.GetCoveredRect();
+  std::vector<qvRectF> areas;
+  const std::vector<qvPoint>& quads = link.GetQuadPoints();
+  for (std::size_t i = 0; i + 4 <= quads.size(); i += 4) {
+    const auto [left, right] = std::ranges::minmax(std::span(quads).subspan(i, 4), {}, &qvPoint::x);
+    const auto [top, bottom] = std::ranges::minmax(std::span(quads).subspan(i, 4), {}, &qvPoint::y);
+    const qvRectF area{float(left.x), float(top.y), float(right.x), float(bottom.y)};
+    // Readers ignore those that stand out.
+    if (area.Intersected(box).DistanceOfEdges(area) > point) return {box};
+    areas.push_back(area);
+  }
+  if (areas.empty()) areas.push_back(box);
+  return areas;
+}
+
+// What a host said of the object takes the place of the file's link. Copies of an object have been
+// told what that is, though.
+bool LeadsElsewhere(const qvPDFObject& words, const qvPDFObject& link, bool is_whole) {
+  const qvString& own = words.GetHyperLink();
+  if (own.IsEmpty()) return words.IsLinkSet() || words.HasLinkedCharacters();
+  auto* const of_file = dynamic_cast<qvPDFHyperLink*>(link.GetSourceAnnotation().get());
+  return !is_whole || !of_file || !qvGetLinkTarget(*of_file).IsEqual(own);
+}
+
+}  // namespace
+
+// ---- The object of a link ----
+
+qvPlacedLink::qvPlacedLink(qvPDFObject& link, qvLinkPlace place)
+    : link_(&link),
+      former_{link.GetBoundRect(), link.GetQuadPoints()},
+      was_modified_(link.IsModified()) {
+  link.SetBoundRect(place.rect);
+  link.SetQuadPoints(std::move(place.quads));
+  link.SetModified(true);
+}
+
+qvPlacedLink::~qvPlacedLink() {
+  link_->SetBoundRect(former_.rect);
+  link_->SetQuadPoints(std::move(former_.quads));
+  link_->SetModified(was_modified_);
+}
+
+// ---- What it notes ----
+
+void qvPageLinks::Note(Objects links, Objects objects) {
+  qvLinkWords words(objects);
+  for (const qvRef<qvPDFObject>& link : links) {
+    if (Find(*link)) continue;
+    by_link_[link.get()] = links_.size();
+    links_.push_back({qvWeak<qvPDFObject>(link.get()), link->GetBoundRect()});
+    for (const qvRectF& area : AreasOf(*link)) {
+      for (const auto& [object, is_whole] : words.FindOn(area)) {
+        const qvRectF shared = is_whole ? area.Intersected(object->GetCoveredRect()) : area;
+        Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1);
+      }
+    }
+  }
+}
+
+void qvPageLinks::Add(qvPDFObject& words, const qvRectF& area, bool is_whole, std::size_t link) {
+  const qvRectF place = words.GetCoveredRect();
+  const bool stretches = is_whole && 2 * area.Width() >= place.Width();
+  Add({qvWeak<qvPDFObject>(&words), place, area, is_whole, stretches}, link);
+}
+
+void qvPageLinks::Add(Piece piece, std::size_t link) {
+  const auto [first, end] = by_words_.equal_range(piece.words.get());
+  const bool is_known =
+      std::any_of(first, end, [&](const auto& one) { return one.second == link; });
+  if (!is_known) by_words_.emplace(piece.words.get(), link);
+  links_[link].pieces.push_back(std::move(piece));
+}
+
+// Another object may have the place in memory of one that is gone.
+qvPageLinks::Link* qvPageLinks::Find(const qvPDFObject& link) {
+  const auto found = by_link_.find(&link);
+  if (found == by_link_.end() || links_[found->second].object.get() != &link) return nullptr;
+  return &links_[found->second];
+}
+
+const qvPageLinks::Link* qvPageLinks::Find(const qvPDFObject& link) const {
+  return const_cast<qvPageLinks*>(this)->Find(link);
+}
+
+// ---- Where links are ----
+
+bool qvPageLinks::IsOnPage(const Link& link) {
+  return link.object && link.object->IsInDocument() && link.object->IsAnnotation();
+}
+
+bool qvPageLinks::IsThere(const Piece& piece, const Link& link) {
+  const qvPDFObject* const words = piece.words.get();
+  return words && IsOnPageOf(*words, *link.object.get()) &&
+         !LeadsElsewhere(*words, *link.object.get(), piece.is_whole);
+}
+
+// Are all its words there, and have they gone the same way?
+bool qvPageLinks::StaysTogether(const Link& link) {
+  if (link.has_parted) return false;
+  const Piece& first = link.pieces.front();
+  const qvRectF now = IsThere(first, link) ? first.words->GetCoveredRect() : qvRectF();
+  return std::ranges::all_of(link.pieces, [&](const Piece& piece) {
+    if (piece.words == first.words) return IsThere(piece, link);
+    if (!IsThere(piece, link)) return false;
+    const qvRectF moved =
+        piece.place.Offset(now.left - first.place.left, now.top - first.place.top);
+    return moved.DistanceOfEdges(piece.words->GetCoveredRect()) < point &&
+           std::fabs(now.Width() - first.place.Width()) < point &&
+           std::fabs(now.Height() - first.place.Height()) < point;
+  });
+}
+
+// How far the words have gone since they were noted.
+qvPointF qvPageLinks::DistanceOf(const Piece& piece) {
+  const qvRectF now = piece.words->GetCoveredRect();
+  return {now.left - piece.place.left, now.top - piece.place.top};
+}
+
+// Somebody has placed the link itself: from there it goes on with its words. All that lies on a
+// page may be moved one by one, though, so that they come after it.
+void qvPageLinks::TakePlace(Link& link) {
+  const qvRectF& now = link.object->GetBoundRect();
+  const qvRectF before = std::exchange(link.place, now);
+  if (now.DistanceOfEdges(before) < 1 || link.has_parted || !StaysTogether(link)) return;
+  const qvPointF words = DistanceOf(link.pieces.front());
+  link.ahead = {link.ahead.x + now.left - before.left - words.x,
+                link.ahead.y + now.top - before.top - words.y};
+  const qvMatrix move = MoveBetween(before, now, true);
+  for (Piece& piece : link.pieces)
+    piece.area = move.BoundsOf(piece.area);
+  StartHere(link);
+}
+
+void qvPageLinks::StartHere(Link& link) {
+  link.is_off = true;
+  for (Piece& piece : link.pieces) {
+    piece.place = piece.words->GetCoveredRect();
+    const qvRectF shared = piece.area.Intersected(piece.place);
+    link.is_off &= 2 * shared.Height() < std::min(piece.area.Height(), piece.place.Height()) ||
+                   2 * shared.Width() < std::min(piece.area.Width(), piece.place.Width());
+  }
+}
+
+std::optional<std::vector<qvLinkPlace>> qvPageLinks::FindPlaces(const qvPDFObject& object) {
+  Link* const link = Find(object);
+  if (!link || link->pieces.empty()) return {};
+  TakePlace(*link);
+  const auto move_of = [](const Piece& piece) {
+    return MoveBetween(piece.place, piece.words->GetCoveredRect(), piece.stretches);
+  };
+  if (StaysTogether(*link)) {
+    const qvMatrix move = move_of(link->pieces.front());
+    if (move.IsIdentity()) return {};
+    const qvPointF distance = DistanceOf(link->pieces.front());
+    const qvPointF ahead = std::exchange(link->ahead, {});
+    const bool has_caught_up = ahead != qvPointF() && std::fabs(distance.x - ahead.x) < point &&
+                               std::fabs(distance.y - ahead.y) < point;
+    if (has_caught_up) StartHere(*link);
+    if (has_caught_up || link->is_off) return {};
+    return std::vector{
+        qvLinkPlace{move.BoundsOf(link->place), Moved(object.GetQuadPoints(), move)}};
+  }
+  if (link->is_off) return {};
+  std::vector<qvLinkPlace> places;
+  bool follows = false;
+  for (const Piece& piece : link->pieces) {
+    const bool is_there = IsThere(piece, *link);
+    const bool follows_another = std::exchange(follows, is_there);
+    if (!is_there) continue;
+    const qvRectF area = move_of(piece).BoundsOf(piece.area);
+    if (follows_another && GoesOnWith(places.back().rect, area))
+      places.back().rect = places.back().rect.United(area);
+    else
+      places.push_back({area});
+  }
+  return places;
+}
+
+bool qvPageLinks::Settle() {
+  bool are_all_known = true;
+  for (Link& link : links_) {
+    const qvRef<qvPDFObject> object(link.object.get());
+    if (!IsOnPage(link)) continue;
+    std::optional<std::vector<qvLinkPlace>> places = FindPlaces(*object);
+    if (link.is_off) {
+      link.object = nullptr;
+      are_all_known = false;
+    }
+    if (!places || !StaysTogether(link)) continue;
+    object->SetBoundRect(places->front().rect);
+    object->SetQuadPoints(std::move(places->front().quads));
+    object->SetModified(true);
+    TakePlace(link);
+    link.ahead = {};
+  }
+  return are_all_known;
+}
+
+void qvPageLinks::Transform(const qvMatrix& matrix) {
+  for (Link& link : links_) {
+    link.place = matrix.BoundsOf(link.place);
+    for (Piece& piece : link.pieces) {
+      piece.place = matrix.BoundsOf(piece.place);
+      piece.area = matrix.BoundsOf(piece.area);
+    }
+  }
+}
+
+// ---- On which words ----
+
+template <class Test>
+qvPDFObject* qvPageLinks::FindLinkOn(const qvPDFObject& object, Test test) {
+  const auto [first, end] = by_words_.equal_range(&object);
+  std::size_t topmost = 0;
+  qvPDFObject* found = nullptr;
+  for (auto entry = first; entry != end; ++entry) {
+    Link& link = links_[entry->second];
+    const bool is_on_it = std::ranges::any_of(link.pieces, [&](const Piece& piece) {
+      return piece.words.get() == &object && test(piece);
+    });
+    if (!is_on_it || !IsOnPage(link) || (found && entry->second < topmost)) continue;
+    TakePlace(link);
+    if (link.is_off) continue;
+    topmost = entry->second;
+    found = link.object.get();
+  }
+  return found;
+}
+
+qvPDFObject* qvPageLinks::FindOn(const qvPDFObject& object) {
+  return FindLinkOn(object, [](const Piece& piece) { return piece.is_whole; });
+}
+
+bool qvPageLinks::IsLinked(const qvPDFObject& object) {
+  return FindLinkOn(object, [](const Piece&) { return true; }) != nullptr;
+}
+
+qvPDFObject* qvPageLinks::FindWords(const qvPDFObject& object) const {
+  const Link* const link = Find(object);
+  if (!link || link->is_off || !IsOnPage(*link)) return nullptr;
+  const auto piece =
+      std::ranges::find_if(link->pieces, [&](const Piece& one) { return IsThere(one, *link); });
+  return piece == link->pieces.end() ? nullptr : piece->words.get();
+}
+
+// ---- Successors ----
+
+qvPageLinks::Succession::Succession(qvPageLinks* links) : links_(links) {
+  if (!links_) return;
+  links_->Settle();
+  for (std::size_t index = 0; index < links_->links_.size(); ++index) {
+    Link& link = links_->links_[index];
+    if (link.pieces.empty() || !IsOnPage(link)) continue;
+    link.has_parted = !StaysTogether(link);
+    for (std::size_t number = 0; number < link.pieces.size(); ++number) {
+      const Piece& piece = link.pieces[number];
+      if (!IsThere(piece, link)) continue;
+      const qvRectF place = piece.words->GetCoveredRect();
+      heirs_.push_back({index, number, piece});
+      Piece& present = heirs_.back().piece;
+      present.area = MoveBetween(piece.place, place, piece.stretches).BoundsOf(piece.area);
+      present.place = place;
+    }
+  }
+}
+
+void qvPageLinks::Succession::End(Objects objects) {
+  qvLinkWords words(objects);
+  for (std::size_t first = 0, end = 0; first < heirs_.size(); first = end) {
+    const std::size_t index = heirs_[first].link;
+    while (end < heirs_.size() && heirs_[end].link == index)
+      ++end;
+    links_->Inherit(index, std::span(heirs_).subspan(first, end - first), words);
+  }
+}
+
+// What had gone before stays as it was noted, for an undo brings it back.
+void qvPageLinks::Inherit(std::size_t index, std::span<const Heir> heirs, qvLinkWords& words) {
+  const auto goes_on = [&](const Heir& heir) {
+    return IsThere(heir.piece, links_[index]) &&
+           heir.piece.words->GetCoveredRect().DistanceOfEdges(heir.piece.place) < point;
+  };
+  if (!links_[index].object || std::ranges::all_of(heirs, goes_on)) return;
+  std::vector<Piece> former = std::exchange(links_[index].pieces, {});
+  for (const Heir& heir : heirs) {
+    former[heir.number].words = nullptr;
+    if (goes_on(heir)) {
+      Add(heir.piece, index);
+      continue;
+    }
+    for (const auto& [object, is_whole] : words.FindOn(heir.piece.area))
+      Add(*object, heir.piece.area, is_whole, index);
+  }
+  links_[index].place = links_[index].object->GetBoundRect();
+  // Without successors the link stays where it is.
+  if (links_[index].pieces.empty()) return;
+  for (Piece& piece : former) {
+    if (piece.words) Add(std::move(piece), index);
+  }
+}

@@ -1,0 +1,119 @@
+// Which words each link of a page's file belongs to: those on which it lay when both were first
+// known. Nobody looks for links by their place afterwards, and nobody moves them: where a link is
+// follows from where its words are now, whenever somebody asks. So it goes wherever they go, leaves
+// with them, and comes back by the same undo.
+//
+// The links that hosts give to objects are no part of this: they are values of these objects
+// (document/navigation/hyperlinks.h), and take the place of what the file says there.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "report/objects/pdf_object.h"
+
+class qvLinkWords;
+
+// Of the object of a link, in twips.
+struct qvLinkPlace {
+  qvRectF rect;
+  std::vector<qvPoint> quads = {};
+};
+
+// The object stands there while this lives. Nobody is told.
+class qvPlacedLink {
+ public:
+  qvPlacedLink(qvPDFObject& link, qvLinkPlace place);
+  ~qvPlacedLink();
+  qvPlacedLink(const qvPlacedLink&) = delete;
+  qvPlacedLink& operator=(const qvPlacedLink&) = delete;
+
+ private:
+  qvRef<qvPDFObject> link_;
+  qvLinkPlace former_;
+  bool was_modified_;
+};
+
+class qvPageLinks {
+ public:
+  using Objects = std::span<const qvRef<qvPDFObject>>;
+
+  // Each of the links that isn't known yet belongs to what it lies on among the objects.
+  void Note(Objects links, Objects objects);
+
+  // Nothing when the link is where its object says. Else each place where it is now: none when its
+  // words have gone or lead elsewhere, several when they have parted.
+  std::optional<std::vector<qvLinkPlace>> FindPlaces(const qvPDFObject& link);
+  // Objects of links go to where the links are, if that is one place. False when somebody has put
+  // some on other words, so that they have to be noted anew.
+  bool Settle();
+  // All that lies on the page was moved like that.
+  void Transform(const qvMatrix& matrix);
+
+  // The topmost link of the whole object; null when it has none, or of some of its words only.
+  qvPDFObject* FindOn(const qvPDFObject& object);
+  // Has it any link, also of some of its words?
+  bool IsLinked(const qvPDFObject& object);
+  // Some of the link's words that are there; null without any.
+  qvPDFObject* FindWords(const qvPDFObject& link) const;
+
+  // Objects give way to others that show the same: their links go over to these.
+  class Succession;
+
+ private:
+  // What one object has of a link.
+  struct Piece {
+    qvWeak<qvPDFObject> words;
+    qvRectF place;  // of the words, and below of the link on them, when they were noted
+    qvRectF area;
+    bool is_whole;   // the link is that of the whole object
+    bool stretches;  // and covers it, however it grows
+  };
+  struct Link {
+    qvWeak<qvPDFObject> object;
+    qvRectF place;
+    std::vector<Piece> pieces = {};  // none when there are no words under it
+    bool has_parted = false;         // for good
+    // Somebody has moved the link itself so far, and its words may yet follow.
+    qvPointF ahead = {};
+    bool is_off = false;  // so far that they aren't under it any more
+  };
+  struct Heir {
+    std::size_t link;
+    std::size_t number;  // of the piece
+    Piece piece;         // as it was when the objects changed
+  };
+
+  Link* Find(const qvPDFObject& link);
+  const Link* Find(const qvPDFObject& link) const;
+  void Add(qvPDFObject& words, const qvRectF& area, bool is_whole, std::size_t link);
+  void Add(Piece piece, std::size_t link);
+  void Inherit(std::size_t index, std::span<const Heir> heirs, qvLinkWords& words);
+  static bool IsOnPage(const Link& link);
+  static bool IsThere(const Piece& piece, const Link& link);
+  static bool StaysTogether(const Link& link);
+  static qvPointF DistanceOf(const Piece& piece);
+  static void TakePlace(Link& link);
+  static void StartHere(Link& link);
+  template <class Test>
+  qvPDFObject* FindLinkOn(const qvPDFObject& object, Test test);
+
+  std::vector<Link> links_;
+  std::unordered_map<const qvPDFObject*, std::size_t> by_link_;
+  std::unordered_multimap<const qvPDFObject*, std::size_t> by_words_;
+};
+
+class qvPageLinks::Succession {
+ public:
+  // Before the first of them goes; null for a page without links.
+  explicit Succession(qvPageLinks* links);
+  // Once all are there.
+  void End(Objects objects);
+
+ private:
+  qvPageLinks* links_;
+  std::vector<Heir> heirs_;
+};

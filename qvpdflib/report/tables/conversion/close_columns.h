@@ -1,0 +1,11 @@
+// Columns may stand so close to each other that their cells look like the words of one line. What
+// tells them apart is that the cells below each other are in line, and words aren't.
+#pragma once
+
+#include "report/optimizer/text_piece.h"
+
+// Of digits, points, commas and signs.
+bool qvIsPlainNumber(std::u16string_view text);
+
+// Marks the pieces that begin a column after a gap that is wider than a blank.
+void qvMarkCloseColumns(qvTextPieces& pieces);

@@ -1,0 +1,298 @@
+#include "report/tables/conversion/column_extents.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+
+#include "report/tables/conversion/close_columns.h"
+
+namespace {
+
+using Extent = qvColumnExtent;
+
+bool Share(const qvRect& a, const qvRect& b) {
+  return a.left <= b.right && b.left <= a.right;
+}
+
+// What texts above each other have in common.
+struct Agreement {
+  int left = 0;
+  int center = 0;
+  int right = 0;
+
+  Agreement() = default;
+  Agreement(const qvRect& a, const qvRect& b) {
+    constexpr std::int32_t near = 20;
+    left = std::abs(a.left - b.left) <= near;
+    center = std::abs(a.left + a.right - b.left - b.right) <= 2 * near;
+    right = std::abs(a.right - b.right) <= near;
+  }
+  bool Any() const { return left + center + right > 0; }
+  void Add(const Agreement& other) {
+    left += other.left;
+    center += other.center;
+    right += other.right;
+  }
+  // Texts of one width agree in all.
+  qvCellAlignment FindAlignment() const {
+    using enum qvCellAlignment;
+    const int most = std::max({left, center, right});
+    if ((left == most) + (center == most) + (right == most) != 1) return Unclear;
+    return left == most ? Left : right == most ? Right : Center;
+  }
+};
+
+// What one sees from below at each place across: the lowest text so far.
+class Skyline {
+ public:
+  // Hands on the number of each text that is seen between the two.
+  template <class Visit>
+  void ForEach(std::int32_t left, std::int32_t right, Visit visit) const {
+    auto at = spans_.upper_bound(left);
+    if (at != spans_.begin() && std::prev(at)->second.right >= left) --at;
+    for (; at != spans_.end() && at->first <= right; ++at)
+      visit(at->second.number);
+  }
+
+  void Cover(std::int32_t left, std::int32_t right, std::size_t number) {
+    CutAt(left);
+    CutAt(right + 1);
+    spans_.erase(spans_.lower_bound(left), spans_.upper_bound(right));
+    spans_[left] = {right, number};
+  }
+
+ private:
+  struct Span {
+    std::int32_t right;
+    std::size_t number;
+  };
+  void CutAt(std::int32_t x) {
+    const auto next = spans_.lower_bound(x);
+    if (next == spans_.begin()) return;
+    Span& span = std::prev(next)->second;
+    if (span.right < x) return;
+    spans_.emplace_hint(next, x, span);
+    span.right = x - 1;
+  }
+  std::map<std::int32_t, Span> spans_;  // by their left
+};
+
+class ColumnFinder {
+ public:
+  explicit ColumnFinder(const std::vector<qvPhrase>& phrases) : phrases_(phrases) {
+    for (const qvPhrase& phrase : phrases)
+      columns_.push_back({phrase.box.left, phrase.box.right, phrase.line});
+    column_of_.resize(phrases.size());
+    std::iota(column_of_.begin(), column_of_.end(), std::size_t{0});
+  }
+
+  // Only what has others beside it is in a row.
+  void JoinTextsInLine() {
+    Skyline above;
+    for (std::size_t first = 0, end = 0; first < phrases_.size(); first = end) {
+      while (end < phrases_.size() && phrases_[end].line == phrases_[first].line)
+        ++end;
+      if (end - first < 2) continue;
+      for (std::size_t number = first; number < end; ++number)
+        JoinWithAbove(number, above);
+      for (std::size_t number = first; number < end; ++number)
+        above.Cover(phrases_[number].box.left, phrases_[number].box.right, number);
+    }
+  }
+
+  // In no row of the table may a column reach over the text of another one.
+  void PartNeighbours(const std::vector<std::int32_t>& rows) {
+    std::vector<std::size_t> order(phrases_.size());
+    std::iota(order.begin(), order.end(), std::size_t{0});
+    std::ranges::sort(order, {}, [&](std::size_t number) {
+      return std::pair(rows[number], phrases_[number].box.left);
+    });
+    for (auto first = order.begin(); first != order.end();) {
+      const auto end = std::find_if(
+          first, order.end(), [&](std::size_t number) { return rows[number] != rows[*first]; });
+      PartRow({first, end});
+      first = end;
+    }
+  }
+
+  Extent Get(std::size_t number) const {
+    const Column& column = columns_[column_of_[number]];
+    return {std::max(column.left, column.least_left), std::min(column.right, column.most_right),
+            column.agreement.FindAlignment()};
+  }
+
+ private:
+  struct Column {
+    std::int32_t left;
+    std::int32_t right;
+    std::size_t last_line;
+    std::int32_t least_left = INT32_MIN;
+    std::int32_t most_right = INT32_MAX;
+    Agreement agreement = {};
+  };
+
+  void JoinWithAbove(std::size_t number, const Skyline& skyline) {
+    constexpr std::size_t most_lines = 30;
+    const qvPhrase& phrase = phrases_[number];
+    const qvRect& box = phrase.box;
+    std::optional<std::size_t> above;
+    bool is_only_one = true;
+    skyline.ForEach(box.left, box.right, [&](std::size_t other) {
+      if (above && phrases_[other].line < phrases_[*above].line) return;
+      is_only_one = !above || other == *above || phrases_[other].line > phrases_[*above].line;
+      above = other;
+    });
+    if (!above || !is_only_one || phrase.line - phrases_[*above].line > most_lines) return;
+    const qvRect& its = phrases_[*above].box;
+    const auto is_below_it = [&](std::size_t other) {
+      return other < phrases_.size() && phrases_[other].line == phrase.line &&
+             Share(phrases_[other].box, its);
+    };
+    Column& column = ColumnOf(*above);
+    const Agreement agreement(box, its);
+    if (column.last_line == phrase.line || !agreement.Any() || is_below_it(number - 1) ||
+        is_below_it(number + 1)) {
+      return;
+    }
+    column_of_[number] = column_of_[*above];
+    column.last_line = phrase.line;
+    column.agreement.Add(agreement);
+    column.left = std::min(column.left, box.left);
+    column.right = std::max(column.right, box.right);
+  }
+
+  // Its texts are in the order of their left edges. Those that lie on each other stay together.
+  void PartRow(std::span<const std::size_t> row) {
+    std::vector<std::int32_t> starts(row.size());  // of the columns from there on
+    std::int32_t start = INT32_MAX;
+    for (std::size_t at = row.size(); at-- > 0;)
+      starts[at] = start = std::min(start, ColumnOf(row[at]).left);
+    std::int32_t text_end = INT32_MIN, column_end = INT32_MIN, least_left = INT32_MIN;
+    std::size_t first = 0;  // of those that lie on each other
+    const auto limit = [&](std::size_t end, std::int32_t most_right) {
+      for (; first < end; ++first) {
+        Column& column = ColumnOf(row[first]);
+        column.least_left = std::max(column.least_left, least_left);
+        column.most_right = std::min(column.most_right, most_right);
+      }
+    };
+    for (std::size_t at = 0; at < row.size(); ++at) {
+      const qvRect& box = phrases_[row[at]].box;
+      if (at > 0 && text_end < box.left) {
+        const std::int32_t middle = text_end + (box.left - text_end) / 2;
+        const bool overlap = column_end >= starts[at];
+        limit(at, overlap ? middle : INT32_MAX);
+        least_left = overlap ? middle + 1 : INT32_MIN;
+      }
+      text_end = std::max(text_end, box.right);
+      column_end = std::max(column_end, ColumnOf(row[at]).right);
+    }
+    limit(row.size(), INT32_MAX);
+  }
+
+  Column& ColumnOf(std::size_t number) { return columns_[column_of_[number]]; }
+
+  const std::vector<qvPhrase>& phrases_;
+  std::vector<Column> columns_;         // a phrase has the one of its number until it joins another
+  std::vector<std::size_t> column_of_;  // each phrase
+};
+
+bool IsNumber(const qvPhrase& phrase) {
+  return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
+    return qvIsPlainNumber(piece->text->GetText()->ToWide());
+  });
+}
+
+// The rules on both sides of each text, and whether they are the borders of one cell: then most of
+// its lines have a single text. A frame around a whole table has lines with several.
+class RuledCells {
+ public:
+  RuledCells(const std::vector<qvPhrase>& phrases, const std::vector<qvTableRule>& rules)
+      : rules_(rules), is_alone_(phrases.size(), true) {
+    for (std::size_t number = 0; number < phrases.size(); ++number) {
+      sides_.push_back(FindSides(phrases[number].box));
+      const auto [left, right] = sides_.back();
+      if (left == none || right == none) continue;
+      const bool is_beside = number > 0 && sides_[number - 1] == sides_.back() &&
+                             phrases[number - 1].line == phrases[number].line;
+      int& balance = balances_[sides_.back()];
+      if (!is_beside) {
+        ++balance;
+        continue;
+      }
+      // Words may stand apart in one cell, but numbers may not get lost among them.
+      if (IsNumber(phrases[number]) || IsNumber(phrases[number - 1]))
+        is_alone_[number] = is_alone_[number - 1] = false;
+      const bool is_second = number < 2 || sides_[number - 2] != sides_.back() ||
+                             phrases[number - 2].line != phrases[number].line;
+      if (is_second) balance -= 2;
+    }
+  }
+
+  // How far the text may reach, given the column in which it stands.
+  Extent Limit(std::size_t number, const qvRect& box, const Extent& column) const {
+    const auto [left, right] = sides_[number];
+    Extent cell{left, right == none ? INT32_MAX : right - before_rule, column.alignment};
+    const auto balance = balances_.find(sides_[number]);
+    if (!is_alone_[number] || balance == balances_.end() || balance->second <= 0) {
+      cell.left = std::max(column.left, cell.left);
+      cell.right = std::min(column.right, cell.right);
+    } else if (cell.alignment == qvCellAlignment::Unclear) {
+      cell.alignment = qvAlignmentIn(box, {left, box.top, right, box.bottom});
+    }
+    return cell;
+  }
+
+ private:
+  static constexpr std::int32_t none = INT32_MIN;
+  // The column has to end before the sweep meets the rule, or that becomes its left border.
+  static constexpr std::int32_t before_rule = 41;
+  using Sides = std::pair<std::int32_t, std::int32_t>;
+
+  Sides FindSides(const qvRect& box) const {
+    constexpr std::ptrdiff_t most = 512;  // a drawing has more, and no cells
+    const std::int32_t x = box.left + box.Width() / 2, y = box.top + box.Height() / 2;
+    const auto reaches = [=](const qvTableRule& rule) { return rule.start <= y && y <= rule.end; };
+    const auto middle = std::ranges::lower_bound(rules_, x, {}, &qvTableRule::across);
+    const auto end = middle + std::min(most, rules_.end() - middle);
+    const auto right = std::find_if(middle, end, reaches);
+    const auto before = std::make_reverse_iterator(middle);
+    const auto last = before + std::min(most, middle - rules_.begin());
+    const auto left = std::find_if(before, last, reaches);
+    return {left == last ? none : left->across, right == end ? none : right->across};
+  }
+
+  const std::vector<qvTableRule>& rules_;
+  std::vector<Sides> sides_;
+  std::vector<bool> is_alone_;
+  std::map<Sides, int> balances_;  // of lines with one text between these rules, and with several
+};
+
+}  // namespace
+
+qvCellAlignment qvAlignmentIn(const qvRect& text, const qvRect& cell) {
+  using enum qvCellAlignment;
+  const auto match = [](std::int32_t a, std::int32_t b) { return std::abs(a - b) <= 80; };
+  const bool left = match(text.left, cell.left), right = match(text.right, cell.right);
+  if (match((text.left + text.right) / 2, (cell.left + cell.right) / 2))
+    return left || right ? Unclear : Center;
+  return left == right ? Unclear : left ? Left : Right;
+}
+
+std::vector<qvColumnExtent> qvFindColumnExtents(const std::vector<qvPhrase>& phrases,
+                                                const std::vector<std::int32_t>& rows,
+                                                const qvTableMaterial& material) {
+  ColumnFinder columns(phrases);
+  columns.JoinTextsInLine();
+  columns.PartNeighbours(rows);
+  const RuledCells cells(phrases, material.vertical_rules);
+  std::vector<qvColumnExtent> extents;
+  for (std::size_t number = 0; number < phrases.size(); ++number) {
+    constexpr std::int32_t narrowest = 40;  // or no step of the sweep may cross it
+    const qvRect& box = phrases[number].box;
+    const Extent extent = cells.Limit(number, box, columns.Get(number));
+    const bool is_wide = extent.right - extent.left >= narrowest;
+    extents.push_back(is_wide ? extent : Extent{box.left, box.right, extent.alignment});
+  }
+  return extents;
+}

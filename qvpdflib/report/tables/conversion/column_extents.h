@@ -1,0 +1,25 @@
+// How far the columns reach in which texts stand. A text alone doesn't tell: amounts that are in
+// line at their right begin at different places. So it takes the width of its column, which are the
+// texts in line above and below it, or the cell that rules draw around it.
+#pragma once
+
+#include "report/tables/conversion/phrases.h"
+
+// As hosts know them.
+enum class qvCellAlignment : std::int16_t { Unclear, Left, Center, Right };
+
+// How a text lies in a column or a cell, where it fills neither from edge to edge.
+qvCellAlignment qvAlignmentIn(const qvRect& text, const qvRect& cell);
+
+struct qvColumnExtent {
+  std::int32_t left = 0;
+  std::int32_t right = 0;  // belongs to it
+  // What most of the column's texts have in common.
+  qvCellAlignment alignment = qvCellAlignment::Unclear;
+};
+
+// For each phrase; they are in the order of their lines. The rows are those of the table in which
+// they begin.
+std::vector<qvColumnExtent> qvFindColumnExtents(const std::vector<qvPhrase>& phrases,
+                                                const std::vector<std::int32_t>& rows,
+                                                const qvTableMaterial& material);

@@ -1,0 +1,54 @@
+// Objects copied to other places: they look and say there what they did.
+#include <sstream>
+
+#include "tests/managed/sample_page.h"
+
+namespace {
+
+std::string Draw(IqvDocument& document) {
+  std::ostringstream png;
+  EXPECT_TRUE(document.DrawPage(1, png));
+  return png.str();
+}
+
+// A document with copies of all objects of that page, on a page of the same size.
+IqvDocument CopyAll(IqvDocument& source) {
+  IqvDocument copy = SamplePage{}.Open();
+  for (const IqvObject& object : source.GetPage(1).Objects())
+    EXPECT_TRUE(copy.CreateObjectCopy(object, "", 1));
+  return copy;
+}
+
+TEST(Copying, KeepsPatternsPicturesOfButtonsAndWhatGlyphsStandFor) {
+  IqvDocument source =
+      SamplePage{
+          .content = "/Pattern cs /Tiles scn " + SampleText(10, 60, "(tiles) Tj") +
+                     " 0 g /Span <</ActualText (-239)>> BDC " + SampleText(10, 30, "(239) Tj") +
+                     " EMC",
+          .resources = "/Pattern<</Tiles 12 0 R>>",
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[10 0 R]>>",
+          .objects = {"<</Subtype/Widget/FT/Btn/Ff 65536/T(go)/F 4/Rect[100 10 150 60]"
+                      "/AP<</N 11 0 R>>>>",
+                      MakeStream("1 0 0 rg 10 10 30 30 re f",
+                                 "/Type/XObject/Subtype/Form/BBox[0 0 50 50]"),
+                      MakeStream("0 0 1 rg 0 0 2 4 re f",
+                                 "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 4 4]/XStep 4"
+                                 "/YStep 4/Resources<<>>")}}
+          .Open();
+  IqvDocument copy = CopyAll(source);
+  EXPECT_TRUE(Draw(copy) == Draw(source));
+  const SavedFile saved(copy);
+  EXPECT_THAT(saved.Texts(), ElementsAre("tiles -239"));
+  EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(125 * 20, 65 * 20), 0xFF);
+}
+
+TEST(Copying, BlendsNoObjectWithWhitePaper) {
+  IqvDocument source = SamplePage{.content = "/Blend gs 0.9 0.4 0.3 rg 20 20 60 40 re f",
+                                  .resources = "/ExtGState<</Blend<</BM/Difference>>>>"}
+                           .Open();
+  IqvDocument copy = CopyAll(source);
+  EXPECT_TRUE(Draw(copy) == Draw(source));
+}
+
+}  // namespace

@@ -1,0 +1,167 @@
+// Links of an opened file belong to the words that they lay on, whatever happens to these.
+#include <algorithm>
+#include <functional>
+#include <sstream>
+
+#include "tests/managed/links.h"
+#include "tests/managed/sample_page.h"
+#include "tests/managed/view/shown_document.h"
+
+namespace {
+
+using testing::AllOf;
+
+// On a word, on the middle of a line, on two lines, and on two words.
+IqvDocument OpenWithLinks() {
+  const auto link = [](const std::string& place, const std::string& action) {
+    return "<</Type/Annot/Subtype/Link/Border[0 0 0]/Rect[" + place + "]/A<<" + action + ">>>>";
+  };
+  return SamplePage{.content = SampleText(10, 80, "(word) Tj") +
+                               SampleText(10, 60, "(see there now) Tj") +
+                               SampleText(70, 80, "(above) Tj") + SampleText(70, 70, "(below) Tj") +
+                               SampleText(10, 30, "(one) Tj") + SampleText(34, 30, "(two) Tj"),
+                    .page_keys = "/Annots[10 0 R 11 0 R 12 0 R 13 0 R]",
+                    .objects = {link("9 77 35 89", "/S/GoTo/D[7 0 R/Fit]"),
+                                link("34 57 64 69", "/S/URI/URI(a:part)"),
+                                link("70 67 100 89", "/S/URI/URI(a:lines)"),
+                                link("9 27 53 39", "/S/URI/URI(a:words)")},
+                    .second_content = SampleText(10, 50, "(second) Tj")}
+      .Open();
+}
+
+void Shift(const IqvObject& object, int x, int y) {
+  const IqvRectangle at = object.Coordinates();
+  object.SetCoordinates({at.left + x, at.top + y, at.right + x, at.bottom + y});
+}
+
+std::string ReadLink(const IqvPage& page, const char* words) {
+  return FindText(page, words).Attribute("HyperLink").Value().ToString();
+}
+
+TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
+  struct {
+    const char* what;
+    std::function<void(const IqvPage&)> change;
+    const char* links;
+  } const cases[] = {
+      {"everything is moved one by one",
+       [](const IqvPage& page) {
+         for (const IqvObject& object : page.Objects())
+           Shift(object, 200, 400);
+       },
+       "1 19,31,45,43 #page=2\n1 44,51,74,63 a:part\n"
+       "1 80,31,110,53 a:lines\n1 19,81,63,93 a:words\n"},
+      {"words are moved",
+       [](const IqvPage& page) {
+         Shift(FindText(page, "word"), 200, 400);
+         Shift(FindText(page, "there"), 200, 0);
+         Shift(FindText(page, "two"), 1000, 0);
+       },
+       "1 19,31,45,43 #page=2\n1 44,31,74,43 a:part\n"
+       "1 70,11,100,33 a:lines\n1 10,61,28,73 a:words\n1 84,61,102,73 a:words\n"},
+      {"words are deleted",
+       [](const IqvPage& page) {
+         for (const char* const words : {"word", "there", "below", "one"})
+           FindText(page, words).Delete();
+       },
+       "1 70,11,100,24 a:lines\n1 34,61,52,73 a:words\n"},
+      {"links are taken away and given",
+       [](const IqvPage& page) {
+         for (const IqvObject& object : page.Objects()) {
+           if (object.Type() != qvObjectTypeText) continue;
+           const bool is_above = object.Attribute("Text").Value() == "above";
+           object.Attribute("HyperLink").SetValue(is_above ? "a:new" : "");
+         }
+       },
+       "1 70,11,100,24 a:new\n"},
+  };
+  for (const auto& [what, change, links] : cases) {
+    SCOPED_TRACE(what);
+    IqvDocument document = OpenWithLinks();
+    const std::string before = LinksOf(SavedFile(document));
+    change(document.GetPage(1));
+    EXPECT_EQ(LinksOf(SavedFile(document)), links);
+    while (document.Undo()) {
+    }
+    EXPECT_EQ(LinksOf(SavedFile(document)), before);
+    while (document.Redo()) {
+    }
+    EXPECT_EQ(LinksOf(SavedFile(document)), links);
+  }
+}
+
+TEST(FileLinks, GoAsFarAsTheirWordsInWhateverOrderAllIsMoved) {
+  IqvDocument document = OpenWithLinks();
+  std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  std::ranges::reverse(objects);
+  for (const IqvObject& object : objects) {
+    Shift(object, 200, 400);
+    std::ostringstream picture;
+    document.DrawPage(1, picture);  // as a window does
+  }
+  EXPECT_THAT(LinksOf(SavedFile(document)),
+              AllOf(HasSubstr("1 19,31,45,43 #page=2"), HasSubstr("1 80,31,110,53 a:lines")));
+}
+
+TEST(FileLinks, AreReadFromTheWordsThatTheyCover) {
+  IqvDocument document = OpenWithLinks();
+  const IqvPage page = document.GetPage(1);
+  // Whatever lies above.
+  AddText(page, "stamp", {200, 200, 1000, 600});
+  EXPECT_EQ(ReadLink(page, "word"), "Pages[2]");
+  EXPECT_EQ(ReadLink(page, "there"), "");
+  EXPECT_EQ(ReadLink(page, "above"), "a:lines");
+  EXPECT_EQ(ReadLink(page, "stamp"), "");
+  const IqvObject copy = document.CreateObjectCopy(FindText(page, "word"), "", 2);
+  EXPECT_EQ(copy.Attribute("HyperLink").Value(), "Pages[2]");
+}
+
+TEST(FileLinks, StayWithWordsThatAreJoinedOrDrawnElsewhere) {
+  const std::string all = [] {
+    IqvDocument document = OpenWithLinks();
+    return LinksOf(SavedFile(document));
+  }();
+  IqvDocument optimized = OpenWithLinks();
+  ASSERT_TRUE(optimized.OptimizeDocument(2, 1));
+  EXPECT_EQ(LinksOf(SavedFile(optimized)), all);
+  Shift(FindText(optimized.GetPage(1), "one"), 0, 200);
+  EXPECT_THAT(LinksOf(SavedFile(optimized)), HasSubstr("1 9,71,53,83 a:words"));
+
+  IqvDocument copied = OpenWithLinks();
+  FindText(copied.GetPage(1), "word").Delete();
+  FindText(copied.GetPage(1), "now").Attribute("HyperLink").SetValue("a:new");
+  ASSERT_TRUE(copied.DuplicatePage(1));
+  for (const int number : {1, 2}) {
+    EXPECT_EQ(ReadLink(copied.GetPage(number), "now"), "a:new");
+    EXPECT_EQ(ReadLink(copied.GetPage(number), "two"), "a:words");
+  }
+  ASSERT_TRUE(copied.FlattenPageContents(2, 72));
+  const std::string links = LinksOf(SavedFile(copied));
+  EXPECT_THAT(links, AllOf(Not(HasSubstr("1 9,11")), Not(HasSubstr("2 9,11")),
+                           HasSubstr("2 70,11,100,33 a:lines"), HasSubstr("a:new")));
+}
+
+TEST(FileLinks, LeaveTheirWordsToWhoEditsAndTheirPlaceToWhoReads) {
+  ShownDocument shown(OpenWithLinks());
+  const IqvPage page = shown.document.GetPage(1);
+  shown.Design();
+  shown.Drag({400, 340}, {600, 740});
+  EXPECT_THAT(LinksOf(SavedFile(shown.document)), HasSubstr("1 19,31,45,43 #page=2"));
+  shown.DoubleClick({1500, 340});
+  shown.SendText("X");
+  shown.Press(IqvKey::Escape);
+  EXPECT_THAT(FindText(page, "X").Attribute("HyperLink").Value().ToString(), "a:lines");
+
+  Shift(FindText(page, "two"), 1000, 0);
+  shown.document.SetReportState(IqvReportState::qvReportStateRun);
+  std::vector<std::string> followed;
+  shown.document.Events().ClickHyperlink.Add([&](IqvEventSender*, IqvEventArgs& click) {
+    followed.push_back(click.hyperlink);
+    return 1;
+  });
+  for (const int x : {300, 800, 1800})  // where "two" was in the middle
+    shown.Click({x, 1340});
+  EXPECT_THAT(followed, ElementsAre(HasSubstr("a:words"), HasSubstr("a:words")));
+}
+
+}  // namespace
