@@ -192,9 +192,12 @@ class DocxContinuationContext {
   // A running head or a caption: the line is far from full, and more than a line's height follows.
   bool StandsAlone() const {
     const DocxBox& line = paragraph_.bounds;
-    const bool is_short = 2 * way_.End(line) < way_.Start(line) + GetColumnEnd() ||
-                          (paragraph_.IsInTopMargin() && !run_.IsInTopMargin() && !IsLineFull());
-    return is_short && static_cast<float>(baseline_delta_) > 1.9f * 20 * paragraph_.fontSize;
+    const float pitch = static_cast<float>(baseline_delta_) / 20 / paragraph_.fontSize;
+    const bool is_far = page_.usual_pitch > 0 && pitch > 1.6f * page_.usual_pitch;
+    const bool is_head = is_far || (paragraph_.IsInTopMargin() && !run_.IsInTopMargin());
+    const bool is_short =
+        2 * way_.End(line) < way_.Start(line) + GetColumnEnd() || (is_head && !IsLineFull());
+    return is_short && pitch > 1.9f;
   }
 
   bool IsBelowBoxedText() const {

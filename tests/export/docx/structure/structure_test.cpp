@@ -236,6 +236,24 @@ TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
   EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "Page 4 of 5", "Heading 1", "Heading 5"}));
 }
 
+TEST(DocxHeaders, ANumberAtTheFootStaysThereWhateverIsTyped) {
+  std::vector<LetterPage> pages;
+  for (const std::string number : {"1", "2", "3", "4"})
+    pages.push_back({ShowProse(100, 40) + ShowText(300, 716, "Page " + number + " of 4")});
+  EXPECT_EQ(CountOf(DocxFile(pages).Body(), "<w:framePr"), 4);
+}
+
+// It is no first line of the column below it, however short that one begins.
+TEST(DocxHeaders, AHeadAboveColumnsIsOne) {
+  std::string columns = ShowText(72, 101, "percent since the spring.");
+  for (int y = 115; y < 600; y += 14)
+    columns += ShowText(72, y, "the river went on through the valley and on", "/T 11") +
+               ShowText(320, y, "the people who lived beside it went on with", "/T 11");
+  const LetterPage page{ShowText(72, 73, "Annual report of the society") + columns};
+  const DocxFile file(std::vector(4, page));
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Annual report of the society"));
+}
+
 TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
   for (const auto& heads :
        {std::vector<std::string>(3, "Rivers"), {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {
