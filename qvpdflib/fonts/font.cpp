@@ -365,11 +365,21 @@ static bool NameHas(const std::string& name, std::initializer_list<std::string_v
       words, [&](std::string_view word) { return FindIgnoringCase(name, word) != name.npos; });
 }
 
+// "Medi" and "Demi" are the bold faces of their families, and "Medium" is none.
+static bool HasNameOfBoldFace(const std::string& name) {
+  const std::size_t style = name.rfind('-') + 1;
+  const auto is_style = [&](std::string_view word) {
+    return FindIgnoringCase(std::string_view(name).substr(style), word) == 0;
+  };
+  return NameHas(name, {"bold", "black", "heavy", "cmbx", "sfbx"}) ||
+         (style > 0 && (is_style("demi") || (is_style("medi") && !is_style("medium"))));
+}
+
 bool qvPDFFont::IsBold() const {
   const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
   return (descriptor &&
           (descriptor->Has(qvPDFFontDescriptor::ForceBold) || descriptor->FontWeight >= 600)) ||
-         NameHas(GetBaseName(), {"bold", "black", "heavy"});
+         HasNameOfBoldFace(GetBaseName());
 }
 
 bool qvPDFFont::IsItalic() const {

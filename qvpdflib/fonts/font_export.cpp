@@ -3,6 +3,7 @@
 #include <array>
 
 #include "core/text/font_names.h"
+#include "fonts/similar_family.h"
 #include "fonts/writers/sfnt.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
@@ -98,6 +99,7 @@ zwFontSubstitutionData::zwFontSubstitutionData(const qvPDFFont& font)
       serif = metrics[panose_at + 1] >= 2 && metrics[panose_at + 1] <= 10;
     }
   }
+  serif = !symbol && qvShowsSerifs(font).value_or(serif);
   sans_serif = !serif && !symbol;
 }
 

@@ -1,7 +1,6 @@
 #include "fonts/similar_family.h"
 
 #include <algorithm>
-#include <optional>
 #include <vector>
 
 #include "core/text/font_names.h"
@@ -37,18 +36,6 @@ bool StandsOnFeet(const qvPath& letter, float em) {
   return 2 * InkAtHeight(figure, 0.01f * em) > 3 * InkAtHeight(figure, 0.18f * em);
 }
 
-// Many producers set the flags of a font at random, but its stems tell: they stand on feet.
-std::optional<bool> ShowsSerifs(const qvPDFFont& font) {
-  const auto& face = font.GetFace();
-  for (const char16_t letter : std::u16string_view(face ? u"nhrmfTHPFil" : u"")) {
-    const std::optional<char16_t> code = font.FindShownCode(letter);
-    if (!code) continue;
-    const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
-    return StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
-  }
-  return std::nullopt;
-}
-
 bool ShowsFixedPitch(const qvPDFFont& font) {
   const auto advance_of_any = [&](std::u16string_view letters) {
     for (const char16_t letter : letters) {
@@ -61,6 +48,21 @@ bool ShowsFixedPitch(const qvPDFFont& font) {
 }
 
 }  // namespace
+
+std::optional<bool> qvShowsSerifs(const qvPDFFont& font) {
+  const auto& face = font.GetFace();
+  if (!face) return std::nullopt;
+  // Only the capitals of slanted faces stand on feet, and not in all of them.
+  const bool is_slanted = font.IsItalic();
+  for (const char16_t letter : std::u16string_view(is_slanted ? u"HTPFI" : u"nhrmfTHPFil")) {
+    const std::optional<char16_t> code = font.FindShownCode(letter);
+    if (!code) continue;
+    const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
+    const bool has_feet = StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
+    return has_feet || !is_slanted ? std::optional(has_feet) : std::nullopt;
+  }
+  return std::nullopt;
+}
 
 bool qvShowsSerifs(const qvFontFace& face) {
   const std::uint32_t letter = face.GlyphOfCharacter('H');
@@ -75,7 +77,7 @@ std::u16string qvFindSimilarFamily(const qvPDFFont& font, std::u16string wanted)
     return descriptor && descriptor->Has(flag);
   };
   request.fixed_pitch = has(qvPDFFontDescriptor::FixedPitch) || ShowsFixedPitch(font);
-  request.serif = ShowsSerifs(font).value_or(has(qvPDFFontDescriptor::Serif));
+  request.serif = qvShowsSerifs(font).value_or(has(qvPDFFontDescriptor::Serif));
   const std::string family = qvFindFont(request).family;
   return family.empty() ? wanted : UTF8ToWide(family);
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "fonts/classes.h"
+#include "fonts/font_export.h"
 #include "fonts/similar_family.h"
 #include "fonts/writers/font_writer.h"
 #include "pdf/syntax/objects/class_table.h"
@@ -244,6 +245,27 @@ TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
     const auto font = MakeFont("/Subtype/Type1/Encoding/WinAnsiEncoding", program, flags);
     EXPECT_EQ(qvFindSimilarFamily(*font, u"Nobody's"), family) << program << flags;
     EXPECT_EQ(qvFindSimilarFamily(*font, u"Arial"), u"Arial");
+  }
+}
+
+TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
+  for (const auto& [name, is_bold] : {std::pair{"ABCDEF+NimbusRomNo9L-Medi", true},
+                                      {"NimbusRomNo9L-MediItal", true},
+                                      {"URWGothicL-Demi", true},
+                                      {"CMBX10", true},
+                                      {"NimbusRomNo9L-Regu", false},
+                                      {"Frutiger-Medium", false},
+                                      {"Medina", false}}) {
+    EXPECT_EQ(MakeFont(std::string("/Subtype/Type1/BaseFont/") + name)->IsBold(), is_bold) << name;
+  }
+}
+
+// Many producers leave the flag out.
+TEST(Font, TellsOtherProgramsWhetherItHasSerifs) {
+  for (const auto& [program, flags] : {std::pair{sans, 34}, {roman, 32}}) {
+    const auto font = MakeFont("/Subtype/Type1/Encoding/WinAnsiEncoding", program, flags);
+    EXPECT_EQ(zwFontSubstitutionData(*font).serif, program == roman);
+    EXPECT_EQ(zwFontSubstitutionData(*font).sans_serif, program == sans);
   }
 }
 

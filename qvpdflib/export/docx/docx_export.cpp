@@ -49,6 +49,10 @@ HRESULT ExportPackage(qvReportDoc& document, Target& target, const qvDocxRequest
     try {
       zwDocxDC dc(document, settings, pages, std::make_unique<DocxPartStore>(target));
       qvDrawExport(document, dc, pages);
+      if (dc.HasLostAllWords())
+        ReportDocxProblem(document,
+                          "the words behind the scanned pages were left out; with the setting "
+                          "Special:OCRFromPDFRenderingMode=2 they take the place of the scans");
     } catch (const qvExportError&) {  // it says all there is to say
       throw;
     } catch (const std::exception&) {

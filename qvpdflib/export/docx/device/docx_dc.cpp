@@ -157,6 +157,10 @@ bool zwDocxDC::EndDocument() {
   return package_->EndDocument();
 }
 
+bool zwDocxDC::HasLostAllWords() const {
+  return package_->has_lost_hidden_words && !package_->has_words;
+}
+
 // ---- What holds for all that is drawn ----
 
 void zwDocxDC::SetCurrentObject(std::string_view link) {

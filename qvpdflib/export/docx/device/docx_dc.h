@@ -45,6 +45,8 @@ class zwDocxDC : public qvDC {
   void EndGroup() override { groups_.End(); }
 
   zwDocxGraphics& Graphics() { return *graphics_; }
+  // All words of the document are invisible ones, like those behind a scan, and were left out.
+  bool HasLostAllWords() const;
 
  private:
   void Add(qvKeptDrawing drawing);

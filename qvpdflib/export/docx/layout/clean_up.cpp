@@ -71,26 +71,36 @@ void DetectDropCapital(zwDocxTextWriter& letter) {
   text->dropCapPartner = &letter;
 }
 
+// The text that a small sign stands in or behind. High ones reach into the line above, too.
+zwDocxTextWriter* FindTextOfScript(const zwDocxTextWriter& mark) {
+  const DocxBox& box = mark.bounds;
+  const auto takes_it = [&](const zwDocxTextWriter& run) {
+    return run.textHeight > mark.textHeight && run.rotation == 0 && run.script == 0 &&
+           run.bounds.left < box.left && !run.dropCapital && mark.IsScriptOf(run);
+  };
+  const std::vector<zwDocxTextWriter*> texts = mark.layout->runs.Collect(
+      {box.left - mark.metrics.wide, box.top, box.left, box.bottom}, takes_it);
+  const auto nearest = std::ranges::min_element(texts, {}, [&](const zwDocxTextWriter* run) {
+    return std::pair(std::abs(run->baseline - mark.baseline), -run->bounds.right);
+  });
+  return nearest == texts.end() ? nullptr : *nearest;
+}
+
 // Some programs draw the marks of footnotes after their lines, or after the whole page.
 void DetectLateScript(zwDocxTextWriter& mark) {
   constexpr std::size_t longest = 4;
   if (mark.script != 0 || mark.rotation != 0 || mark.text.size() > longest) return;
-  zwDocxPageLayout& page = *mark.layout;
-  const DocxBox& box = mark.bounds;
-  zwDocxTextWriter* text = page.runs.FindFirst(
-      {box.left - mark.metrics.wide, box.top, box.left, box.bottom},
-      [&](const zwDocxTextWriter& run) {
-        return run.textHeight > mark.textHeight && run.rotation == 0 && run.script == 0 &&
-               run.bounds.left < box.left && !run.dropCapital;
-      });
-  if (!text) return;
-  if (text->bounds.right > box.CenterX()) {
+  const int middle = mark.bounds.CenterX();
+  zwDocxTextWriter* text = FindTextOfScript(mark);
+  if (text && text->bounds.right > middle) {
     // It stands over the gap between two words.
-    const std::size_t index = text->CountCharactersBefore(box.CenterX());
+    const std::size_t index = text->CountCharactersBefore(middle);
     const std::size_t blank = text->text.find(u' ', index - std::min<std::size_t>(index, 1));
-    zwDocxTextWriter probe = mark;
-    if (blank > index || !probe.BecomeScriptOf(*text)) return;
-    text = page.SplitRun(*text, blank);
+    if (blank > index) return;
+    zwDocxTextWriter& rest = *text;
+    text = mark.layout->SplitRun(rest, blank);
+    // What looked like a blank was only the room for it.
+    if (rest.bounds.left - mark.bounds.right < rest.metrics.blank / 2) rest.leadingBlankWidth = 0;
   }
   if (!text || !mark.BecomeScriptOf(*text)) return;
   mark.marker.reset();

@@ -53,6 +53,7 @@ zwDocxShapeWriter* zwDocxPageLayout::AddShape(std::unique_ptr<zwDocxShapeWriter>
 
 zwDocxTextWriter* zwDocxPageLayout::AddRun(std::unique_ptr<zwDocxTextWriter> run) {
   if (!Admit(*run)) return nullptr;
+  package.has_words = true;
   runs.Add(&Keep(std::move(run)));
   return runs.back();
 }

@@ -95,6 +95,7 @@ class zwDocxPageLayout {
   bool has_invisible_text = false;
   float dominant_font_size = 0;  // 0 without text
   float usual_pitch = 0;         // from line to line, as a multiple of the font size; 0 if unknown
+  DocxBox text_area;             // around all level lines
 
   bool HasSeparators() const { return !separators.empty(); }
   bool CrossesSeparatorRange(int left, int right) const;
@@ -121,9 +122,11 @@ class zwDocxPageLayout {
   // clean_up.cpp
   void CleanUpRunsAndShapes();
   void DetectRuling();
+  // prose_lines.cpp
+  void MeasureProse();
+  void FindProseEdges();
   // paragraph_building.cpp
   void BuildParagraphs();
-  void MeasureProse();
   void ClassifyParagraphMargins();
   // columns.cpp
   void DetectGutters();
@@ -144,6 +147,7 @@ class zwDocxPageLayout {
 
   std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;
   std::deque<zwDocxTextWrapWriter> wrap_writers_;
+  std::deque<zwDocxProseLine> prose_lines_;
   std::unique_ptr<zwDocxTextReader> text_reader_;
   int draw_count_ = 0;
   std::map<int, int> line_pitches_;  // how many paragraphs have each

@@ -1,6 +1,4 @@
 // Gathers the runs of a page into paragraphs, line by line from the top.
-#include <cmath>
-
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -159,44 +157,6 @@ void JoinRows(zwDocxPageLayout& page) {
 }
 
 }  // namespace
-
-// Lines of words, before anybody knows which of them make a paragraph.
-void zwDocxPageLayout::MeasureProse() {
-  std::map<int, const zwDocxTextWriter*> below;  // by their left edges
-  std::map<int, int> pitches;                    // in percent of the font size
-  for (std::size_t i = runs.size(); i-- > 0;) {
-    zwDocxTextWriter& run = *runs[i];
-    run.word_end = run.GetFirstWordEnd();
-    run.prose_end = run.prose_edge = run.bounds.right;
-    if (run.rotation != 0 || run.fontSize <= 0) continue;
-    if (i + 1 < runs.size()) {
-      const zwDocxTextWriter& next = *runs[i + 1];
-      const int gap = next.bounds.left - run.bounds.right;
-      if (next.IsSameBaseline(run) && std::abs(gap) < 4 * run.metrics.blank &&
-          !CrossesSeparatorRange(run.bounds.right, next.bounds.left)) {
-        run.prose_end = run.prose_edge = next.prose_end;
-        if (run.text.find(u' ') == run.text.npos && gap < run.metrics.blank / 2)
-          run.word_end = next.word_end;
-      }
-    }
-    const zwDocxTextWriter*& line = below[run.bounds.left / 20];
-    if (line) {
-      const float size = std::max(line->fontSize, run.fontSize);
-      const float pitch = static_cast<float>(line->baseline - run.baseline) / size / 20;
-      if (pitch > 0.9f && pitch < 3 && std::fabs(line->fontSize - run.fontSize) < 0.5f)
-        ++pitches[static_cast<int>(pitch * 100) / 5 * 5];
-      if (pitch < 3) run.prose_edge = std::max(run.prose_end, line->prose_edge);
-    }
-    line = &run;
-  }
-  // Paragraphs of a line or two come at wider distances, which may be as many.
-  int most = 0;
-  for (const auto& [pitch, count] : pitches)
-    most = std::max(most, count);
-  const auto usual =
-      std::ranges::find_if(pitches, [&](const auto& pitch) { return 3 * pitch.second >= most; });
-  usual_pitch = most < 3 ? 0 : static_cast<float>(usual->first + 2) / 100;
-}
 
 void zwDocxPageLayout::BuildParagraphs() {
   runs.Sort(zwDocxLineOrder());

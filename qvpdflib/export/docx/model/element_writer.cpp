@@ -98,11 +98,11 @@ bool zwDocxElementWriter::IsInBottomMargin() const {
 }
 
 bool zwDocxElementWriter::IsInHeaderZone() const {
-  return bounds.bottom < layout->header.extent - 5;
+  return bounds.bottom <= layout->header.extent + 5;
 }
 
 bool zwDocxElementWriter::IsInFooterZone() const {
-  return bounds.top - 5 > layout->footer.extent;
+  return bounds.top >= layout->footer.extent - 5;
 }
 
 bool zwDocxElementWriter::CrossesSeparator() const {

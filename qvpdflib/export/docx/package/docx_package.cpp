@@ -95,6 +95,7 @@ bool DocxPackage::EndDocument() {
   EndWrittenPage(true);
   body_.CloseElement(DocxElement::Body);
   body_.CloseElement(DocxElement::Document);
+  contents_->Finish();
   links_->Finish(body_);
   WriteSharedParts();
   return parts_->Close(std::move(body_));

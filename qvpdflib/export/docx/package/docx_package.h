@@ -50,6 +50,9 @@ class DocxPackage {
   // False when the file is not complete; the target is as it was then.
   bool EndDocument();
 
+  // Whether any page has words that are written, or some that nobody sees and that were left out.
+  bool has_words = false;
+  bool has_lost_hidden_words = false;
   // Hyphens that were taken from the ends of lines, in the whole document.
   int soft_hyphen_count = 0;
   // Of brackets in lines that are read from the right: how many pairs name what was typed, less

@@ -6,6 +6,7 @@
 #include "core/settings/docx_settings.h"
 #include "core/text/unique_names.h"
 #include "export/docx/package/part_store.h"
+#include "fonts/similar_family.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
@@ -217,9 +218,10 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
   }
   // Runs name the substitute, so it has to be of the font's own sort.
   if (alt_name_.empty()) {
-    const bool is_sans = NameHasAny(
-        name_, {"Sans", "SanL", "CMSS", "SFSS", "SFSX", "Gothic", "Grotesk", "Calibri", "Verdana"});
-    alt_name_ = substitution_.fixed_pitch ? "Courier New" : is_sans ? "Arial" : kLastSubstitute;
+    const bool has_serifs = qvShowsSerifs(font).value_or(!NameHasAny(
+        name_,
+        {"Sans", "SanL", "CMSS", "SFSS", "SFSX", "Gothic", "Grotesk", "Calibri", "Verdana"}));
+    alt_name_ = substitution_.fixed_pitch ? "Courier New" : has_serifs ? kLastSubstitute : "Arial";
   }
   if (name_.empty()) name_ = alt_name_;
   if (IsEmbedded()) own_face_ = font.GetFace();
@@ -240,6 +242,10 @@ const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
 
 bool zwDocxFontWriter::ShowsSigns(std::u16string_view text) const {
   return IsFaceOfSigns(alt_name_) || IsFaceOfSigns(FaceName(text));
+}
+
+bool zwDocxFontWriter::HasBullets() const {
+  return !IsEmbedded() && !IsFaceOfSigns(alt_name_) && NameHasAny(name_, {"Bullet"});
 }
 
 DocxReferenceWidths zwDocxFontWriter::ReferenceWidths(float size) const {

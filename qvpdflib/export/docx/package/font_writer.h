@@ -36,6 +36,8 @@ class zwDocxFontWriter {
   DocxFontKind Kind() const { return kind_; }
   // The face of this text has only signs, whatever their codes say.
   bool ShowsSigns(std::u16string_view text) const;
+  // Its signs are bullets, though readers would see the letters that stand for them.
+  bool HasBullets() const;
   bool IsBold() const { return substitution_.bold; }
   bool IsItalic() const { return substitution_.italic; }
 

@@ -48,10 +48,13 @@ std::string BuildVmlPath(std::span<const DocxPathPoint> points, bool closes_all)
 }
 
 void WriteLinearFill(zwDocxWriter& out, const zwDocxGradientBrush& brush) {
-  const bool is_upright = static_cast<int>(brush.angle) % 90 == 0;
+  const float drawn = std::round(brush.angle * 100) / 100;
+  const bool is_upright = static_cast<int>(drawn) % 90 == 0;
+  // With a focus, angles go against the clock, from the second colour at the bottom.
+  const float angle = is_upright ? 180 - drawn : drawn + 90;
   out.WriteEmptyElement("v:fill", {{"type", "gradient"},
                                    {"focus", is_upright ? "100%" : ""},
-                                   {"angle", VmlDecimal(brush.angle + (is_upright ? 180 : 90))},
+                                   {"angle", VmlDecimal(angle)},
                                    {"opacity", VmlOpacity(brush.first_color)},
                                    {"o:opacity2", VmlOpacity(brush.second_color)},
                                    {"method", "none"},

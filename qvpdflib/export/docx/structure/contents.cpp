@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <unordered_map>
 
 #include "export/docx/layout/page_layout.h"
@@ -83,6 +84,37 @@ bool IsListed(const zwDocxParagraph& paragraph) {
   return paragraph.tocEntry && paragraph.FirstRun().tocPart != DocxTocPart::Heading;
 }
 
+// From 1: by its number, or else by how far it is indented among the others.
+int GetLevel(const zwDocxParagraph& entry, const std::vector<int>& indents) {
+  constexpr int most = 9;
+  const zwDocxTextWriter& first = entry.FirstRun();
+  std::u16string_view number = first.text;
+  if (first.tocPart == DocxTocPart::Section) {
+    while (number.ends_with(u'.'))
+      number.remove_suffix(1);
+    return std::min(1 + static_cast<int>(std::ranges::count(number, u'.')), most);
+  }
+  const auto indent = std::ranges::lower_bound(indents, entry.bounds.left);
+  return std::min(1 + static_cast<int>(indent - indents.begin()), most);
+}
+
+// The left edges of the entries, from the left; those of one level are hardly apart.
+std::vector<int> CollectIndents(std::span<zwDocxParagraph* const> entries) {
+  constexpr int least_step = 80;
+  std::vector<int> indents;
+  for (const zwDocxParagraph* const entry : entries)
+    indents.push_back(entry->bounds.left);
+  std::ranges::sort(indents);
+  const auto is_same = [](int a, int b) { return b - a < least_step; };
+  // The last of each group, so that all of it comes before the next one.
+  std::vector<int> last_of_levels;
+  for (std::size_t i = 0; i < indents.size(); ++i) {
+    if (i + 1 == indents.size() || !is_same(indents[i], indents[i + 1]))
+      last_of_levels.push_back(indents[i]);
+  }
+  return last_of_levels;
+}
+
 using Headings = std::unordered_map<std::u16string, zwDocxTextWriter*>;
 
 // The short paragraphs of the page, and the first lines of all. In its margins are running heads,
@@ -158,11 +190,16 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
     for (zwDocxTextWriter* const run : paragraph->runs)
       run->tocPart = DocxTocPart::Heading;
   }
+  tables_.push_back({zwDocxNumberedName("_Contents", static_cast<int>(tables_.size()) + 1, 8)});
+  const std::vector<int> indents = CollectIndents(entries);
   for (zwDocxParagraph* const paragraph : entries) {
     zwDocxTOCParagraphWriter& entry = MakeEntry(*paragraph);
     zwDocxSplitEntry(*paragraph);
     entry.bookmark_ = zwDocxNumberedName("_Toc", ++bookmark_count_, 8);
-    AddTarget(*paragraph, entry.bookmark_);
+    AddTarget(*paragraph, entry.bookmark_, GetLevel(*paragraph, indents));
+  }
+  for (const zwDocxParagraph* const paragraph : page.paragraphs) {
+    if (paragraph->tocEntry) paragraph->tocEntry->table_ = tables_.back().name;
   }
   return true;
 }
@@ -195,22 +232,37 @@ void zwDocxContents::AlignPageNumbers(zwDocxPageLayout& page) {
 
 // ---- Finding the headings ----
 
-void zwDocxContents::AddTarget(const zwDocxParagraph& entry, const std::string& bookmark) {
+void zwDocxContents::AddTarget(const zwDocxParagraph& entry, const std::string& bookmark,
+                               int level) {
   using enum DocxTocPart;
   const std::u16string title = JoinParts(entry, Title, TitleContinued, u" ");
   Target target{bookmark, title,
                 KeyOfHeading(JoinParts(entry, Section, SectionContinued, u"") + title),
                 zwDocxPageNumberValue(JoinParts(entry, PageNumber, PageNumberContinued, u""))};
+  target.table = tables_.size() - 1;
+  target.level = level;
   // A link of the document itself knows better than the numbers that pages seem to have.
   for (const zwDocxTextWriter* const run : entry.runs) {
     if (run->hyperlink && !target.linked_page) target.linked_page = run->hyperlink->GetPage();
   }
+  tables_.back().bookmarks.push_back(bookmark);
+  tables_.back().has_links |= target.linked_page.has_value();
   // The table may stand behind what it lists.
   const auto earlier = pages_by_number_.find(target.number);
   if (target.linked_page || earlier != pages_by_number_.end())
     package_.Links().LeadToPage(bookmark,
                                 target.linked_page ? *target.linked_page : earlier->second);
   targets_.push_back(std::move(target));
+}
+
+void zwDocxContents::MarkHeading(zwDocxTextWriter& heading, const Target& target) {
+  heading.names.push_back(target.bookmark);
+  ++tables_[target.table].headings;
+  std::u16string text;
+  for (const zwDocxTextWriter* const run : heading.paragraph->runs)
+    text += KeyOfHeading(run->text);
+  // The text that some headings begin would come into the table with them.
+  if (text.size() <= 2 * target.key.size()) heading.paragraph->outline_level = target.level;
 }
 
 void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
@@ -244,11 +296,23 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
       take_from(in_margins, KeyOfHeading(target.title));
       if (!heading) heading = FindHeading(page, target.title);
     }
-    if (heading) heading->names.push_back(target.bookmark);
+    if (heading) MarkHeading(*heading, target);
     if (heading || (is_its_page && owns_number))
       package_.Links().LeadToPage(target.bookmark, page.page_index);
     return heading != nullptr;
   });
+}
+
+// Without headings, its numbers are prices or the like, which must not become those of pages; and
+// readers would leave little of a table when they update it.
+void zwDocxContents::Finish() {
+  for (const Table& table : tables_) {
+    if (table.has_links || 2 * table.headings >= table.bookmarks.size())
+      package_.Links().Confirm(table.name);
+    if (table.has_links || table.headings > 0) continue;
+    for (const std::string& bookmark : table.bookmarks)
+      package_.Links().ForgetPage(bookmark);
+  }
 }
 
 // ---- The field ----

@@ -1,5 +1,7 @@
 // Tables of contents. A page whose paragraphs mostly end in a leader and a number becomes a field,
-// and each of its entries leads to a bookmark at the heading, on whichever page that turns up.
+// and each of its entries leads to a bookmark at the heading, on whichever page that turns up. The
+// headings tell readers their level, by which these update the field. A menu or a price list looks
+// the same until the document ends without a heading: then its field is taken out again.
 #pragma once
 
 #include <cstdint>
@@ -48,6 +50,7 @@ class zwDocxTOCParagraphWriter {
 
   zwDocxParagraph& paragraph_;
   std::string bookmark_;  // empty for the heading of the table
+  std::string table_;     // by which its field is known
   bool begins_table_ = false;
   bool begins_field_ = false;  // the heading stands before the field, so an update keeps it
   bool ends_table_ = false;
@@ -64,6 +67,8 @@ class zwDocxContents {
   void FinishPage(zwDocxPageLayout& page);
   // When the places are settled, before anything of the page is written.
   void PlaceField(zwDocxPageLayout& page);
+  // When all pages are written.
+  void Finish();
 
  private:
   struct Target {
@@ -72,14 +77,24 @@ class zwDocxContents {
     std::u16string key;  // of section and title, as a heading would have it
     int number = 0;      // as printed
     std::optional<int> linked_page = {};
+    std::size_t table = 0;
+    int level = 1;
+  };
+  struct Table {
+    std::string name;
+    std::vector<std::string> bookmarks = {};
+    std::size_t headings = 0;
+    bool has_links = false;  // of the document itself
   };
   bool BuildEntries(zwDocxPageLayout& page);
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
   void AlignPageNumbers(zwDocxPageLayout& page);
-  void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark);
+  void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark, int level);
+  void MarkHeading(zwDocxTextWriter& heading, const Target& target);
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
 
   DocxPackage& package_;
+  std::vector<Table> tables_;
   std::vector<Target> targets_;         // whose headings weren't found yet
   std::map<int, int> pages_by_number_;  // that they have in print
   int bookmark_count_ = 0;

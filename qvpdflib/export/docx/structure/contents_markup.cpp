@@ -45,6 +45,8 @@ zwDocxTextWriter* zwDocxTOCParagraphWriter::FindRunByRole(DocxTocPart part) cons
 
 void zwDocxTOCParagraphWriter::WriteBefore(zwDocxWriter& out) const {
   if (!begins_table_) return;
+  zwDocxLinks& links = paragraph_.layout->package.Links();
+  links.BeginDependent(out, table_);
   out.OpenElement(DocxElement::Control);
   out.OpenElement(DocxElement::ControlProperties);
   out.OpenElement(DocxElement::DocumentPart);
@@ -53,6 +55,7 @@ void zwDocxTOCParagraphWriter::WriteBefore(zwDocxWriter& out) const {
   out.CloseElement(DocxElement::DocumentPart);
   out.CloseElement(DocxElement::ControlProperties);
   out.OpenElement(DocxElement::ControlContent);
+  links.EndDependent(out);
 }
 
 void zwDocxTOCParagraphWriter::WriteTabs(zwDocxWriter& out, int origin) const {
@@ -83,7 +86,13 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
   const bool has_section = FindRunByRole(DocxTocPart::Section) != nullptr;
   const auto& runs = paragraph_.runs;
 
-  if (begins_field_) BeginField(out, " TOC \\h \\z \\u ");
+  const auto write_of_table = [&](const auto& write) {
+    output.EndRun();
+    package.Links().BeginDependent(out, table_);
+    write();
+    package.Links().EndDependent(out);
+  };
+  if (begins_field_) write_of_table([&] { BeginField(out, " TOC \\h \\z \\u "); });
   write_if_found([&] { out.OpenElement(DocxElement::Hyperlink, {{"w:anchor", bookmark_}}); });
   for (std::size_t i = 0; i < runs.size(); ++i) {
     const zwDocxTextWriter& run = *runs[i];
@@ -107,11 +116,14 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
   }
   output.EndRun();
   write_if_found([&] { out.CloseElement(DocxElement::Hyperlink); });
-  if (ends_table_) WriteFieldChar(out, "end");
+  if (ends_table_) write_of_table([&] { WriteFieldChar(out, "end"); });
 }
 
 void zwDocxTOCParagraphWriter::WriteAfter(zwDocxWriter& out) const {
   if (!ends_table_) return;
+  zwDocxLinks& links = paragraph_.layout->package.Links();
+  links.BeginDependent(out, table_);
   out.CloseElement(DocxElement::ControlContent);
   out.CloseElement(DocxElement::Control);
+  links.EndDependent(out);
 }

@@ -24,6 +24,10 @@ zwDocxHFWriter& ZoneOfPage(zwDocxPageLayout& page, DocxZone zone) {
 DocxGroupTag TagOfZone(DocxZone zone) {
   return zone == DocxZone::Header ? DocxGroupTag::Header : DocxGroupTag::Footer;
 }
+// Of what stays in the body, but never flows with it.
+DocxGroupTag BandOfZone(DocxZone zone) {
+  return zone == DocxZone::Header ? DocxGroupTag::HeaderBand : DocxGroupTag::FooterBand;
+}
 DocxPart PartOfZone(DocxZone zone) {
   return zone == DocxZone::Header ? DocxPart::Header : DocxPart::Footer;
 }
@@ -123,12 +127,12 @@ void CollectZoneElements(zwDocxPageLayout& page, DocxZone zone,
   auto content = std::make_shared<DocxZoneContent>();
   for (zwDocxElementWriter* const element : elements) {
     const zwDocxParagraph* const paragraph = element->AsParagraph();
-    const bool is_within = zone == DocxZone::Header ? element->bounds.bottom <= writer.extent + 5
-                                                    : element->bounds.top >= writer.extent - 5;
+    const bool is_within =
+        zone == DocxZone::Header ? element->IsInHeaderZone() : element->IsInFooterZone();
     if (!is_within || element->IsMarginTag() || (paragraph && paragraph->tocEntry)) break;
     if (paragraph && paragraph->runs.size() == 1 && !paragraph->HasMarker() &&
         zwDocxIsPageLabel(paragraph->FirstRun().text)) {
-      element->SetGroupTag(DocxGroupTag::Absolute, "it is the number of a page");
+      element->SetGroupTag(BandOfZone(zone), "it is the number of a page");
     } else {
       element->SetGroupTag(TagOfZone(zone), "it belongs to a running head or foot");
       content->Add(*element);
@@ -187,9 +191,7 @@ void zwDocxZones::DropZone(zwDocxPageLayout& page, DocxZone zone) const {
     if (element->groupTag != TagOfZone(zone)) continue;
     const bool is_in_margin = is_header ? element->bounds.top < kUsualMargin
                                         : element->bounds.bottom >= height - kUsualMargin;
-    element->SetGroupTag(!is_in_margin ? DocxGroupTag::Flow
-                         : is_header   ? DocxGroupTag::HeaderBand
-                                       : DocxGroupTag::FooterBand,
+    element->SetGroupTag(is_in_margin ? BandOfZone(zone) : DocxGroupTag::Flow,
                          "its running head or foot was given up");
   }
   zwDocxHFWriter& writer = ZoneOfPage(page, zone);

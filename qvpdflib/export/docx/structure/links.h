@@ -65,6 +65,9 @@ class zwDocxLinks {
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
   // Unless it is written elsewhere, the bookmark stands at the start of that page of the export.
   void LeadToPage(const std::string& bookmark, int page) { pages_of_bookmarks_[bookmark] = page; }
+  void ForgetPage(const std::string& bookmark) { pages_of_bookmarks_.erase(bookmark); }
+  // What depends on this name stays, though no bookmark has it.
+  void Confirm(const std::string& name) { written_.insert(name); }
   // When all pages are written.
   void Finish(zwDocxWriter& body);
 

@@ -137,6 +137,10 @@ void ReadLabelFromRight(zwDocxTextWriter& run) {
 
 }  // namespace
 
+bool zwDocxBulletWriter::Follows(const zwDocxBulletWriter& other) const {
+  return IsNumbered(kind) && value == other.value + 1 && GetForm() == other.GetForm();
+}
+
 bool zwDocxBulletWriter::IsEnabled(const zwDocxOptions& options) const {
   return kind == DocxListKind::Bullet    ? options.EnableCharacterBullets
          : kind == DocxListKind::Picture ? options.EnablePictureBullets
@@ -156,6 +160,7 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
                                                                const zwDocxTextWriter* previous) {
   if (run.marker || run.rotation != 0 || run.script != 0 || ContinuesLine(run, previous))
     return nullptr;
+  if (run.text.size() == 1 && run.fontWriter->HasBullets()) run.text = u'\u2022';
   std::optional<zwDocxBulletWriter> marker = zwDocxReadListLabel(run.text, last_kind_, last_value_);
   if (run.fontWriter->ShowsSigns(run.text)) {
     if (run.text.size() != 1) return nullptr;
@@ -164,9 +169,10 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   }
   if (!marker) return nullptr;
   if (IsNumbered(marker->kind) && !marker->prefix.ends_with(u'.')) {
-    int& expected = next_values_[static_cast<std::size_t>(marker->kind)];
-    if (marker->value != 1 && marker->value != expected) return nullptr;
-    expected = marker->value + 1;
+    const auto next = next_values_.find(marker->GetForm());
+    if (marker->value != 1 && (next == next_values_.end() || marker->value != next->second))
+      return nullptr;
+    next_values_[marker->GetForm()] = marker->value + 1;
   }
 
   const std::size_t length = marker->prefix.size() + marker->label.size() + marker->suffix.size();
@@ -181,6 +187,20 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   return cut;
 }
 
+// It goes on with the item before it, or the next label below goes on with it.
+bool zwDocxLists::IsInSequence(const zwDocxTextWriter& label) const {
+  constexpr int tolerance = 60;
+  const DocxBox& box = label.bounds;
+  const auto follows = [&](const zwDocxTextWriter& other) {
+    return other.marker && other.marker->Follows(*label.marker) && other.bounds.top > box.top;
+  };
+  const auto last = last_items_.find(label.marker->GetForm());
+  return (last != last_items_.end() && label.marker->value == last->second + 1) ||
+         label.layout->runs.Any(
+             {box.left - tolerance, box.bottom, box.right + tolerance, label.layout->PageHeight()},
+             follows);
+}
+
 void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   if (paragraph.runs.size() != 2 || paragraph.marker || !paragraph.FirstRun().marker) return;
   zwDocxTextWriter& label = paragraph.FirstRun();
@@ -191,8 +211,8 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   const auto is_in_gap = [&](const zwDocxShapeWriter& shape) {
     return shape.bounds.Overlaps(gap) && !shape.bounds.Contains(paragraph.bounds.Inflated(-40));
   };
-  if (paragraph.GetLineCount() != 1 || !(text.StartsSentence() || IsSureBullet(label.text)) ||
-      paragraph.layout->shapes.Any(gap, is_in_gap)) {
+  const bool is_sure = text.StartsSentence() || IsSureBullet(label.text) || IsInSequence(label);
+  if (paragraph.GetLineCount() != 1 || !is_sure || paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;
   }
@@ -200,6 +220,7 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   marker.run = &label;
   marker.box = RectOfBox(label.bounds);
   marker.indent = text.bounds.left - label.bounds.left;
+  last_items_[marker.GetForm()] = marker.value;
   if (marker.IsEnabled(package_.Options())) {
     paragraph.marker = std::move(label.marker);
     paragraph.runs.erase(paragraph.runs.begin());
@@ -327,7 +348,10 @@ bool zwDocxLists::DetectPictureBullet(zwDocxShapesGroupWriter& group) {
 void zwDocxLists::DissolveParagraphLabel(zwDocxParagraph& paragraph) {
   const std::shared_ptr<zwDocxBulletWriter> marker = std::move(paragraph.marker);
   if (!marker) return;
-  if (marker->run) paragraph.runs.insert(paragraph.runs.begin(), marker->run);
+  if (marker->run) {
+    paragraph.runs.insert(paragraph.runs.begin(), marker->run);
+    marker->run->is_label = true;
+  }
   if (marker->shapes) {
     marker->shapes->SetGroupTag(
         paragraph.IsMarginTag() ? paragraph.groupTag : DocxGroupTag::Absolute,

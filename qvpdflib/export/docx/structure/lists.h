@@ -2,11 +2,12 @@
 // paragraph, and at last an item of a list, which may go on over many pages.
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 #include "export/docx/package/styles.h"
@@ -49,6 +50,11 @@ class zwDocxBulletWriter {
   zwDocxShapesGroupWriter* shapes = nullptr;  // that the picture stands for
   int list_id = 0;                            // once it is an item of a list
 
+  // What all labels of a list share.
+  using Form = std::tuple<DocxListKind, std::u16string, std::u16string>;
+  Form GetForm() const { return {kind, prefix, suffix}; }
+  // The next number of the same form.
+  bool Follows(const zwDocxBulletWriter& other) const;
   bool IsEnabled(const zwDocxOptions& options) const;
   void WriteNumPr(zwDocxWriter& out) const;
 };
@@ -89,10 +95,12 @@ class zwDocxLists {
   };
   void Register(zwDocxBulletWriter& marker);
   List* FindMatchingList(const zwDocxBulletWriter& marker);
+  bool IsInSequence(const zwDocxTextWriter& label) const;
 
   DocxPackage& package_;
   std::vector<List> lists_;
-  std::array<int, 8> next_values_{1, 1, 1, 1, 1, 1, 1, 1};  // by kind
+  std::map<zwDocxBulletWriter::Form, int> next_values_;
   DocxListKind last_kind_ = DocxListKind::None;
   int last_value_ = 0;
+  std::map<zwDocxBulletWriter::Form, int> last_items_;  // the values of those that are items
 };

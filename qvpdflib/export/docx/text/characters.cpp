@@ -38,8 +38,14 @@ bool zwDocxIsDashLine(std::u16string_view text) {
 
 bool zwDocxEndsSentence(std::u16string_view text) {
   const std::size_t last = text.find_last_not_of(u' ');
-  if (last == text.npos || !IsOneOf(text[last], u"!\"').;?\u0084\u0094\u2019\u201D")) return false;
+  if (last == text.npos || !IsOneOf(text[last], u"!\"').;?\u0084\u0094\u2019\u201D\u061B\u061F"))
+    return false;
   return last == 0 || !zwDocxIsUpper(text[last - 1]);
+}
+
+bool zwDocxEndsInPause(std::u16string_view text) {
+  return zwDocxEndsSentence(text) ||
+         (!text.empty() && IsOneOf(text.back(), u",:\u2013\u2014\u2026\u060C"));
 }
 
 bool zwDocxIsNumeric(std::u16string_view text) {

@@ -11,6 +11,8 @@ bool zwDocxIsDashChar(char16_t character);
 // One dash again and again, perhaps with blanks.
 bool zwDocxIsDashLine(std::u16string_view text);
 bool zwDocxEndsSentence(std::u16string_view text);
+// Also within a sentence.
+bool zwDocxEndsInPause(std::u16string_view text);
 // An amount: digits with their separators, "$" before or "%" after them.
 bool zwDocxIsNumeric(std::u16string_view text);
 // What the cells of a table of numbers hold: amounts, years, dashes for what is missing.

@@ -38,6 +38,7 @@ class DocxContinuationContext {
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
     if (WasEnded() || IsNextNote()) return StartsParagraph;
+    if (KeepsToOtherEdge()) return TryAnother;
     if (const auto answer = CheckNewLineStructure()) return *answer;
     if (const auto answer = CheckLineSpacing()) return *answer;
     return IsFormatContinued() ? Joins : TryAnother;
@@ -63,8 +64,14 @@ class DocxContinuationContext {
   bool HasSizeOf(float size) const { return std::fabs(run_.fontSize - size) <= 0.9f; }
   bool IsCloseGap(int gap) const { return gap >= 1 && gap < 10 * blank_; }
   bool IsFreeAfterLabel() const {
-    return !page_.HasTextOrShapeOverlapping(
-        {last_.bounds.right + 1, box_.top, box_.left - 1, box_.bottom});
+    const DocxBox gap{last_.bounds.right + 1, box_.top, box_.left - 1, box_.bottom};
+    // What lies behind both, like the ground of a box, parts nothing.
+    const DocxBox line = last_.bounds.United(box_).Inflated(-40);
+    const auto is_between = [&](const zwDocxElementWriter& element) {
+      return element.bounds.Overlaps(gap) && !element.bounds.Contains(line) &&
+             !element.IsFullPage();
+    };
+    return !page_.runs.Any(gap, is_between) && !page_.shapes.Any(gap, is_between);
   }
   int SizeDifferenceToLast() const {
     return zwDocxStylesWriter::FormatSizeDifference(last_.runStyle->Format(),
@@ -144,12 +151,8 @@ class DocxContinuationContext {
         !paragraph_.lines[0].IsStretched())
       return TryAnother;
     if (line_count_ == 1 && StandsAlone()) return TryAnother;
-    // It is indented like the first line, so it is a first line.
-    if (line_count_ > 1 && !paragraph_.HasMarker() && paragraph_.firstLineIndent != 0 &&
-        std::abs(paragraph_.firstLineIndent) > 20 && !paragraph_.IsDropCapBody() &&
-        zwDocxIsNear(first_.bounds.left, box_.left, 20))
-      return TryAnother;
-    if (first_.HasMarker() && !first_.IsMarkerEnabled() && std::abs(line_left_delta_) <= 20 &&
+    if (IsFirstLine()) return TryAnother;
+    if (first_.HasMarker() && !first_.IsMarkerEnabled() && std::abs(line_start_delta_) <= 20 &&
         gap_below_ <= line_limit_)
       return Joins;
     if (!page_.HasSeparators() && IsBelowBoxedText()) return TryAnother;
@@ -176,12 +179,25 @@ class DocxContinuationContext {
     return CheckDistance();
   }
 
+  // It is indented like the first line.
+  bool IsFirstLine() const {
+    constexpr int tolerance = 20;
+    if (line_count_ == 1 || paragraph_.HasMarker() || paragraph_.IsDropCapBody()) return false;
+    const int start = way_.Start(paragraph_.lines[0].bounds);
+    const int indent = way_.is_from_right ? start - way_.Start(paragraph_.lines[1].bounds)
+                                          : paragraph_.firstLineIndent;
+    return std::abs(indent) > tolerance && zwDocxIsNear(start, way_.Start(reach_), tolerance);
+  }
+
   // A running head or a caption: the line is far from full, and more than a line's height follows.
   bool StandsAlone() const {
     const DocxBox& line = paragraph_.bounds;
-    const bool is_short = line.right < (line.left + GetColumnRight()) / 2 ||
-                          (paragraph_.IsInTopMargin() && !run_.IsInTopMargin() && !IsLineFull());
-    return is_short && static_cast<float>(baseline_delta_) > 1.9f * 20 * paragraph_.fontSize;
+    const float pitch = static_cast<float>(baseline_delta_) / 20 / paragraph_.fontSize;
+    const bool is_far = page_.usual_pitch > 0 && pitch > 1.6f * page_.usual_pitch;
+    const bool is_head = is_far || (paragraph_.IsInTopMargin() && !run_.IsInTopMargin());
+    const bool is_short =
+        2 * way_.End(line) < way_.Start(line) + GetColumnEnd() || (is_head && !IsLineFull());
+    return is_short && pitch > 1.9f;
   }
 
   bool IsBelowBoxedText() const {
@@ -231,9 +247,9 @@ class DocxContinuationContext {
     if (!zwDocxIsNear(baseline_delta_, expected, pitch_ / 2))
       spacing_ = baseline_delta_ < expected ? Spacing::Narrower : Spacing::Wider;
     if (spacing_ == Spacing::Expected && zwDocxIsNear(baseline_delta_, pitch_, 5) &&
-        std::abs(line_left_delta_) <= 5 && !(IsSentenceBreak() && end_gap_ > 2 * blank_))
+        std::abs(line_start_delta_) <= 5 && !(IsSentenceBreak() && end_gap_ > 2 * blank_))
       return Joins;
-    const bool is_indented = box_.left - paragraph_.bounds.left > 20;
+    const bool is_indented = way_.Start(reach_) - way_.Start(paragraph_.bounds) > 20;
     if (spacing_ == Spacing::Wider) {
       if (page_.options.UseOnlyAbsolutePositioning && !page_.options.UseOnlyRelativePositioning)
         return StartsParagraph;
@@ -254,10 +270,10 @@ class DocxContinuationContext {
       return true;
     const bool is_sentence_break = IsSentenceBreak() && !WasWrapped();
     if (is_sentence_break &&
-        ((line_count_ >= 3 && line_left_delta_ < -20) || !paragraph_.IsJustifiedMultiLine() ||
+        ((line_count_ >= 3 && line_start_delta_ < -20) || !paragraph_.IsJustifiedMultiLine() ||
          end_gap_ > 2 * last_.metrics.blank))
       return false;
-    if (box_.right - paragraph_.lines.back().bounds.right > run_.Width() / 4 &&
+    if (way_.End(reach_) - way_.End(paragraph_.lines.back().bounds) > reach_.Width() / 4 &&
         (CountTabs() > 0 || !WasWrapped()))
       return false;
     if (!HasFormatOf(paragraph_.paragraphStyle) && !HasFormatOf(last_.runStyle) &&
@@ -274,7 +290,8 @@ class DocxContinuationContext {
     }
     const int tolerance = zwDocxPercentOf(paragraph_.Width(), 5);
     if (is_sentence_break &&
-        !(end_gap_ <= tolerance && zwDocxIsNear(paragraph_.bounds.left, box_.left, tolerance)))
+        !(end_gap_ <= tolerance &&
+          zwDocxIsNear(way_.Start(paragraph_.bounds), way_.Start(reach_), tolerance)))
       return paragraph_.HasMarker() && spacing_ == Spacing::Expected && gap_below_ < pitch_;
     return std::abs(SizeDifferenceToLast()) < 30 && !IsAcrossSeparator() && KeepsThePitch() &&
            HasNothingBetween() && KeepsToTheLabel();
@@ -283,10 +300,12 @@ class DocxContinuationContext {
   // The next word didn't fit into the line above.
   bool IsLineFull() const {
     const int end = GetEndWithNextWord() + blank_ / 2;
-    if (line_count_ > 1) return end > paragraph_.bounds.right;
-    return end > GetColumnRight() || (run_.prose_edge > run_.prose_end && end > run_.prose_edge);
+    if (line_count_ > 1) return end > way_.End(paragraph_.bounds);
+    return end > GetColumnEnd() || (line_.edge > way_.End(line_.box) && end > line_.edge);
   }
-  int GetEndWithNextWord() const { return last_.bounds.right + blank_ + run_.word_end - box_.left; }
+  int GetEndWithNextWord() const {
+    return way_.End(paragraph_.lines.back().bounds) + blank_ + line_.first_word;
+  }
 
   // The rows of a table have some.
   int CountTabs() const {
@@ -301,30 +320,35 @@ class DocxContinuationContext {
     // Smaller names from program code move their line a little.
     const int tolerance = is_row ? 5 : std::max(pitch_ / 12, 5);
     if (line_count_ > 1)
-      return std::abs(line_left_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
+      return std::abs(line_start_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
     const float pitch = static_cast<float>(baseline_delta_) / 20;
     const float size = std::max(run_.fontSize, paragraph_.fontSize);
-    return line_left_delta_ <= 5 &&
+    return line_start_delta_ <= 5 &&
            (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
             (!is_row && std::fabs(pitch / size - page_.usual_pitch) <= 0.12f));
   }
 
   // Prose whose last line had room for the next word.
   bool WasEnded() const {
-    if (!run_.StartsSentence() || paragraph_.rotation != 0 || paragraph_.IsDropCapBody() ||
-        IsContentsEntry() || CountTabs() > 0 || last_.text.ends_with(u',') ||
-        last_.text.ends_with(u'-'))
+    if (paragraph_.rotation != 0 || paragraph_.IsDropCapBody() || IsContentsEntry() ||
+        CountTabs() > 0 || EndsInPause())
       return false;
     const DocxBox& above = paragraph_.lines.back().bounds;
-    const int edge = std::max(paragraph_.bounds.right, run_.prose_edge);
-    const int end = GetEndWithNextWord() + 2 * blank_;
+    const int edge = std::max(way_.End(paragraph_.bounds), line_.edge);
+    // A small letter may follow an abbreviation at a line that ended a little early.
+    const bool starts_sentence = run_.StartsSentence();
+    if (!starts_sentence && !paragraph_.EndsSentence()) return false;
+    const int play = starts_sentence ? 2 * blank_ : (edge - way_.Start(paragraph_.bounds)) / 4;
+    const int end = GetEndWithNextWord() + play;
     if (end > edge || !IsColumnEdge(edge)) return false;
-    // Lines that are centred or end at the right begin anywhere.
-    if (std::abs(line_left_delta_) > 5 &&
-        (zwDocxIsNear(above.left + above.right, box_.left + run_.prose_end, 2 * blank_) ||
-         (above.right < edge && zwDocxIsNear(above.right, run_.prose_end, blank_))))
+    // Lines that are centred or end at the other edge begin anywhere.
+    if (std::abs(line_start_delta_) > 5 &&
+        (zwDocxIsNear(above.left + above.right, line_.box.left + line_.box.right, 2 * blank_) ||
+         (way_.End(above) < edge && zwDocxIsNear(way_.End(above), way_.End(line_.box), blank_))))
       return false;
-    const DocxBox room{last_.bounds.right + blank_, above.top, end, above.bottom};
+    const DocxBox room = way_.is_from_right
+                             ? DocxBox{-end, above.top, above.left - blank_, above.bottom}
+                             : DocxBox{above.right + blank_, above.top, end, above.bottom};
     const auto is_in_the_way = [&](const zwDocxElementWriter& other) {
       return other.bounds.Overlaps(room) && !other.bounds.Contains(paragraph_.bounds);
     };
@@ -334,17 +358,38 @@ class DocxContinuationContext {
   // Lines of verse and of addresses end where their writer wanted. Of prose, one of the lines that
   // are beside each other here goes up to the edge.
   bool IsColumnEdge(int edge) const {
-    const int width = edge - paragraph_.bounds.left;
+    const int width = edge - way_.Start(paragraph_.bounds);
     if (width < 12 * 20 * run_.fontSize ||
-        std::max(paragraph_.bounds.right, run_.prose_end) < edge - width / 8)
+        std::max(way_.End(paragraph_.bounds), way_.End(line_.box)) < edge - width / 8)
       return false;
-    if (GetColumnRight() - edge < width / 10) return true;
+    if (GetColumnEnd() - edge < width / 10) return true;
     const auto reaches_it = [&](const zwDocxTextLine& line) {
-      return zwDocxIsNear(line.bounds.right, edge, 20);
+      return zwDocxIsNear(way_.End(line.bounds), edge, 20);
     };
     return std::ranges::count_if(paragraph_.lines, reaches_it) +
-               zwDocxIsNear(run_.prose_edge, edge, 20) >=
+               zwDocxIsNear(line_.edge, edge, 20) >=
            2;
+  }
+
+  // A comma or a hyphen.
+  bool EndsInPause() const {
+    const zwDocxTextWriter& end = paragraph_.GetEndOfText();
+    const char16_t sign = end.line->way.is_from_right ? end.text.front() : end.text.back();
+    return sign == u',' || sign == u'-' || sign == u'\u060C';
+  }
+
+  // Like the date above a letter, or the text below such a line.
+  bool KeepsToOtherEdge() const {
+    if (!run_.StartsSentence() && !paragraph_.EndsSentence()) return false;
+    const DocxBox& above = paragraph_.lines.back().bounds;
+    return paragraph_.rotation == 0 && run_.rotation == 0 &&
+           ((IsAtEnd(above) && IsAtStart(line_.box)) || (IsAtStart(above) && IsAtEnd(line_.box)));
+  }
+  bool IsAtStart(const DocxBox& box) const { return way_.Start(box) < GetColumnMiddle(); }
+  bool IsAtEnd(const DocxBox& box) const {
+    const int end = way_.End(box);
+    return way_.Start(box) > GetColumnMiddle() &&
+           (zwDocxIsNear(end, GetColumnEnd(), blank_) || zwDocxIsNear(end, line_.edge, blank_));
   }
 
   // Below the note with the number before its own.
@@ -365,7 +410,7 @@ class DocxContinuationContext {
   // A link or a word in italics that happens to begin the line.
   bool IsEmphasisInSentence() const {
     const bool goes_on = !run_.StartsSentence() && !paragraph_.EndsSentence();
-    const bool is_part_of_line = run_.prose_end > box_.right + blank_ && CountTabs() == 0;
+    const bool is_part_of_line = line_.box.right > box_.right + blank_ && CountTabs() == 0;
     // Names from program code are often set smaller than the prose around them.
     const bool has_size = HasSizeOf(paragraph_.fontSize) ||
                           ((goes_on || is_part_of_line) && std::abs(SizeDifferenceToLast()) <= 20);
@@ -377,6 +422,16 @@ class DocxContinuationContext {
     const auto gutter = std::ranges::upper_bound(page_.separators, last_.bounds.right);
     return gutter == page_.separators.end() ? page_.page_section.GetContentRight()
                                             : *gutter - 4 * blank_;
+  }
+  int GetColumnLeft() const {
+    const auto gutter = std::ranges::upper_bound(page_.separators, last_.bounds.right);
+    return gutter == page_.separators.begin() ? page_.page_section.GetContentLeft()
+                                              : *std::prev(gutter);
+  }
+  int GetColumnEnd() const { return way_.is_from_right ? -GetColumnLeft() : GetColumnRight(); }
+  int GetColumnMiddle() const {
+    const int middle = (GetColumnLeft() + GetColumnRight()) / 2;
+    return way_.is_from_right ? -middle : middle;
   }
 
   bool HasFormatOf(const zwDocxStylesWriter* style) const {
@@ -409,10 +464,11 @@ class DocxContinuationContext {
 
   bool KeepsToTheLabel() const {
     if (!paragraph_.IsMarkerEnabled()) return true;
-    const int label = paragraph_.marker->box.left;
-    if (zwDocxIsNear(box_.left, label, 5) || zwDocxIsNear(box_.left, first_.bounds.left, 5))
-      return true;
-    return box_.left < label && (box_.right < paragraph_.bounds.right + 5 * blank_ || WasWrapped());
+    if (zwDocxIsNear(box_.left, first_.bounds.left, 5)) return true;
+    if (box_.left > paragraph_.marker->box.left + 5) return false;
+    // A full item may go on below its label. What follows a short one there is no part of it.
+    return IsLineFull() ||
+           (line_count_ > 1 && zwDocxIsNear(box_.left, paragraph_.lines.back().bounds.left, 5));
   }
 
   // ---- On the same line ----
@@ -499,6 +555,10 @@ class DocxContinuationContext {
   const zwDocxTextWriter& first_ = paragraph_.FirstRun();
   const zwDocxTextWriter& last_ = paragraph_.LastRun();
   const DocxBox box_ = run_.bounds;
+  const zwDocxProseLine& line_ = *run_.line;
+  const zwDocxReadingWay way_ = line_.way;
+  // The first run of a line from the right is its end.
+  const DocxBox reach_ = way_.is_from_right ? line_.box : box_;
   const int line_count_ = paragraph_.GetLineCount();
   const int blank_ = paragraph_.averageSpaceWidth;
   const int pitch_ = paragraph_.linePitch;
@@ -508,8 +568,8 @@ class DocxContinuationContext {
   const int gap_left_ = std::max(paragraph_.bounds.left - box_.right, 0);
   const int gap_below_ = std::max(box_.top - paragraph_.bounds.bottom, 0);
   const int line_gap_ = box_.left - last_.bounds.right;
-  const int line_left_delta_ = box_.left - paragraph_.lines.back().bounds.left;
-  const int end_gap_ = paragraph_.bounds.right - last_.bounds.right;
+  const int line_start_delta_ = way_.Start(reach_) - way_.Start(paragraph_.lines.back().bounds);
+  const int end_gap_ = way_.End(paragraph_.bounds) - way_.End(paragraph_.GetEndOfText().bounds);
   const int baseline_delta_ = run_.baseline - last_.baseline;
   Spacing spacing_ = Spacing::Expected;
   DocxContinuation found_;

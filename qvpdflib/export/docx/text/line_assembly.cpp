@@ -15,10 +15,17 @@ namespace {
 // A comma or bracket from another font is not worth a run of its own.
 bool IsStrayPunctuation(const zwDocxTextWriter& run, const zwDocxTextWriter& before) {
   const char16_t sign = run.text.front();
+  const bool looks_the_same_bold = sign == u'.' || sign == u',';
   return run.text.size() == 1 && sign < 0x80 && !qvIsAsciiDigit(sign) &&
          !zwDocxIsUpper(ToUpper(sign)) && std::fabs(run.fontSize - before.fontSize) < 0.5f &&
-         run.bold == before.bold && run.italic == before.italic &&
+         (run.bold == before.bold || looks_the_same_bold) && run.italic == before.italic &&
          zwDocxIsNearColor(run.textColor, before.textColor);
+}
+
+// Into a gap that was left for it. To which words it belongs is seen when the page is complete.
+bool IsDrawnInto(const zwDocxTextWriter& run, const zwDocxTextWriter& before) {
+  return run.bounds.left < before.bounds.right - before.metrics.wide ||
+         run.bounds.left < before.bounds.left;
 }
 
 // From the space in which it is level to the page. Only quarter turns are written as such.
@@ -102,7 +109,7 @@ void zwDocxLineAssembly::AlignToPreviousLine(zwDocxTextWriter& run) const {
 void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
   zwDocxTextWriter& before = *newest_;
   const int gap = run.bounds.left - before.bounds.right;
-  if (!run.bounds.MeetsVertically(before.bounds) || run.bounds.left < before.bounds.left) return;
+  if (!run.bounds.MeetsVertically(before.bounds) || IsDrawnInto(run, before)) return;
   if (zwDocxIsNear(run.baseline, before.baseline, 5)) return;
   if (before.script != 0 && zwDocxIsNear(run.baseline, before.baselineBeforeShift, 40) &&
       run.textHeight < before.textHeight * 5 / 4 && gap <= 2 * before.metrics.wide) {
@@ -120,7 +127,9 @@ void zwDocxLineAssembly::DetectScript(zwDocxTextWriter& run) const {
 void zwDocxLineAssembly::SnapToPreviousBaseline(zwDocxTextWriter& run) const {
   const zwDocxTextWriter& before = *newest_;
   const int gap = run.bounds.left - before.bounds.right;
-  if (run.script != 0 || before.script != 0 || gap >= 2 * run.metrics.blank) return;
+  if (run.script != 0 || before.script != 0 || gap >= 2 * run.metrics.blank ||
+      IsDrawnInto(run, before))
+    return;
   // The letters of some logos go up and down.
   const bool is_in_word = std::abs(gap) < run.metrics.blank && before.trailingBlankWidth == 0 &&
                           std::fabs(run.fontSize - before.fontSize) < 0.5f;

@@ -133,7 +133,14 @@ bool zwDocxParagraph::IsJustifiedMultiLine() const {
          lines.size() >= 2;
 }
 
+const zwDocxTextWriter& zwDocxParagraph::GetEndOfText() const {
+  const zwDocxProseLine* const line = LastRun().line;
+  return line && line->way.is_from_right ? *lines.back().runs.front() : LastRun();
+}
+
 bool zwDocxParagraph::EndsSentence() const {
+  const zwDocxTextWriter& end = GetEndOfText();
+  if (end.line && end.line->way.is_from_right) return zwDocxEndsSentence(end.text.substr(0, 1));
   return LastRun().EndsSentence() &&
          !(IsJustifiedMultiLine() && zwDocxIsNear(bounds.right, LastRun().bounds.right, 3));
 }

@@ -42,6 +42,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   std::vector<int> tabStops;                           // from the page's, in order
   zwDocxElementWriter* enclosing_shape = nullptr;      // the smallest
   int dropCapLines = 0;
+  int outline_level = 0;  // of a heading that a table of contents lists, from 1
 
   // ---- Set by the page's layout ----
   std::size_t indexInPage = 0;  // among its paragraphs, while they are built
@@ -51,6 +52,8 @@ class zwDocxParagraph : public zwDocxElementWriter {
 
   zwDocxTextWriter& FirstRun() const { return *runs.front(); }
   zwDocxTextWriter& LastRun() const { return *runs.back(); }
+  // The run that is read last.
+  const zwDocxTextWriter& GetEndOfText() const;
   int GetLineCount() const { return static_cast<int>(lines.size()); }
   zwDocxBulletWriter* GetMarker() const override;
 
@@ -84,6 +87,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   }
   bool IsDropCapBody() const { return FirstRun().dropCapPartner && !FirstRun().dropCapital; }
   bool EndsSentence() const;
+  bool HangsBehindLabel() const;
   bool HasColon() const { return sums_.has_colon; }
   bool LooksLikeCode() const { return sums_.looks_like_code; }
   int CountRunsWithTabStop() const { return sums_.tab_stops; }
@@ -126,10 +130,12 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool HasRoomAfter(std::size_t line) const;
   bool EndsShort(std::size_t line) const;
   bool IsJustifiedLine(const zwDocxTextLine& line) const;
+  bool HasStrayGap(const zwDocxTextLine& line) const;
   bool SplitByLines();
   bool SplitLastLine(const zwDocxParagraph* next);
   zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);
   std::vector<int> SplitCells();
+  bool ContinuesCell(std::size_t line) const;
   void CollectIndentStops();
   void CollectTabStops(std::span<const int> gutters);
   std::u16string GetJoinedText() const;

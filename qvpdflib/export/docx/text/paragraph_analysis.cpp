@@ -242,7 +242,7 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
                   zwDocxIsNear(lines[0].bounds.right, bounds.right, averageSpaceWidth)))
       alignment = model->alignment;
   }
-  if (lines.size() == 2 && firstLineIndent < 0 && !HasMarker()) {
+  if (lines.size() == 2 && firstLineIndent < 0 && !HasMarker() && !HangsBehindLabel()) {
     alignment = DocxAlignment::Left;
     firstLineIndent = 0;
   }
@@ -265,6 +265,16 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
       run->position = 0;
   }
   return has_split;
+}
+
+// "1.1" or a name, and text that keeps to one edge beside it.
+bool zwDocxParagraph::HangsBehindLabel() const {
+  constexpr int tolerance = 20;
+  const auto& first = lines[0].runs;
+  return firstLineIndent < 0 && first.size() > 1 &&
+         zwDocxIsNear(first[1]->bounds.left, bounds.left - firstLineIndent, tolerance) &&
+         std::none_of(first.begin() + 2, first.end(),
+                      [](const zwDocxTextWriter* run) { return run->tabStopX != 0; });
 }
 
 bool zwDocxParagraph::IsSplitPoint(std::size_t index) const {
@@ -352,21 +362,41 @@ bool zwDocxParagraph::SplitLastLine(const zwDocxParagraph* next) {
   return true;
 }
 
+// The text of a cell that isn't alone goes on below it.
+bool zwDocxParagraph::ContinuesCell(std::size_t index) const {
+  constexpr int tolerance = 20;
+  if (lines[index].HasTabs()) return false;
+  while (index > 0 && !lines[index - 1].HasTabs())
+    --index;
+  if (index == 0) return false;
+  const auto& row = lines[index - 1].runs;
+  const auto starts_cell = [](const zwDocxTextWriter* run) { return run->tabGap != 0; };
+  const auto cell = std::ranges::find_if(row, [&](const zwDocxTextWriter* run) {
+    return starts_cell(run) && zwDocxIsNear(run->bounds.left, lines[index].bounds.left, tolerance);
+  });
+  return cell != row.end() && (std::any_of(cell + 1, row.end(), starts_cell) ||
+                               std::ranges::count_if(lines, &zwDocxTextLine::HasTabs) > 1);
+}
+
 void zwDocxParagraph::CollectIndentStops() {
   indentStops.clear();
   for (zwDocxTextWriter* run : runs)
     run->tabBefore = false;
+  bool has_long_cells = false;
+  for (std::size_t i = 1; i < lines.size() && !has_long_cells; ++i)
+    has_long_cells = ContinuesCell(i);
+  if (has_long_cells && !IsMarkerEnabled()) firstLineIndent = 0;
   // The rows of a table keep their places in a column, too.
-  const auto is_row = [](const zwDocxTextLine& line) {
-    return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
-  };
-  const bool is_table = 2 * std::ranges::count_if(lines, is_row) > std::ssize(lines);
+  const bool is_table =
+      has_long_cells ||
+      2 * std::ranges::count_if(lines, &zwDocxTextLine::HasTabs) > std::ssize(lines);
   if ((layout->HasSeparators() && !is_table) || firstLineIndent != 0 || rotation != 0) return;
   if (alignment == DocxAlignment::Center || alignment == DocxAlignment::Right) return;
   for (std::size_t i = static_cast<std::size_t>(dropCapLines); i < lines.size(); ++i) {
     const int indent = lines[i].bounds.left - bounds.left;
-    if (indent <= 20 || IsAnyOf(lines[i].GetWrapType(), {Inline, BetweenRuns, BetweenLines}))
-      continue;
+    const bool goes_around =
+        !has_long_cells && IsAnyOf(lines[i].GetWrapType(), {Inline, BetweenRuns, BetweenLines});
+    if (indent <= 20 || goes_around) continue;
     lines[i].runs[0]->tabBefore = true;
     if (std::ranges::none_of(indentStops, [&](int x) { return zwDocxIsNear(x, indent, 20); }))
       indentStops.push_back(indent);
@@ -377,6 +407,25 @@ bool zwDocxParagraph::IsJustifiedLine(const zwDocxTextLine& line) const {
   // Items of lists are never called justified.
   return (alignment == DocxAlignment::Justified || IsMarkerEnabled()) && &line != &lines.back() &&
          zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth) && line.IsStretched();
+}
+
+// Where a sign is missing, like one that the font doesn't name, a line of prose has a gap, too. The
+// white between columns runs through other lines as well.
+bool zwDocxParagraph::HasStrayGap(const zwDocxTextLine& line) const {
+  constexpr int least_lines = 4, widest_gap = 12;
+  const auto [gap, after] = FindWidestGap(line);
+  if (GetLineCount() < least_lines || IsMarkerEnabled() || gap == 0 ||
+      gap >= widest_gap * averageSpaceWidth || 10 * line.Width() <= 9 * Width())
+    return false;
+  const int middle = line.runs[after]->bounds.left - gap / 2;
+  const auto has_gap_there = [&](const zwDocxTextLine& other) {
+    for (std::size_t i = 1; i < other.runs.size(); ++i) {
+      if (other.runs[i - 1]->bounds.right < middle && other.runs[i]->bounds.left > middle)
+        return true;
+    }
+    return false;
+  };
+  return std::ranges::count_if(lines, has_gap_there) == 1;
 }
 
 // Columns may stand so close that one string goes through them. Answers where they part.
@@ -415,13 +464,15 @@ std::vector<int> zwDocxParagraph::SplitCells() {
 void zwDocxParagraph::CollectTabStops(std::span<const int> gutters) {
   tabStops.clear();
   for (const zwDocxTextLine& line : lines) {
-    const bool may_have_tabs = rotation == 0 && (!gutters.empty() || !IsJustifiedLine(line));
+    const bool may_have_tabs =
+        rotation == 0 && (!gutters.empty() || !(IsJustifiedLine(line) || HasStrayGap(line)));
     const bool is_row = may_have_tabs && IsRowOfNumbers(line);
     const zwDocxTextWriter* previous = nullptr;
     for (zwDocxTextWriter* run : line.runs) {
       const int gap = previous && may_have_tabs ? run->bounds.left - previous->bounds.right : 0;
       const int blanks = run->tabStopX != 0 ? 3 : 5;
-      const bool follows_label = previous && previous->HasMarker() && gap > run->metrics.blank;
+      const bool follows_label =
+          previous && (previous->HasMarker() || previous->is_label) && gap > run->metrics.blank;
       const bool is_tab = follows_label || gap > blanks * run->metrics.blank ||
                           (is_row && gap > 0 && previous->IsCellBefore(*run)) ||
                           (previous && std::ranges::any_of(gutters, [&](int gutter) {

@@ -74,6 +74,10 @@ void zwDocxParagraphOutput::WriteJustification(DocxAlignment alignment, bool is_
   out_.WriteValue("w:jc", names[static_cast<std::size_t>(alignment)]);
 }
 
+void zwDocxParagraphOutput::WriteOutlineLevel(const zwDocxParagraph& paragraph) {
+  if (paragraph.outline_level > 0) out_.WriteValue("w:outlineLvl", paragraph.outline_level - 1);
+}
+
 // ---- Kinds of paragraphs ---------------------------------------------------------------
 
 void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
@@ -89,6 +93,7 @@ void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
   WriteSpacing(setting.line_pitch, space_before, !holds_shapes);
   WriteIndents(setting, column);
   WriteJustification(paragraph.alignment, setting.is_from_right);
+  WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
   WriteRuns(setting);
 }
@@ -163,6 +168,7 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
   WriteSpacing(setting.line_pitch);
   if (setting.first_line_indent != 0) WriteIndents(setting, frame);
   WriteJustification(paragraph.alignment, setting.is_from_right);
+  WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
   WriteRuns(setting);
   if (is_box) {

@@ -34,6 +34,7 @@ class zwDocxParagraphOutput {
   void WriteTabs(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteIndents(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteJustification(DocxAlignment alignment, bool is_from_right = false);
+  void WriteOutlineLevel(const zwDocxParagraph& paragraph);
   void WriteFrame(const DocxBox& frame, bool displaces_text);
   void WriteTurned(const zwDocxParagraphSetting& setting);
   void OpenTextBox(const DocxBox& box, std::string_view flow = {});

@@ -66,10 +66,6 @@ bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
   return run.underline != 0 || run.strike || run.highlight || run.hyperlink || run.script != 0;
 }
 
-bool HasTabGap(const zwDocxTextLine& line) {
-  return std::ranges::any_of(line.runs, [](auto* run) { return run->tabGap != 0; });
-}
-
 // Lines that are centred or end at the right don't show where their margins were.
 int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   const zwDocxSectionWriter& page = paragraph.layout->page_section;
@@ -157,12 +153,15 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
       line_pitch(paragraph.linePitch),
       line_count(paragraph.GetLineCount()) {
   if (is_from_right) AnalyzeFromRight();
+  AlignFewLines();
   const bool has_drop_cap = paragraph.IsFlowTag() && paragraph.IsDropCapBody();
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
   left = paragraph.bounds.left;
   if (!paragraph.IsMarkerEnabled() && !is_from_right) left += std::max(-first_line_indent, 0);
   breaks_each_line_ = HasLinesOfItsWriter();
+  has_weighed_lines_ = HasWeighedLines();
   right = ComputeRightEdge();
+  TakeRoomBeside();
   if (is_from_right && !paragraph.IsMarkerEnabled()) right += std::min(first_line_indent, 0);
   CollectTabStops();
   CollectItems();
@@ -225,6 +224,34 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
     paragraph.firstLineIndent = indent;
 }
 
+// The date of a letter, a title, the number of a page: they keep to an edge of the text or to its
+// middle, and are to stay there when somebody changes them.
+void zwDocxParagraphSetting::AlignFewLines() {
+  const zwDocxPageLayout& page = *paragraph.layout;
+  const DocxBox &text = page.text_area, &box = paragraph.bounds;
+  if (line_count > 2 || page.HasSeparators() || paragraph.rotation != 0 || paragraph.tocEntry ||
+      paragraph.HasMarker() || !paragraph.tabStops.empty() || paragraph.IsDropCapBody() ||
+      text.IsEmpty())
+    return;
+  constexpr int tolerance = 30;
+  const zwDocxReadingWay way = Way();
+  const int middle = way.Start(text) + text.Width() / 2;
+  const auto is_at_end = [&](const zwDocxTextLine& line) {
+    return way.Start(line.bounds) > middle &&
+           zwDocxIsNear(way.End(line.bounds), way.End(text), tolerance);
+  };
+  if (std::ranges::all_of(paragraph.lines, is_at_end)) {
+    paragraph.alignment = is_from_right ? DocxAlignment::Left : DocxAlignment::Right;
+  } else if (line_count == 1 && box.left - text.left > 5 * paragraph.averageSpaceWidth &&
+             (zwDocxIsNear(box.CenterX(), text.CenterX(), tolerance) ||
+              zwDocxIsNear(box.CenterX(), page.PageWidth() / 2, tolerance))) {
+    paragraph.alignment = DocxAlignment::Center;
+  } else {
+    return;
+  }
+  paragraph.firstLineIndent = 0;
+}
+
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
   int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
@@ -274,6 +301,37 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
   return paragraph.enclosing_shape ? paragraph.enclosing_shape->bounds.right - 20 : 0;
 }
 
+// Lines that begin anywhere grow to the left, too, and would break where their paragraph ends.
+void zwDocxParagraphSetting::TakeRoomBeside() {
+  const zwDocxPageLayout& page = *paragraph.layout;
+  const DocxBox &text = page.text_area, &box = paragraph.bounds;
+  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || page.HasSeparators() ||
+      (line_count > 1 && !breaks_each_line_) || paragraph.alignment == DocxAlignment::Justified ||
+      (paragraph.alignment == DocxAlignment::Left && !is_from_right))
+    return;
+  const auto is_free = [&](int from, int to) {
+    return from >= to ||
+           !page.elements.Any({from, box.top, to, box.bottom}, [&](const auto& other) {
+             return &other != &paragraph && !other.IsFullPage();
+           });
+  };
+  const bool has_left = is_free(text.left, box.left - 1);
+  const bool has_right = is_free(box.right + 1, text.right);
+  if (paragraph.alignment == DocxAlignment::Center) {
+    const int reach = std::min(box.CenterX() - text.left, text.right - box.CenterX());
+    if (!has_left || !has_right || 2 * reach <= right - left) return;
+    left = box.CenterX() - reach;
+    right = box.CenterX() + reach;
+  } else if (paragraph.alignment == DocxAlignment::Right) {
+    if (!has_left || text.left >= left) return;
+    left = text.left;
+  } else {
+    if (!has_right || text.right <= right) return;
+    right = text.right;
+  }
+  is_widened_ = true;
+}
+
 // What stays at its place must not be typed over the rule or box at its right.
 int zwDocxParagraphSetting::GetCellEnd(int right_edge) const {
   constexpr int distance = 10;
@@ -311,7 +369,7 @@ void zwDocxParagraphSetting::CollectCells() {
   std::vector<Cell> cells;
   std::vector<int> ends;
   for (const zwDocxTextLine& line : paragraph.lines) {
-    const bool is_row = HasTabGap(line);
+    const bool is_row = line.HasTabs();
     for (const zwDocxTextWriter* run : line.runs) {
       const bool starts_line = run == line.runs.front();
       const bool follows_tab = starts_line ? run->tabBefore : run->tabStopX != 0;
@@ -355,7 +413,7 @@ void zwDocxParagraphSetting::CollectTabStops() {
       return cell != cells_.end() && cell->second.is_end;
     };
     if (std::ranges::any_of(paragraph.lines, ends_first_cell)) left -= play;
-    if (ends_first_cell(paragraph.lines[0])) first_line_indent = 0;
+    if (ends_first_cell(paragraph.lines[0])) first_line_indent = std::min(first_line_indent, 0);
   }
   if (paragraph.IsMarkerEnabled())
     add(is_from_right ? paragraph.lines[0].bounds.right : paragraph.FirstRun().bounds.left);
@@ -385,36 +443,86 @@ int zwDocxParagraphSetting::CountTabs(int from, TabStop to) const {
 
 // ---- Between the runs ------------------------------------------------------------------
 
-// Addresses, titles and verse: after each line there was room for more, and none goes on with the
-// sentence of the one before.
+// For each of its lines, where it stands.
+int zwDocxParagraphSetting::GetRoomOfLines() const {
+  const zwDocxPageLayout& page = *paragraph.layout;
+  const zwDocxSectionWriter& section = page.page_section;
+  const int left_end = section.GetContentLeft(), right_end = section.GetContentRight();
+  if (!page.HasSeparators()) {
+    return paragraph.alignment == DocxAlignment::Left && !is_from_right
+               ? FindFreeRightEdge() - paragraph.bounds.left
+               : right_end - left_end;
+  }
+  const auto gutter = std::ranges::upper_bound(page.separators, paragraph.bounds.left);
+  return (gutter == page.separators.end() ? right_end : *gutter) -
+         (gutter == page.separators.begin() ? left_end : *std::prev(gutter));
+}
+
+// Addresses, titles and verse: after each line there was room for more.
 bool zwDocxParagraphSetting::HasLinesOfItsWriter() const {
   if (line_count < 2 || paragraph.rotation != 0 || paragraph.tocEntry ||
       paragraph.GetWrapType() == DocxWrapType::Square ||
       paragraph.alignment == DocxAlignment::Justified)
     return false;
-  const zwDocxPageLayout& page = *paragraph.layout;
-  const DocxBox& box = paragraph.bounds;
-  int room = page.page_section.GetContentRight() - page.page_section.GetContentLeft();
-  if (page.HasSeparators()) {
-    const auto gutter = std::ranges::upper_bound(page.separators, box.left);
-    const int start =
-        gutter == page.separators.begin() ? page.page_section.GetContentLeft() : *std::prev(gutter);
-    room =
-        (gutter == page.separators.end() ? page.page_section.GetContentRight() : *gutter) - start;
-  } else if (paragraph.alignment == DocxAlignment::Left) {
-    room = FindFreeRightEdge() - box.left;
-  }
+  const int room = GetRoomOfLines();
+  const bool keeps_to_left = paragraph.alignment == DocxAlignment::Left && !is_from_right;
+  bool goes_on = false;
   for (std::size_t i = 1; i < paragraph.lines.size(); ++i) {
     const zwDocxTextLine &above = paragraph.lines[i - 1], &line = paragraph.lines[i];
-    const int indent =
-        paragraph.alignment == DocxAlignment::Left ? above.bounds.left - box.left : 0;
+    const int indent = keeps_to_left ? above.bounds.left - paragraph.bounds.left : 0;
     // Long items may end a line early for the sake of what can't be parted.
-    if (zwDocxIsLower(line.runs[0]->text[0]) || above.wrap ||
-        (paragraph.HasMarker() && 3 * above.Width() > 2 * room) ||
-        indent + above.Width() + line.GetFirstWordWidth() + 6 * paragraph.averageSpaceWidth > room)
+    if (above.wrap || (paragraph.HasMarker() && 3 * above.Width() > 2 * room) ||
+        indent + above.Width() + line.GetFirstWordWidth(Way()) + 6 * paragraph.averageSpaceWidth >
+            room)
       return false;
+    goes_on = goes_on || zwDocxIsLower(line.runs[0]->text[0]);
   }
-  return true;
+  return !goes_on || EndAtWill();
+}
+
+// Narrow text that a program has broken fills its lines as far as they go. In verse, some end
+// before that, or most of them with a pause.
+bool zwDocxParagraphSetting::EndAtWill() const {
+  int longest = 0;
+  for (const zwDocxTextLine& line : paragraph.lines)
+    longest = std::max(longest, line.Width());
+  std::size_t pauses = 0;
+  for (std::size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const zwDocxTextLine &above = paragraph.lines[i - 1], &line = paragraph.lines[i];
+    if (above.Width() + line.GetFirstWordWidth(Way()) + 2 * paragraph.averageSpaceWidth < longest)
+      return true;
+    pauses += zwDocxEndsInPause(above.runs.back()->text) || !zwDocxIsLower(line.runs[0]->text[0]);
+  }
+  return 2 * pauses > paragraph.lines.size() - 1;
+}
+
+// Somebody may write on in it, too; what has a few words on each line is better left as it is.
+bool zwDocxParagraphSetting::IsPlacedProse() const {
+  constexpr int least_characters_of_line = 25;
+  return paragraph.rotation == 0 && !is_from_right && !paragraph.tocEntry &&
+         paragraph.alignment != DocxAlignment::Center &&
+         paragraph.characterCount > least_characters_of_line * line_count;
+}
+
+// The next word would have fitted, so the writer has ended the line above himself.
+bool zwDocxParagraphSetting::HasRoomBefore(std::size_t index) const {
+  const zwDocxTextLine &above = paragraph.lines[index - 1], &line = paragraph.lines[index];
+  if (paragraph.alignment == DocxAlignment::Justified || above.wrap) return false;
+  const bool keeps_to_start =
+      paragraph.alignment == (is_from_right ? DocxAlignment::Right : DocxAlignment::Left);
+  const int room = keeps_to_start && !(paragraph.IsFlowTag() && IsNarrowDisplay(paragraph))
+                       ? GetSpaceAfter(above)
+                       : GetAvailableWidth(paragraph) - above.Width();
+  return room > line.GetFirstWordWidth(Way()) + 3 * paragraph.averageSpaceWidth;
+}
+
+// Programs that weigh all lines of a paragraph end a few of them early.
+bool zwDocxParagraphSetting::HasWeighedLines() const {
+  constexpr int least_lines_for_each = 3;
+  int early = 0;
+  for (std::size_t i = 1; i < paragraph.lines.size(); ++i)
+    early += HasRoomBefore(i);
+  return early * least_lines_for_each <= line_count;
 }
 
 // Up to the edge of the paragraph, or to a picture that its lines go around.
@@ -435,24 +543,20 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
   if (!paragraph.GetSettings().UseLineBreaks) return false;
   const zwDocxTextLine &above = paragraph.lines[index - 1], &line = paragraph.lines[index];
   const zwDocxTextWriter& previous = *above.runs.back();
-  // Tabs lead to their stops only on the line that they were made for.
-  if (!paragraph.IsFlowTag() || line.runs[0]->tabBefore || HasTabGap(line) ||
-      (HasTabGap(above) && !above.runs[0]->HasMarker()))
-    return true;
-  if (breaks_each_line_) return true;
+  // Tabs lead to their stops only on the line that they were made for, or to the indent of all.
+  const bool keeps_tabs =
+      above.runs[0]->HasMarker() || (index == 1 && paragraph.HangsBehindLabel());
+  if (line.runs[0]->tabBefore || line.HasTabs() || (above.HasTabs() && !keeps_tabs)) return true;
+  if (breaks_each_line_ || !(paragraph.IsFlowTag() || IsPlacedProse())) return true;
   const int space_left = GetSpaceAfter(above);
+  const int first_word = line.GetFirstWordWidth(Way());
   if (paragraph.alignment == DocxAlignment::Justified && line_count > 3) return false;
   if (paragraph.alignment == DocxAlignment::Center && space_left > 3 * line_pitch) return true;
-  // The next word would have fitted, so the writer has ended this line himself.
-  const int room = paragraph.alignment == DocxAlignment::Left && !IsNarrowDisplay(paragraph)
-                       ? space_left
-                       : GetAvailableWidth(paragraph) - above.Width();
-  if (paragraph.alignment != DocxAlignment::Justified && !above.wrap &&
-      room > line.GetFirstWordWidth() + 3 * paragraph.averageSpaceWidth)
+  if (HasRoomBefore(index) && !(zwDocxIsLower(line.runs[0]->text[0]) && has_weighed_lines_))
     return true;
   if (paragraph.HasMarker() || paragraph.FirstRun().HasMarker()) return false;
   // With more room than it had, the line would take in the next word.
-  if (is_widened_ && right - previous.bounds.right > line.GetFirstWordWidth()) return true;
+  if (is_widened_ && right - previous.bounds.right > first_word) return true;
   if (zwDocxIsDashLine(previous.text) || space_left > 8 * line_pitch) return true;
   if (previous.EndsSentence() && space_left > 5 * line_pitch) return true;
   // Lines of "name: value"; a colon somewhere in prose says nothing of its other lines.
@@ -468,7 +572,8 @@ void zwDocxParagraphSetting::CollectItems() {
   };
   for (std::size_t index = 0; index < paragraph.lines.size(); ++index) {
     const zwDocxTextWriter* previous = nullptr;
-    int passed = is_from_right ? right : left;
+    const int line_left = left + (index == 0 ? std::min(first_line_indent, 0) : 0);
+    int passed = is_from_right ? right : line_left;
     for (const auto& [run, follows_tab, follows_blank] :
          zwDocxInTypedOrder(paragraph.lines[index], is_from_right)) {
       if (IsLeader(*run)) continue;
@@ -483,8 +588,8 @@ void zwDocxParagraphSetting::CollectItems() {
         item.has_blank = follows_blank || follows_tab;
       } else if (index == 0) {
         // The label of an item has its own, and the rows of a table need one.
-        if (cells_.contains(run) && !paragraph.HasMarker() && HasTabGap(paragraph.lines[0]))
-          item.tabs = CountTabs(left, get_stop(*run));
+        if (cells_.contains(run) && !paragraph.HasMarker() && paragraph.lines[0].HasTabs())
+          item.tabs = CountTabs(line_left, get_stop(*run));
       } else if (BreaksLineBefore(index)) {
         item.breaks_line = true;
         if (cells_.contains(run)) item.tabs = CountTabs(left, get_stop(*run));

@@ -24,6 +24,7 @@ class zwDocxParagraphSetting {
 
   zwDocxParagraph& paragraph;
   bool is_from_right = false;  // its lines begin there, and so does what is measured along them
+  zwDocxReadingWay Way() const { return {is_from_right}; }
   std::vector<Item> items;
   struct TabStop {
     int place = 0;  // on the page
@@ -44,15 +45,22 @@ class zwDocxParagraphSetting {
 
  private:
   void AnalyzeFromRight();
+  void AlignFewLines();
   int ComputeRightEdge();
   int FindFreeRightEdge() const;
+  void TakeRoomBeside();
   int GetCellEnd(int right_edge) const;
   void CollectTabStops();
   void CollectCells();
   bool KeepsToTheRight(const DocxBox& cell) const;
   void CollectItems();
   void MendBrackets();
+  int GetRoomOfLines() const;
   bool HasLinesOfItsWriter() const;
+  bool EndAtWill() const;
+  bool IsPlacedProse() const;
+  bool HasRoomBefore(std::size_t line) const;
+  bool HasWeighedLines() const;
   int GetSpaceAfter(const zwDocxTextLine& line) const;
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, TabStop to) const;
@@ -62,4 +70,5 @@ class zwDocxParagraphSetting {
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to
   bool is_widened_ = false;
   bool breaks_each_line_ = false;
+  bool has_weighed_lines_ = false;
 };

@@ -16,6 +16,10 @@ void zwDocxTextLine::AddRun(zwDocxTextWriter& run) {
   runs.push_back(&run);
 }
 
+bool zwDocxTextLine::HasTabs() const {
+  return std::ranges::any_of(runs, [](const auto* run) { return run->tabGap != 0; });
+}
+
 bool zwDocxTextLine::IsOnSameLine(const zwDocxTextWriter& run) const {
   // A sign between two lines must not make one of them.
   if (!zwDocxIsNear(run.baseline, baseline, std::max(tallest_, run.textHeight) * 3 / 4))
@@ -27,16 +31,6 @@ bool zwDocxTextLine::IsOnSameLine(const zwDocxTextWriter& run) const {
   if (!run.IsBaselineInside(*this) && !last.IsBaselineInside(run)) return false;
   return last.HasMarker() || run.fontWriter != last.fontWriter ||
          run.bounds.HorizontalOverlap(last.bounds) <= run.metrics.blank;
-}
-
-int zwDocxTextLine::GetFirstWordWidth() const {
-  int right = bounds.left;
-  for (const zwDocxTextWriter* run : runs) {
-    if (run->bounds.left - right > run->metrics.blank / 2) break;
-    right = run->GetFirstWordEnd();
-    if (right < run->bounds.right) break;
-  }
-  return right - bounds.left;
 }
 
 bool zwDocxTextLine::IsStretched() const {

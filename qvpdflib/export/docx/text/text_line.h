@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "export/docx/model/element_writer.h"
+#include "export/docx/text/prose_line.h"
 
 class zwDocxTextWriter;
 
@@ -17,8 +18,11 @@ class zwDocxTextLine : public zwDocxElementWriter {
   int pitch = 0;  // from the baseline above; 0 for the first line
 
   void AddRun(zwDocxTextWriter& run);
+  bool HasTabs() const;
   bool IsOnSameLine(const zwDocxTextWriter& run) const;
-  int GetFirstWordWidth() const;
+  int GetFirstWordWidth(zwDocxReadingWay way = {}) const {
+    return zwDocxMeasureFirstWord(runs, way);
+  }
   // Its runs are words with equal gaps between them: justified text in a narrow column, not the
   // cells of a table.
   bool IsStretched() const;

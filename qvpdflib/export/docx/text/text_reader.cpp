@@ -48,7 +48,10 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     const TextRenderMode mode = state.text_render_mode;
     if (!qvPaintsText(mode)) {
       layout_.has_invisible_text = true;
-      if (!layout_.options.KeepsInvisibleText()) return;
+      if (!layout_.options.KeepsInvisibleText()) {
+        layout_.package.has_lost_hidden_words = true;
+        return;
+      }
     }
     const qvMatrix& em = text.em_to_page;
     const double stretch = std::hypot(em.a, em.b) / std::hypot(em.c, em.d);

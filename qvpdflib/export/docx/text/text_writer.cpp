@@ -102,9 +102,14 @@ std::size_t zwDocxTextWriter::CountCharactersBefore(int x) const {
   return count;
 }
 
-int zwDocxTextWriter::GetFirstWordEnd() const {
+int zwDocxTextWriter::GetFirstWordWidth() const {
   const std::size_t length = std::min(text.find(u' '), text.size());
-  return std::accumulate(advances.begin(), advances.begin() + length, bounds.left);
+  return std::accumulate(advances.begin(), advances.begin() + length, 0);
+}
+
+int zwDocxTextWriter::GetLastWordWidth() const {
+  return std::accumulate(advances.begin() + static_cast<std::ptrdiff_t>(text.rfind(u' ') + 1),
+                         advances.end(), 0);
 }
 
 bool zwDocxTextWriter::IsCellBefore(const zwDocxTextWriter& next) const {
@@ -156,7 +161,7 @@ bool zwDocxTextWriter::IsSameBaseline(const zwDocxTextWriter& other) const {
   return zwDocxIsNear(baseline, other.baseline, zwDocxPercentOf(textHeight, 5));
 }
 
-bool zwDocxTextWriter::BecomeScriptOf(const zwDocxTextWriter& other) {
+bool zwDocxTextWriter::IsScriptOf(const zwDocxTextWriter& other) const {
   constexpr float largest = 24;
   if (script != 0 || fontSize > largest || other.fontSize > largest) return false;
   // The boxes of some fonts, like those of formulas, have little to do with their size.
@@ -165,10 +170,13 @@ bool zwDocxTextWriter::BecomeScriptOf(const zwDocxTextWriter& other) {
                                  static_cast<int>(std::lround(100 * (1 - size))));
   const int rise = other.baseline - baseline;
   const int percent = std::abs(rise) * 100 / other.textHeight;
-  if (shortfall < 20 || shortfall > 60 ||
-      (rise > 0 ? percent < 10 || percent > 60 : percent < 3 || percent > 40))
-    return false;
-  script = rise;
+  return shortfall >= 20 && shortfall <= 60 &&
+         (rise > 0 ? percent >= 10 && percent <= 60 : percent >= 3 && percent <= 40);
+}
+
+bool zwDocxTextWriter::BecomeScriptOf(const zwDocxTextWriter& other) {
+  if (!IsScriptOf(other)) return false;
+  script = other.baseline - baseline;
   baselineBeforeShift = std::exchange(baseline, other.baseline);
   fontSize = other.fontSize;
   return true;

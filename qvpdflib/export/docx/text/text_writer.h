@@ -13,6 +13,7 @@
 #include "export/docx/package/styles.h"
 #include "export/docx/structure/contents.h"
 #include "export/docx/text/continuation.h"
+#include "export/docx/text/prose_line.h"
 
 class zwDocxTextWriter : public zwDocxElementWriter {
  public:
@@ -65,13 +66,10 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int tabGap = 0;
   bool dropCapital = false;
   zwDocxTextWriter* dropCapPartner = nullptr;
-  // Where its first word ends, which may go on in other runs; where the words end that follow it on
-  // its line without a wide gap; and the furthest such place on the lines that go on below it.
-  int word_end = 0;
-  int prose_end = 0;
-  int prose_edge = 0;
+  const zwDocxProseLine* line = nullptr;  // once the page's lines are measured
   DocxTocPart tocPart = DocxTocPart::None;
   bool closed = false;           // it takes in no more runs
+  bool is_label = false;         // of an item that is no part of a list
   bool follows_picture = false;  // which stands before it like the bullet of a list
 
   // ---- Editing ----
@@ -85,7 +83,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   std::unique_ptr<zwDocxTextWriter> SplitOffFront(std::size_t index);
   // How many characters have their middle left of this place.
   std::size_t CountCharactersBefore(int x) const;
-  int GetFirstWordEnd() const;
+  int GetFirstWordWidth() const;
+  int GetLastWordWidth() const;
   // It ends with a number, and the other begins with one, in the next column of a table.
   bool IsCellBefore(const zwDocxTextWriter& next) const;
   // On a line above, text that was cut at a wide gap goes on at the same place.
@@ -99,8 +98,10 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool IsBaselineInside(const zwDocxElementWriter& other) const {
     return baseline >= other.bounds.top && baseline <= other.bounds.bottom;
   }
-  // When it is as much smaller than the other, and as far off its baseline, as a superscript or
-  // subscript: becomes one, on that baseline.
+  // It is as much smaller than the other, and as far off its baseline, as a superscript or
+  // subscript.
+  bool IsScriptOf(const zwDocxTextWriter& other) const;
+  // Then it becomes one, on that baseline.
   bool BecomeScriptOf(const zwDocxTextWriter& other);
   // No run and no shape stands between the end of the other and this one.
   bool HasNoObstacleTo(const zwDocxTextWriter& other) const;

@@ -38,6 +38,18 @@ TEST(DocxRecognition, AScanGivesItsWords) {
               ElementsAre("The river went through the valley"));
 }
 
+TEST(DocxRecognition, SaysThatAllWordsWereHidden) {
+  const auto count_messages = [](const std::string& content, const std::string& mode) {
+    const auto document = MakeSamplePdf({{content}});
+    DocxFile(*document, {{"Special:OCRFromPDFRenderingMode", mode}});
+    return document->GetErrors().size();
+  };
+  const std::string hidden = "3 Tr " + ShowText(72, 120, "Green valley") + "0 Tr ";
+  EXPECT_EQ(count_messages(hidden, "1"), 1u);
+  EXPECT_EQ(count_messages(hidden, "2"), 0u);
+  EXPECT_EQ(count_messages(hidden + ShowText(72, 160, "Seen"), "1"), 0u);
+}
+
 TEST(DocxRecognition, AScanThatItsTextReplacesIsNotStored) {
   const std::string scan =
       "q 612 0 0 792 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q 3 Tr ";

@@ -130,7 +130,9 @@ TEST(DocxShapes, AGradientKeepsItsOpacityAndMayBeginWithNothing) {
   half.fill_alpha = 0.5f;
   frame->SetTransparency(std::make_shared<qvTransparency>(half));
   document->GetPage(0)->AddObject(frame);
-  EXPECT_THAT(DocxFile(*document).Body(), HasSubstr(R"(opacity="0.003922" o:opacity2="0.250980")"));
+  // From the left to the right.
+  EXPECT_THAT(DocxFile(*document).Body(),
+              HasSubstr(R"(angle="90.000000" opacity="0.003922" o:opacity2="0.250980")"));
 }
 
 TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {

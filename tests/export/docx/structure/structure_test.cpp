@@ -86,6 +86,30 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
   }
 }
 
+TEST(DocxLists, NumbersInSequenceAreLabelsBeforeSmallLettersToo) {
+  std::string items;
+  double y = 200;
+  for (const std::string label : {"1.", "2."}) {
+    items += ShowText(72, y, label, "/M 10") +
+             ShowText(96, y, "to keep the garden and the paths in good order and to tell of any",
+                      "/M 10") +
+             ShowText(96, y + 12, "damage", "/M 10");
+    y += 24;
+  }
+  const DocxFile file({{ShowProse(100) + items + ShowText(72, y, "Yours, Ann", "/M 10")}});
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
+  EXPECT_THAT(file.Paragraphs(), Contains(EndsWith("to tell of any damage")).Times(2));
+  EXPECT_THAT(file.Paragraphs(), Contains("Yours, Ann")) << "below the last item";
+}
+
+TEST(DocxLists, BulletsStandBeforeTheirItemsInABoxToo) {
+  const std::string box = ".8 .9 1 rg 66 560 480 60 re f 0 g ";
+  EXPECT_THAT(DocxFile({{ShowProse(100) + box + ShowText(72, 200, "\\225") +
+                         ShowText(90, 200, "Something to be done")}})
+                  .Paragraphs(),
+              Contains("\u2022\tSomething to be done"));
+}
+
 TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   std::string content = ShowProse(100);
   for (const int y : {200, 214})
@@ -212,6 +236,24 @@ TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
   EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "Page 4 of 5", "Heading 1", "Heading 5"}));
 }
 
+TEST(DocxHeaders, ANumberAtTheFootStaysThereWhateverIsTyped) {
+  std::vector<LetterPage> pages;
+  for (const std::string number : {"1", "2", "3", "4"})
+    pages.push_back({ShowProse(100, 40) + ShowText(300, 716, "Page " + number + " of 4")});
+  EXPECT_EQ(CountOf(DocxFile(pages).Body(), "<w:framePr"), 4);
+}
+
+// It is no first line of the column below it, however short that one begins.
+TEST(DocxHeaders, AHeadAboveColumnsIsOne) {
+  std::string columns = ShowText(72, 101, "percent since the spring.");
+  for (int y = 115; y < 600; y += 14)
+    columns += ShowText(72, y, "the river went on through the valley and on", "/T 11") +
+               ShowText(320, y, "the people who lived beside it went on with", "/T 11");
+  const LetterPage page{ShowText(72, 73, "Annual report of the society") + columns};
+  const DocxFile file(std::vector(4, page));
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Annual report of the society"));
+}
+
 TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
   for (const auto& heads :
        {std::vector<std::string>(3, "Rivers"), {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {
@@ -284,9 +326,23 @@ TEST(DocxContents, EntriesLeadToTheirHeadings) {
   EXPECT_EQ(CountOf(body, " PAGEREF "), 2);
   EXPECT_THAT(body.find("w:name=\"_Toc00000002\""),
               AllOf(Gt(body.rfind("evening")), Lt(body.rfind("Valleys"))));
+  // By these, readers make the table anew.
+  EXPECT_THAT(file.Attributes("w:outlineLvl", "w:val"), ElementsAre("1", "1"));
 
   EXPECT_THAT(DocxFile(pages, {{"Special:GenerateTableOfContent", "f"}}).Body(),
               Not(HasSubstr("w:sdt")));
+}
+
+// An update would empty them, or put page numbers in the place of prices.
+TEST(DocxContents, MenusAreNone) {
+  const std::string dots(90, '.');
+  const DocxFile file(
+      {{ShowText(72, 100, "Tomato soup " + dots + " 2") +
+        ShowText(72, 120, "Trout " + dots + " 12") + ShowText(72, 140, "Coffee " + dots + " 1")},
+       {ShowProse(100)}});
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:fldChar")));
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Tomato soup\t2", "Trout\t12", "Coffee\t1"}));
+  EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot", "dot"));
 }
 
 TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
@@ -329,7 +385,7 @@ TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {
         ShowText(72, 100 + 22 * i, "Chapter") + ShowText(525, 100 + 22 * i, std::to_string(10 + i));
   for (const std::string absolute : {"f", "t"}) {
     const DocxFile file({{content}}, {{"Special:UseOnlyAbsolutePositioning", absolute}});
-    EXPECT_EQ(CountOf(file.Body(), " TOC "), absolute == "f");
+    EXPECT_EQ(CountOf(file.Body(), " TOC "), 0) << "they lead nowhere";
     EXPECT_THAT(file.Paragraphs(), AllOf(SizeIs(12), Contains("Chapter\t22")));
   }
 }

@@ -10,6 +10,11 @@ using testing::Not;
 
 namespace {
 
+// In "/M 10", from the left margin on.
+std::string InTextAt(double y, const std::string& operators) {
+  return "BT /M 10 Tf 72 " + std::to_string(792 - y) + " Td " + operators + " ET\n";
+}
+
 // Operators within one text object, which begins 100 points below the top.
 std::string InText(const std::string& operators) {
   return "BT /F 10 Tf 100 692 Td " + operators + " ET\n";
@@ -24,6 +29,19 @@ std::string ShowJustified(double y, const std::string& first, const std::string&
   const double stretch = (468 - 4.8 * static_cast<double>(line.size())) / blanks;
   return std::to_string(stretch) + " Tw " + ShowText(72, y, line, "/M 8") + "0 Tw ";
 }
+
+// A line of Hebrew that ends at the left, as long as this text.
+std::string ShowFromRight(double y, const std::string& words) {
+  std::string letters;
+  for (const char c : words)
+    letters += c == ' ' ? "0020" : "05D0";
+  return "/Span <</ActualText <FEFF" + letters + ">>> BDC " +
+         ShowText(540 - 6 * static_cast<double>(words.size()), y, words, "/M 10") + "EMC ";
+}
+
+// 78 letters, which fill a line from 72 to 540 points in "/M 10".
+const std::string kFullLine =
+    "the river went on through the valley and the people who lived there did, in an";
 
 }  // namespace
 
@@ -131,6 +149,12 @@ TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
         ShowText(72, 214, "in the next line", "/M 10") + ShowText(157, 196, "7", "/M 6")}});
   EXPECT_THAT(late.Paragraphs(), ElementsAre("land and water7 and more in the next line"));
   EXPECT_THAT(late.Attributes("w:vertAlign", "w:val"), ElementsAre("superscript"));
+
+  // High ones reach into the line above, and the room for a low one is no blank.
+  const DocxFile high({{ShowText(72, 188, kFullLine, "/M 10") +
+                        InTextAt(200, "[(the old pier,) -750 ( CO) -480 (, and more)] TJ") +
+                        ShowText(151, 195.6, "7", "/M 7") + ShowText(175.7, 202, "2", "/M 7")}});
+  EXPECT_THAT(high.Paragraphs(), ElementsAre(HasSubstr("the old pier,7 CO2, and more")));
 }
 
 TEST(DocxRuns, NumbersStandUnderTheirHeadings) {
@@ -215,6 +239,10 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
       {"the root of a formula",
        ShowText(72, 100, full) + ShowText(72, 114, "by which it is found with") +
            ShowText(196, 108, "v", "/M 11") + ShowText(204, 114, "two of them beside it"),
+       1},
+      {"a line that ended a little early",
+       ShowText(72, 100, full) + ShowText(72, 114, full.substr(0, 68)) +
+           ShowText(72, 128, "it " + full.substr(3)) + ShowText(72, 142, full),
        1},
       {"a rule between", ShowText(72, 100, full) + "72 686 468 .5 re f " + ShowText(72, 118, full),
        2},
@@ -348,6 +376,54 @@ TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
   EXPECT_THAT(DocxFile({{ShowProse(100) + longest_first}}).Paragraphs(),
               Contains("Mrs. Alexandra Hamilton-Smith\n12 High Street, First Floor\n"
                        "Newcastle upon Tyne"));
+}
+
+TEST(DocxParagraphs, VerseKeepsItsLines) {
+  const std::string verse = ShowText(72, 200, "Slow moves the river past the mill") +
+                            ShowText(72, 214, "and slower still the evening light;") +
+                            ShowText(72, 228, "the heron stands upon the sill");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + verse}}).Paragraphs(),
+              Contains("Slow moves the river past the mill\nand slower still the evening light;\n"
+                       "the heron stands upon the sill"));
+}
+
+TEST(DocxParagraphs, TheDateOfALetterKeepsToTheRight) {
+  const DocxFile file({{ShowText(468, 100, "5 March 2026", "/M 10") +
+                        ShowText(72, 112, "Dear " + kFullLine.substr(5), "/M 10") +
+                        ShowText(72, 124, kFullLine, "/M 10")}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("5 March 2026", testing::StartsWith("Dear")));
+  EXPECT_EQ(file.Attributes("w:jc", "w:val")[0], "right");
+  EXPECT_EQ(file.Attributes("w:ind", "w:left")[0], "0") << "there is room for a longer one";
+}
+
+TEST(DocxParagraphs, LinesFromTheRightEndAtTheLeft) {
+  const DocxFile file({{ShowFromRight(100, kFullLine) + ShowFromRight(112, "the end of it") +
+                        ShowFromRight(124, kFullLine) + ShowFromRight(136, kFullLine) +
+                        ShowFromRight(148, "and again")}});
+  const std::vector<std::string> paragraphs = file.Paragraphs();
+  EXPECT_EQ(paragraphs.size(), 2u);
+  EXPECT_THAT(paragraphs, testing::Each(Not(HasSubstr("\n"))));
+}
+
+TEST(DocxParagraphs, HangBehindTheirNumbers) {
+  const std::string clause = kFullLine + " way or other";
+  const DocxFile file(
+      {{ShowText(72, 100, "1.1") + ShowText(108, 100, clause) + ShowText(108, 114, "and so on")}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("1.1\t" + clause + " and so on"));
+  EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre("720"));
+}
+
+TEST(DocxParagraphs, LongCellsGoOnInTheirColumn) {
+  const DocxFile file({{ShowProse(100) + ShowText(72, 200, "1") +
+                        ShowText(108, 200, "Garden gate,") + ShowText(300, 200, "240.00") +
+                        ShowText(108, 214, "painted in green") + ShowText(108, 228, "and oiled")}});
+  EXPECT_THAT(file.Paragraphs(),
+              Contains("1\tGarden gate,\t240.00\n\tpainted in green\n\tand oiled"));
+}
+
+TEST(DocxParagraphs, ProseInAFrameCanBeWrittenOn) {
+  const DocxFile file({{ShowProse(100)}}, {{"Special:UseOnlyAbsolutePositioning", "t"}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre(Not(HasSubstr("\n"))));
 }
 
 TEST(DocxParagraphs, ALineThatALongWordEndedHasNoBreak) {

@@ -1,0 +1,101 @@
+// Finds the lines of a page and the edges that they keep to.
+#include <cmath>
+
+#include "export/docx/layout/page_layout.h"
+#include "platform/text.h"
+#include "report/text/layout/visual_order.h"
+
+namespace {
+
+using Runs = std::vector<zwDocxTextWriter*>;
+
+bool HasLetters(const Runs& runs) {
+  return std::ranges::any_of(runs, [](const zwDocxTextWriter* run) {
+    return std::ranges::any_of(run->text, [](char16_t c) {
+      return ToUpper(c) != ToLower(c) || qvIsRightToLeft(c) || c >= 0x2E80;
+    });
+  });
+}
+
+bool IsReadFromRight(const Runs& runs) {
+  std::u16string text;
+  for (const zwDocxTextWriter* run : runs)
+    text += run->text;
+  return qvIsReadFromRight(text);
+}
+
+// From line to line, as a multiple of the font size.
+class PitchCount {
+ public:
+  void Add(float pitch) { ++counts_[static_cast<int>(pitch * 100) / 5 * 5]; }
+  // Paragraphs of a line or two come at wider distances, which may be as many.
+  float GetUsual() const {
+    int most = 0;
+    for (const auto& [pitch, count] : counts_)
+      most = std::max(most, count);
+    const auto usual =
+        std::ranges::find_if(counts_, [&](const auto& pitch) { return 3 * pitch.second >= most; });
+    return most < 3 ? 0 : static_cast<float>(usual->first + 2) / 100;
+  }
+
+ private:
+  std::map<int, int> counts_;  // in percent
+};
+
+}  // namespace
+
+void zwDocxPageLayout::MeasureProse() {
+  int from_right = 0;
+  std::vector<zwDocxProseLine*> without_letters;
+  for (std::size_t i = 0; i < runs.size();) {
+    Runs line{runs[i++]};
+    const auto goes_on = [&](const zwDocxTextWriter& next) {
+      const zwDocxTextWriter& last = *line.back();
+      return last.rotation == 0 && next.rotation == 0 && next.IsSameBaseline(last) &&
+             std::abs(next.bounds.left - last.bounds.right) < 4 * last.metrics.blank &&
+             !CrossesSeparatorRange(last.bounds.right, next.bounds.left);
+    };
+    while (i < runs.size() && goes_on(*runs[i]))
+      line.push_back(runs[i++]);
+    zwDocxProseLine& measured = prose_lines_.emplace_back();
+    for (zwDocxTextWriter* run : line) {
+      run->line = &measured;
+      measured.box = measured.box.United(run->bounds);
+    }
+    measured.baseline = line[0]->baseline;
+    measured.font_size = line[0]->rotation == 0 ? line[0]->fontSize : 0;
+    measured.way.is_from_right = IsReadFromRight(line);
+    measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
+    if (HasLetters(line)) {
+      from_right += measured.way.is_from_right ? 1 : -1;
+    } else {
+      without_letters.push_back(&measured);
+    }
+  }
+  for (zwDocxProseLine* line : without_letters)
+    line->way.is_from_right = from_right > 0;
+  FindProseEdges();
+}
+
+void zwDocxPageLayout::FindProseEdges() {
+  constexpr float least_pitch = 0.9f, widest_pitch = 3;
+  std::map<std::pair<bool, int>, const zwDocxProseLine*> below;  // by where they begin
+  PitchCount pitches;
+  for (auto line = prose_lines_.rbegin(); line != prose_lines_.rend(); ++line) {
+    line->edge = line->way.End(line->box);
+    if (line->font_size <= 0) continue;
+    text_area = text_area.United(line->box);
+    const int start = line->way.Start(line->box);
+    const zwDocxProseLine*& next = below[{line->way.is_from_right, start / 20}];
+    if (next) {
+      const float size = std::max(next->font_size, line->font_size);
+      const float pitch = static_cast<float>(next->baseline - line->baseline) / size / 20;
+      if (pitch > least_pitch && pitch < widest_pitch &&
+          std::fabs(next->font_size - line->font_size) < 0.5f)
+        pitches.Add(pitch);
+      if (pitch < widest_pitch) line->edge = std::max(line->edge, next->edge);
+    }
+    next = &*line;
+  }
+  usual_pitch = pitches.GetUsual();
+}
