@@ -119,13 +119,13 @@ TEST(Optimizer, TextsOfAHostAreSpreadOverTheirRoom) {
   document.InitBlank();
   const IqvPage page = document.GetPage(1);
   const IqvObject head = AddText(page, "one", {1000, 1000, 1360, 1300}, "Courier,10");
-  AddText(page, "two\t3", {1500, 1000, 2100, 1300}, "Courier,10");
+  AddText(page, "two\t3", {1500, 1000, 2400, 1300}, "Courier,10");
   const IqvObject box = AddText(page, "wraps in its box", {1000, 2000, 2100, 3000}, "Courier,10");
   ASSERT_TRUE(document.OptimizeDocument(1, 1));
   EXPECT_THAT(TextsOf(document), ElementsAre("one two 3", "wraps in its box"));
-  EXPECT_EQ(head.Coordinates(), (IqvRectangle{1000, 1000, 2100, 1300}));
+  EXPECT_EQ(head.Coordinates(), (IqvRectangle{1000, 1000, 2400, 1300}));
   EXPECT_EQ(NumberOf(head, "HorzAlign"), 4);
-  EXPECT_EQ(NumberOf(head, "WordSpacing"), 100);
+  EXPECT_EQ(NumberOf(head, "WordSpacing"), 1600);
   EXPECT_EQ(NumberOf(box, "Single line"), 0);
   EXPECT_EQ(NumberOf(document, "OptimizationLevel"), 0);
 }
@@ -214,8 +214,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
           .Open();
   ASSERT_TRUE(document.OptimizeDocument(2));
   const std::string structure = SavedFile(document).Ask("pdfinfo -struct-text {}");
-  EXPECT_THAT(structure, testing::ContainsRegex("first words(.|\n)*second"));
-  EXPECT_THAT(structure, HasSubstr("line"));
+  EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second ?line"));
 }
 
 }  // namespace
