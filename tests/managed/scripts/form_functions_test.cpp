@@ -211,6 +211,10 @@ TEST(Util, WritesAndReadsTexts) {
           {"day(util.scand('yyyy', '2020'))", "2020-01-01"},
           {"util.scand('mmm', 'JANV')", "TypeError: Error in JS: month name  \"JANV\"  not found"},
           {"util.scand('dd', 'x')", "Error: invalid stoi argument"},
+          {"util.scand('mm/dd/yyyy', ' ')", "null"},
+          {"util.scand('HH:MM', '16:45') - util.scand('H:MM:ss', '8:15')", "30600000"},
+          {"util.printd('d HH:MM:ss', util.scand('d.m.yyyy h:MM tt', '5.1.2020 12:07 AM'))",
+           "5 00:07:00"},
           {"var u = util.crackURL('http://me:p%40@host:8080/a%20b?q=1#end');"
            "[u.scheme, u.user, u.password, u.host, u.port, u.path, u.querry, u.fragment, "
            "u.urlnType]",
