@@ -96,6 +96,11 @@ TEST(FormFunctions, ShowAndCountWhateverIsAnAmount) {
       {"2, 0", "5.551115123125783e-17", "0.00", "1"},
       {"2, 0", "0.31499999999999995", "0.32", "1.315"},
       {"2, 0", "5 apples", "5.00", "6"},
+      {"2, 0", "EUR 5", "5.00", "6"},
+      {"2, 0", "($5.50)", "-5.50", "-4.5"},
+      {"2, 0", "5-", "-5.00", "-4"},
+      {"2, 2", "5,-", "5,00", "6"},
+      {"2, 0", "5-7", "5-7", "1"},
       {"2, 0", "12,34,567", "12,34,567", "1"},
       {"2, 0", "5/1/2020", "5/1/2020", "1"},
   };
@@ -107,6 +112,20 @@ TEST(FormFunctions, ShowAndCountWhateverIsAnAmount) {
                     {"sum", {{"C", "AFSimple_Calculate('SUM', ['a', 'one'])"}}}}});
     EXPECT_TRUE(form.document.ObjectByName("a").Attribute("Value").SetValue(test.value));
     EXPECT_EQ(form.Shown(), test.shown + "\n1\n" + test.plus_one);
+  }
+}
+
+// A comma in a field without a format is read as the total is shown.
+TEST(FormFunctions, CountPlainTextAsTheTotalIsShown) {
+  for (const auto& [style, shown] : {std::pair{"2, 0", "1,234.00"}, {"2, 2", "1,23"}}) {
+    const std::string format = "AFNumber_Format(" + std::string(style) + ", 0, 0, '', true)";
+    ScriptedForm form(
+        {.fields = {
+             {"a"},
+             {"sum", {{"C", "AFSimple_Calculate('SUM', ['a'])"}, {"F", format}}},
+             {"own", {{"C", "event.value = AFMakeNumber(getField('a').value)"}, {"F", format}}}}});
+    EXPECT_TRUE(form.Enter("a", "1,234"));
+    EXPECT_EQ(form.Shown(), "1,234\n" + std::string(shown) + "\n" + shown);
   }
 }
 
@@ -211,6 +230,10 @@ TEST(Util, WritesAndReadsTexts) {
           {"day(util.scand('yyyy', '2020'))", "2020-01-01"},
           {"util.scand('mmm', 'JANV')", "TypeError: Error in JS: month name  \"JANV\"  not found"},
           {"util.scand('dd', 'x')", "Error: invalid stoi argument"},
+          {"util.scand('mm/dd/yyyy', ' ')", "null"},
+          {"util.scand('HH:MM', '16:45') - util.scand('H:MM:ss', '8:15')", "30600000"},
+          {"util.printd('d HH:MM:ss', util.scand('d.m.yyyy h:MM tt', '5.1.2020 12:07 AM'))",
+           "5 00:07:00"},
           {"var u = util.crackURL('http://me:p%40@host:8080/a%20b?q=1#end');"
            "[u.scheme, u.user, u.password, u.host, u.port, u.path, u.querry, u.fragment, "
            "u.urlnType]",

@@ -101,6 +101,16 @@ void RoundAt(AFAmount& amount, std::size_t decimals) {
   amount.fraction = digits.substr(point);
 }
 
+// "EUR 5"
+void TakeCurrency(std::string_view& text) {
+  constexpr std::size_t code_length = 3;
+  if (TakeAny(text, {"$", "€", "£", "¥"})) return;
+  const std::string_view code = text.substr(0, code_length);
+  if (code.size() == code_length &&
+      std::ranges::all_of(code, [](char one) { return one >= 'A' && one <= 'Z'; }))
+    text.remove_prefix(code_length);
+}
+
 }  // namespace
 
 bool AFAmount::IsZero() const {
@@ -145,9 +155,11 @@ std::optional<AFAmount> AFReadAmount(std::string_view text, char decimal) {
     }
   };
   take_blanks();
-  bool is_negative = text.starts_with('-');
-  TakeAny(text, {"-", "+"});
-  if (TakeAny(text, {"$", "€", "£", "¥"})) take_blanks();
+  const bool is_in_brackets = text.starts_with('(') && text.ends_with(')');
+  bool is_negative = is_in_brackets || text.starts_with('-');
+  if (is_negative || text.starts_with('+')) text.remove_prefix(1);
+  TakeCurrency(text);
+  take_blanks();
   if (!is_negative) is_negative = TakeAny(text, {"-"});
 
   const MarkedDigits read = TakeMarkedDigits(text);
@@ -155,9 +167,11 @@ std::optional<AFAmount> AFReadAmount(std::string_view text, char decimal) {
   if (!has_decimals || (read.digits[0].empty() && read.digits.back().empty())) return std::nullopt;
   const int exponent = TakeExponent(text);
   // A date or a range is no amount.
-  if (!text.empty() && std::string_view("-/:").find(text[0]) != std::string_view::npos)
-    return std::nullopt;
+  if (text.starts_with('/') || text.starts_with(':')) return std::nullopt;
   if (text.find_first_of(amount_digits) != text.npos) return std::nullopt;
+  // "5-" is below zero, "5,-" has no cents.
+  if (text.starts_with('-') && (read.marks.empty() || !read.digits.back().empty()))
+    is_negative = true;
 
   AFAmount amount{is_negative, "0"};
   for (std::size_t i = 0; i < read.digits.size(); ++i)

@@ -19,7 +19,8 @@ struct AFAmount {
   AFAmount Rounded(std::size_t decimals) const;
 };
 
-// The one number in "1.234,50 €", "$5", "1e-7" or "5 apples"; nothing without one, and for several.
-// Of two marks, the last one is that of the decimals. A single point always is, for so values are
-// stored; a single comma too, unless points mark decimals there and three digits follow: "1,234".
+// The one number in "1.234,50 €", "EUR 5", "(5)", "1e-7" or "5 apples"; nothing without one, and
+// for several. Of two marks, the last one is that of the decimals. A single point always is, for so
+// values are stored; a single comma too, unless points mark decimals there and three digits follow:
+// "1,234".
 std::optional<AFAmount> AFReadAmount(std::string_view text, char decimal = ',');

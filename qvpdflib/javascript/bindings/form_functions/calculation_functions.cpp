@@ -47,7 +47,7 @@ JSValue AFSimple(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
 // The values of fields. An empty one counts as 0, also for a product and a mean.
 class FieldNumbers {
  public:
-  explicit FieldNumbers(JSLocalRoots& roots) : roots_(roots) {}
+  FieldNumbers(char decimal, JSLocalRoots& roots) : decimal_(decimal), roots_(roots) {}
 
   const std::vector<double>& Get() const { return numbers_; }
 
@@ -80,10 +80,11 @@ class FieldNumbers {
     field->HasFieldWidgets() ? terminals.push_back(field) : field->CollectTerminalFields(terminals);
     roots_.Heap().CountMemory(terminals.size() * sizeof(double));
     for (qvFieldEx* const terminal : terminals)
-      numbers_.push_back(AFFieldNumber(*terminal, roots_));
+      numbers_.push_back(AFFieldNumber(*terminal, decimal_, roots_));
     return true;
   }
 
+  char decimal_;
   JSLocalRoots& roots_;
   std::vector<double> numbers_;
 };
@@ -92,7 +93,8 @@ JSValue AFSimple_Calculate(JSEnvironment&, JSArguments arguments, JSLocalRoots& 
   AFNeedAtLeast(arguments, 2, roots);
   const std::string_view operation = JSToText(arguments[0], roots);
   const AFEvent event(roots);
-  FieldNumbers numbers(roots);
+  // "1,234" in a plain field is a thousand for a total that is shown with points.
+  FieldNumbers numbers(event.GetDecimalMark(), roots);
   for (const JSValue argument : arguments.From(1))
     numbers.AddArgument(argument);
   event.SetValue(numbers.Get().empty() ? "" : WriteResult(Combine(operation, numbers.Get())));

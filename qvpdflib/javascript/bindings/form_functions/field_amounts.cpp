@@ -38,12 +38,12 @@ std::optional<char> AFFindDecimalMark(qvFieldEx& field, JSLocalRoots& roots) {
   return std::nullopt;
 }
 
-double AFFieldNumber(qvFieldEx& field, JSLocalRoots& roots) {
+double AFFieldNumber(qvFieldEx& field, char decimal, JSLocalRoots& roots) {
   const std::string text = JSExportedText(field).ToUTF8();
   roots.Heap().CountWork(text.size());
   std::size_t used = 0;
   const double number = ReadNumber(text, &used);
   if (used == text.size()) return number;
-  const auto amount = AFReadAmount(text, AFFindDecimalMark(field, roots).value_or(','));
+  const auto amount = AFReadAmount(text, AFFindDecimalMark(field, roots).value_or(decimal));
   return amount.value_or(AFAmount()).ToNumber();
 }

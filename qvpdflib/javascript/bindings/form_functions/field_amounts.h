@@ -9,5 +9,5 @@
 qvString JSExportedText(const qvFieldEx& field);
 // The decimal mark that the field's own scripts for numbers ask for; nothing when it has none.
 std::optional<char> AFFindDecimalMark(qvFieldEx& field, JSLocalRoots& roots);
-// 0 for an empty field, and for a text that is no amount.
-double AFFieldNumber(qvFieldEx& field, JSLocalRoots& roots);
+// 0 for an empty field, and for a text that is no amount. The mark is for fields without their own.
+double AFFieldNumber(qvFieldEx& field, char decimal, JSLocalRoots& roots);

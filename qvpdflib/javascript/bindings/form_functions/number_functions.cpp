@@ -148,7 +148,9 @@ JSValue AFNumber_Keystroke(JSEnvironment&, JSArguments arguments, JSLocalRoots& 
 JSValue AFMakeNumber(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   if (arguments[0].IsNumber()) return arguments[0];
   if (!arguments[0].IsString()) return JSValue::Null();
-  const std::optional<AFAmount> amount = AFReadAmount(JSToText(arguments[0], roots));
+  const bool has_event = roots.Heap().GetGlobalScopeObject()->Get("event", roots).IsObject();
+  const char decimal = has_event ? AFEvent(roots).GetDecimalMark() : ',';
+  const std::optional<AFAmount> amount = AFReadAmount(JSToText(arguments[0], roots), decimal);
   return amount ? JSValue(amount->ToNumber()) : JSValue::Null();
 }
 

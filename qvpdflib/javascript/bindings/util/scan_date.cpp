@@ -1,4 +1,4 @@
-// util.scand: a date from a text, after a pattern of y, m and d.
+// util.scand: a date from a text, after a pattern of y, m and d, and a time after H, h, M, s and t.
 #include <algorithm>
 
 #include "javascript/bindings/conversions.h"
@@ -52,11 +52,23 @@ class DateScanner {
     if (letter == 'm' && is_name)
       month = ReadName(month_names, "Error in JS: month name  \"%s\"  not found");
     if (letter == 'd' && is_name) ReadName(weekday_names, "Error in JS: day name= %snot found");
+    if (count > 2) return;
+    if (letter == 'H' || letter == 'h') {
+      hours = ReadTimePart(count);
+      has_time = true;
+    }
+    if (letter == 'M') minutes = ReadTimePart(count);
+    if (letter == 's') seconds = ReadTimePart(count);
+    if (letter == 't') ReadHalfOfDay();
   }
 
   int year = 0;
   int month = 0;
   int day = 1;
+  bool has_time = false;
+  int hours = 0;
+  int minutes = 0;
+  int seconds = 0;
 
  private:
   void SkipTo(bool (*is_wanted)(char32_t)) {
@@ -72,8 +84,23 @@ class DateScanner {
   // For one letter, one digit or two.
   int ReadNumber(std::size_t letters) {
     SkipTo(qvIsAsciiDigit);
+    has_number_ = true;
     if (letters == 1 && rest_.size() > 1 && qvIsAsciiDigit(rest_[1])) letters = 2;
     return UtilReadInteger(WideToUTF8(Take(letters)), roots_);
+  }
+
+  // People leave out the seconds, or the whole time behind a date.
+  int ReadTimePart(std::size_t letters) {
+    return has_number_ && std::ranges::none_of(rest_, qvIsAsciiDigit) ? 0 : ReadNumber(letters);
+  }
+
+  // "a" or "pm": half past twelve at night is 0:30.
+  void ReadHalfOfDay() {
+    SkipTo(AFIsLetter);
+    const std::u16string_view letter = Take(1);
+    const bool is_afternoon = IsEqualIgnoringCase(letter, u"p");
+    if (hours <= 12 && (is_afternoon || IsEqualIgnoringCase(letter, u"a")))
+      hours = hours % 12 + (is_afternoon ? 12 : 0);
   }
 
   int ReadName(std::span<const std::u16string_view> names, std::string_view complaint) {
@@ -90,6 +117,7 @@ class DateScanner {
   }
 
   std::u16string_view rest_;
+  bool has_number_ = false;
   JSLocalRoots& roots_;
 };
 
@@ -98,11 +126,17 @@ class DateScanner {
 JSValue UtilScand(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   std::string_view pattern = JSToText(arguments[0], roots);
   const std::u16string text = UTF8ToWide(JSToText(arguments[1], roots));
+  // Scripts ask whether there is a date, to empty their result with the field.
+  if (text.find_first_not_of(u" \t\r\n") == text.npos) return JSValue::Null();
   DateScanner date(text, roots);
   while (!pattern.empty()) {
     const std::size_t count = std::min(pattern.find_first_not_of(pattern[0]), pattern.size());
     date.ReadRun(pattern[0], count);
     pattern.remove_prefix(count);
+  }
+  if (date.has_time) {
+    return roots.Make<JSDate>(date.year, date.month, date.day, date.hours, date.minutes,
+                              date.seconds);
   }
   const JSDate* const now = roots.Make<JSDate>();
   return roots.Make<JSDate>(date.year, date.month, date.day, now->GetHours(), now->GetMinutes(),
