@@ -134,6 +134,18 @@ TEST_F(Excel, RuledColumnsAreAsManyAndAsWideAsOnThePage) {
                   HasSubstr("0 2 2 'long words'")));
 }
 
+TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
+  MakeColumn({"57", "(8)"});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 57 General", "0 1 0 -8 0;\"(\"0\")\""));
+  MakeColumn({"(1)", "(2)", "Notes"});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 '(1)'", "0 1 0 '(2)'", "0 2 0 'Notes'"));
+  document =
+      SamplePage{Word(10, 80, "(1)") + Word(80, 80, "(2)") + Word(10, 60, "7") + Word(80, 60, "8")}
+          .Open();
+  EXPECT_THAT(Read(),
+              ElementsAre("0 0 0 '(1)'", "0 0 1 '(2)'", "0 1 0 7 General", "0 1 1 8 General"));
+}
+
 TEST_F(Excel, WhatAPageSaysBehindAnEqualsSignIsNoFormula) {
   document = SamplePage{Word(10, 80, "=1+1") + Word(80, 80, "=> next")}.Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 '=1+1'", "0 0 1 '=> next'"));
