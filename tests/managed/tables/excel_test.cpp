@@ -134,6 +134,26 @@ TEST_F(Excel, RuledColumnsAreAsManyAndAsWideAsOnThePage) {
                   HasSubstr("0 2 2 'long words'")));
 }
 
+// The gaps are no wider than a blank.
+TEST_F(Excel, CloseColumnsAreFoundByWhatIsInLine) {
+  const std::string numbers[] = {"8", "9", "10", "11"}, names[] = {"Nail", "Saw", "Pipe", "Pen"},
+                    prices[] = {"47.41", "29.60", "16.75", "72.71"};
+  std::string content;
+  Lines cells;
+  for (int row = 0; row < 4; ++row) {
+    const int y = 80 - 12 * row;
+    content += Amount(22, y, numbers[row]) + Word(25, y, names[row]) + Amount(100, y, "1.50") +
+               Amount(133, y, prices[row]);
+    cells.insert(cells.end(), {numbers[row] + " General", '\'' + names[row] + '\'', "1.5 0.00"});
+    cells.push_back(prices[row].substr(0, prices[row].find_last_not_of('0') + 1) + " 0.00");
+  }
+  document = SamplePage{content}.Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), cells.size());
+  for (std::size_t at = 0; at < cells.size(); ++at)
+    EXPECT_THAT(lines[at], testing::EndsWith(" " + std::to_string(at % 4) + " " + cells[at]));
+}
+
 TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
   MakeColumn({"57", "(8)"});
   EXPECT_THAT(Read(), ElementsAre("0 0 0 57 General", "0 1 0 -8 0;\"(\"0\")\""));
