@@ -166,6 +166,23 @@ TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
               ElementsAre("0 0 0 '(1)'", "0 0 1 '(2)'", "0 1 0 7 General", "0 1 1 8 General"));
 }
 
+// The title ends between the left of the cells and that of the total.
+TEST_F(Excel, ATotalBelowRulesStandsInTheColumnOfItsAmounts) {
+  std::string content =
+      "0.5 w " + Word(75, 90, "Invoice 7") + Word(12, 24, "sum") + Amount(188, 24, "12");
+  for (const int x : {10, 70, 190})
+    content += std::to_string(x) + " 36 m " + std::to_string(x) + " 78 l S ";
+  for (const int y : {68, 54, 40})
+    content += Word(12, y, "pen") + Amount(188, y, "4");
+  document = SamplePage{content}.Open();
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  EXPECT_THAT(Read(),
+              ElementsAre(HasSubstr(" 1 'Invoice 7'"), HasSubstr(" 0 'pen'"), HasSubstr(" 1 4 "),
+                          HasSubstr(" 0 'pen'"), HasSubstr(" 1 4 "), HasSubstr(" 0 'pen'"),
+                          HasSubstr(" 1 4 "), HasSubstr(" 0 'sum'"), HasSubstr(" 1 12 ")));
+}
+
 TEST_F(Excel, WhatAPageSaysBehindAnEqualsSignIsNoFormula) {
   document = SamplePage{Word(10, 80, "=1+1") + Word(80, 80, "=> next")}.Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 '=1+1'", "0 0 1 '=> next'"));
