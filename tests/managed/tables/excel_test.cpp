@@ -134,6 +134,55 @@ TEST_F(Excel, RuledColumnsAreAsManyAndAsWideAsOnThePage) {
                   HasSubstr("0 2 2 'long words'")));
 }
 
+// The gaps are no wider than a blank.
+TEST_F(Excel, CloseColumnsAreFoundByWhatIsInLine) {
+  const std::string numbers[] = {"8", "9", "10", "11"}, names[] = {"Nail", "Saw", "Pipe", "Pen"},
+                    prices[] = {"47.41", "29.60", "16.75", "72.71"};
+  std::string content;
+  Lines cells;
+  for (int row = 0; row < 4; ++row) {
+    const int y = 80 - 12 * row;
+    content += Amount(22, y, numbers[row]) + Word(25, y, names[row]) + Amount(100, y, "1.50") +
+               Amount(133, y, prices[row]);
+    cells.insert(cells.end(), {numbers[row] + " General", '\'' + names[row] + '\'', "1.5 0.00"});
+    cells.push_back(prices[row].substr(0, prices[row].find_last_not_of('0') + 1) + " 0.00");
+  }
+  document = SamplePage{content}.Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), cells.size());
+  for (std::size_t at = 0; at < cells.size(); ++at)
+    EXPECT_THAT(lines[at], testing::EndsWith(" " + std::to_string(at % 4) + " " + cells[at]));
+}
+
+TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
+  MakeColumn({"57", "(8)"});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 57 General", "0 1 0 -8 0;\"(\"0\")\""));
+  MakeColumn({"(1)", "(2)", "Notes"});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 '(1)'", "0 1 0 '(2)'", "0 2 0 'Notes'"));
+  document =
+      SamplePage{Word(10, 80, "(1)") + Word(80, 80, "(2)") + Word(10, 60, "7") + Word(80, 60, "8")}
+          .Open();
+  EXPECT_THAT(Read(),
+              ElementsAre("0 0 0 '(1)'", "0 0 1 '(2)'", "0 1 0 7 General", "0 1 1 8 General"));
+}
+
+// The title ends between the left of the cells and that of the total.
+TEST_F(Excel, ATotalBelowRulesStandsInTheColumnOfItsAmounts) {
+  std::string content =
+      "0.5 w " + Word(75, 90, "Invoice 7") + Word(12, 24, "sum") + Amount(188, 24, "12");
+  for (const int x : {10, 70, 190})
+    content += std::to_string(x) + " 36 m " + std::to_string(x) + " 78 l S ";
+  for (const int y : {68, 54, 40})
+    content += Word(12, y, "pen") + Amount(188, y, "4");
+  document = SamplePage{content}.Open();
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  EXPECT_THAT(Read(),
+              ElementsAre(HasSubstr(" 1 'Invoice 7'"), HasSubstr(" 0 'pen'"), HasSubstr(" 1 4 "),
+                          HasSubstr(" 0 'pen'"), HasSubstr(" 1 4 "), HasSubstr(" 0 'pen'"),
+                          HasSubstr(" 1 4 "), HasSubstr(" 0 'sum'"), HasSubstr(" 1 12 ")));
+}
+
 TEST_F(Excel, WhatAPageSaysBehindAnEqualsSignIsNoFormula) {
   document = SamplePage{Word(10, 80, "=1+1") + Word(80, 80, "=> next")}.Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 '=1+1'", "0 0 1 '=> next'"));

@@ -86,6 +86,7 @@ void qvExcelDC::StartPage(int, int) {
 void qvExcelDC::StartTable(int, int x, int y) {
   table_place_ = {std::max(x, 0), std::max(y, 0)};
   table_.clear();
+  notes_.clear();
 }
 
 void qvExcelDC::StartRow(int height) {
@@ -94,6 +95,7 @@ void qvExcelDC::StartRow(int height) {
 
 void qvExcelDC::EndTable() {
   if (book_.sheets.empty()) return;
+  KeepNotes();
   edges_ = FindEdges();
 
   const auto from_top = static_cast<std::size_t>(table_place_.y / qvWorkbook::usual_row_height);
@@ -173,41 +175,79 @@ void qvExcelDC::StartCell(const Cell& cell) {
   text_ = {};
 }
 
-void qvExcelDC::TakeValue(qvWorkbook::Cell& cell, qvWorkbook::CellFormat& format) {
+void qvExcelDC::TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat format,
+                           TableCell& cell) {
   using Kind = qvWorkbook::Cell::Kind;
-  if (text_.characters.size() > qvWorkbook::most_characters)
-    throw qvExportError("a cell has more than the 32767 characters that a sheet allows");
-  if (const auto number = qvReadCellNumber(text_.characters, options_.decimal_separator)) {
-    const bool is_small = !number->has_decimals && number->value >= 0 && number->value <= 65535;
-    cell.kind = is_small ? Kind::SmallInteger : Kind::Number;
-    cell.value = number->value;
-    format.number_format = book_.GetNumberFormatIndex(number->format);
-  } else if (!text_.runs.empty()) {
-    format.font = text_.runs.front().font;
-    format.is_from_right = qvIsReadFromRight(text_.characters);
-    text_.runs.erase(text_.runs.begin());
-    cell.kind = Kind::Text;
-    cell.value = static_cast<double>(book_.AddText(text_));
-  }
+  const bool is_small = !number.has_decimals && number.value >= 0 && number.value <= 65535;
+  format.number_format = book_.GetNumberFormatIndex(number.format);
+  cell.cell.format = book_.GetCellFormatIndex(format);
+  cell.cell.kind = is_small ? Kind::SmallInteger : Kind::Number;
+  cell.cell.value = number.value;
+  cell.least_width = WidthOf(text_.characters, last_font_height_);
+}
+
+void qvExcelDC::TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell) {
+  format.font = text.runs.front().font;
+  format.is_from_right = qvIsReadFromRight(text.characters);
+  text.runs.erase(text.runs.begin());
+  cell.cell.format = book_.GetCellFormatIndex(format);
+  cell.cell.kind = qvWorkbook::Cell::Kind::Text;
+  cell.cell.value = static_cast<double>(book_.AddText(text));
+  cell.least_width = 0;
 }
 
 void qvExcelDC::EndCell() {
   if (!cell_) return;
   const Cell look = *std::exchange(cell_, std::nullopt);
+  if (text_.characters.size() > qvWorkbook::most_characters)
+    throw qvExportError("a cell has more than the 32767 characters that a sheet allows");
   qvWorkbook::CellFormat format{.font = last_font_,
                                 .alignment = AlignmentOf(look),
                                 .lines = LinesOf(look),
                                 .background = book_.GetColorIndex(look.background)};
   if (format.lines != 0) format.line_color = book_.GetColorIndex(look.border_color);
-  qvWorkbook::Cell cell;
-  TakeValue(cell, format);
-  cell.format = book_.GetCellFormatIndex(format);
-  const bool is_number = cell.kind > qvWorkbook::Cell::Kind::Text;
-  table_.back().cells.push_back(
-      {cell, look.width, is_number ? WidthOf(text_.characters, last_font_height_) : 0,
-       static_cast<std::size_t>(look.column_span), static_cast<std::size_t>(look.row_span),
-       cell.kind == qvWorkbook::Cell::Kind::Empty && format.lines == 0 &&
-           format.background == qvWorkbook::no_color});
+
+  std::vector<TableCell>& cells = table_.back().cells;
+  TableCell& cell = cells.emplace_back();
+  cell.width = look.width;
+  cell.column_span = static_cast<std::size_t>(look.column_span);
+  cell.row_span = static_cast<std::size_t>(look.row_span);
+  if (const auto number = qvReadCellNumber(text_.characters, options_.decimal_separator)) {
+    TakeNumber(*number, format, cell);
+    if (number->may_be_note) notes_.push_back({table_.size() - 1, cells.size() - 1, text_, format});
+  } else if (!text_.runs.empty()) {
+    TakeText(std::move(text_), format, cell);
+  } else {
+    cell.cell.format = book_.GetCellFormatIndex(format);
+    cell.is_plain = format.lines == 0 && format.background == qvWorkbook::no_color;
+  }
+}
+
+// Those that have no other number in their column, and those that number the columns.
+void qvExcelDC::KeepNotes() {
+  const auto cell_of = [&](const Note& note) -> TableCell& {
+    return table_[note.row].cells[note.column];
+  };
+  std::map<std::size_t, std::ptrdiff_t> others;  // in each column
+  for (const Note& note : notes_)
+    --others[note.column];
+  for (const TableRow& row : table_) {
+    for (auto& [column, count] : others) {
+      count +=
+          column < row.cells.size() && row.cells[column].cell.kind > qvWorkbook::Cell::Kind::Text;
+    }
+  }
+  for (auto note = notes_.begin(); note != notes_.end();) {
+    const std::size_t row = note->row;
+    const auto second = note + 1;
+    const bool count_up = cell_of(*note).cell.value == -1 && second != notes_.end() &&
+                          second->row == row && cell_of(*second).cell.value == -2;
+    for (; note != notes_.end() && note->row == row; ++note) {
+      if (count_up || others[note->column] == 0)
+        TakeText(std::move(note->text), note->format, cell_of(*note));
+    }
+  }
+  notes_.clear();
 }
 
 // ---- Text ----

@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "dc/drawing/cell.h"
+#include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/table_blocks.h"
 #include "export/flow/excel/workbook.h"
 #include "report/tables/report_cell.h"
@@ -46,13 +47,21 @@ class qvExcelDC : public qvDC {
     std::int32_t least_width = 0;  // parts of a character
     std::size_t column_span = 1;
     std::size_t row_span = 1;
-    bool is_plain = true;  // without text, colour and borders
+    bool is_plain = false;  // without text, colour and borders
 
     bool HasText() const { return cell.kind != qvWorkbook::Cell::Kind::Empty; }
   };
   struct TableRow {
     std::int32_t height = 0;
     std::vector<TableCell> cells = {};
+  };
+
+  // What was taken for a negative amount, but may be the mark of a note.
+  struct Note {
+    std::size_t row = 0;
+    std::size_t column = 0;
+    qvWorkbook::Text text;
+    qvWorkbook::CellFormat format;
   };
 
   // Cells that were placed in rows of a sheet. Until their columns are arranged, they and their
@@ -79,7 +88,9 @@ class qvExcelDC : public qvDC {
 
   const qvWorkbook::Font& GetCellFont(const qvReportCell& cell);
   std::uint16_t GetFontIndex(qvWorkbook::Font font, const TextFormat& format);
-  void TakeValue(qvWorkbook::Cell& cell, qvWorkbook::CellFormat& format);
+  void TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat format, TableCell& cell);
+  void TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell);
+  void KeepNotes();
   void PlaceRow(std::size_t index);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
@@ -94,6 +105,7 @@ class qvExcelDC : public qvDC {
 
   qvPoint table_place_;
   std::vector<TableRow> table_;
+  std::vector<Note> notes_;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
   std::vector<std::int32_t> edges_;

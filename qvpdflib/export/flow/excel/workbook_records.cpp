@@ -189,7 +189,7 @@ class qvWorkbook::Writer {
   void WriteFormats() {
     std::size_t index = first_number_format;
     for (const std::u16string* const format : book_.number_formats_.All())
-      Begin(Biff::Format).Word(index++).Word(format->size()).Byte(0).Characters(*format, false);
+      Begin(Biff::Format).Word(index++).Word(format->size()).Byte(1).Characters(*format, true);
     for (int style = 0; style < first_cell_format; ++style)
       Begin(Biff::Xf).Zeros(4).Word(0xFFF5).Byte(0x20).Zeros(11).Word(0x20C0);
     for (const CellFormat* const format : book_.cell_formats_.All())

@@ -4,8 +4,8 @@
 
 #include "report/optimizer/text_piece.h"
 
-// Of digits, points, commas and signs.
+// Of digits, and of what stands with those of an amount.
 bool qvIsPlainNumber(std::u16string_view text);
 
-// Marks the pieces that begin a column after a gap that is wider than a blank.
+// Marks the pieces that begin a column after a gap that could be a blank.
 void qvMarkCloseColumns(qvTextPieces& pieces);

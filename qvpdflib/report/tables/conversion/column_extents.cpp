@@ -115,6 +115,8 @@ class ColumnFinder {
     }
   }
 
+  std::size_t GetColumn(std::size_t number) const { return column_of_[number]; }
+
   Extent Get(std::size_t number) const {
     const Column& column = columns_[column_of_[number]];
     return {std::max(column.left, column.least_left), std::min(column.right, column.most_right),
@@ -229,12 +231,18 @@ class RuledCells {
     }
   }
 
+  // Whether the text has the whole cell for itself.
+  bool Fills(std::size_t number) const {
+    const auto balance = balances_.find(sides_[number]);
+    return is_alone_[number] && balance != balances_.end() && balance->second > 0;
+  }
+  bool IsBesideRules(std::size_t number) const { return sides_[number] != Sides{none, none}; }
+
   // How far the text may reach, given the column in which it stands.
   Extent Limit(std::size_t number, const qvRect& box, const Extent& column) const {
     const auto [left, right] = sides_[number];
     Extent cell{left, right == none ? INT32_MAX : right - before_rule, column.alignment};
-    const auto balance = balances_.find(sides_[number]);
-    if (!is_alone_[number] || balance == balances_.end() || balance->second <= 0) {
+    if (!Fills(number)) {
       cell.left = std::max(column.left, cell.left);
       cell.right = std::min(column.right, cell.right);
     } else if (cell.alignment == qvCellAlignment::Unclear) {
@@ -286,11 +294,27 @@ std::vector<qvColumnExtent> qvFindColumnExtents(const std::vector<qvPhrase>& phr
   columns.JoinTextsInLine();
   columns.PartNeighbours(rows);
   const RuledCells cells(phrases, material.vertical_rules);
+  const auto is_beside = [&](std::size_t other, std::size_t number, const Extent& extent) {
+    return other < phrases.size() && phrases[other].line == phrases[number].line &&
+           phrases[other].box.left <= extent.right && extent.left <= phrases[other].box.right;
+  };
+  std::map<std::size_t, Extent> ruled;  // the last cell of each column
   std::vector<qvColumnExtent> extents;
   for (std::size_t number = 0; number < phrases.size(); ++number) {
     constexpr std::int32_t narrowest = 40;  // or no step of the sweep may cross it
     const qvRect& box = phrases[number].box;
-    const Extent extent = cells.Limit(number, box, columns.Get(number));
+    Extent extent = cells.Limit(number, box, columns.Get(number));
+    // The total below a ruled table is in line with its cells.
+    const std::size_t column = columns.GetColumn(number);
+    if (cells.Fills(number)) {
+      ruled[column] = extent;
+    } else if (const auto above = ruled.find(column);
+               above != ruled.end() && !cells.IsBesideRules(number) &&
+               !is_beside(number - 1, number, above->second) &&
+               !is_beside(number + 1, number, above->second)) {
+      extent.left = std::min(extent.left, above->second.left);
+      extent.right = std::max(extent.right, above->second.right);
+    }
     const bool is_wide = extent.right - extent.left >= narrowest;
     extents.push_back(is_wide ? extent : Extent{box.left, box.right, extent.alignment});
   }

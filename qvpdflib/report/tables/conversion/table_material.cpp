@@ -134,7 +134,10 @@ void qvTableMaterial::BeginActualText(std::u16string_view text) {
 }
 
 void qvTableMaterial::EndActualText() {
+  const std::size_t first = pieces.size();
   if (words_) qvCutMarkedTexts(marked_, *std::exchange(words_, std::nullopt), pieces);
+  // Like the narrow blank between the digits of a number.
+  if (first == pieces.size() && !marked_.empty()) blank_ = std::move(marked_.back().text);
   marked_.clear();
 }
 
