@@ -10,7 +10,7 @@
 
 namespace {
 
-std::string Draw(IqvDocument& document, int page = 1) {
+std::string PngOf(IqvDocument& document, int page = 1) {
   std::ostringstream png;
   EXPECT_TRUE(document.DrawPage(page, png));
   return png.str();
@@ -18,16 +18,16 @@ std::string Draw(IqvDocument& document, int page = 1) {
 
 TEST(Interplay, UndoAfterASaveShowsAFormWhosePicturesReadersHadToMake) {
   IqvDocument document = OpenExample("form");
-  const std::string first = Draw(document);
+  const std::string first = PngOf(document);
   ASSERT_TRUE(document.ObjectByName("colour").Attribute("Value").SetValue("Blue"));
   const SavedFile changed(document);
   ASSERT_TRUE(document.Undo());
-  EXPECT_TRUE(Draw(document) == first);
+  EXPECT_TRUE(PngOf(document) == first);
 
   IqvDocument reopened;
   const SavedFile undone(document);
   ASSERT_TRUE(reopened.Open(undone.Path()));
-  EXPECT_TRUE(Draw(reopened) == first);
+  EXPECT_TRUE(PngOf(reopened) == first);
 }
 
 TEST(Interplay, AWidgetThatWasDeletedBeforeAnybodyAskedForFieldsComesBackWithItsField) {
@@ -56,7 +56,7 @@ TEST(Interplay, ACopyOfATranslucentShapeStaysSoOnTheDuplicateOfItsPage) {
   ASSERT_TRUE(page.CreateObjectCopy(circle));
   ASSERT_TRUE(circle.Delete());
   ASSERT_TRUE(document.DuplicatePage(1));
-  EXPECT_TRUE(Draw(document, 2) == Draw(document, 1));
+  EXPECT_TRUE(PngOf(document, 2) == PngOf(document, 1));
 }
 
 TEST(Interplay, ATextThatRunsOutOfItsBoxIsWholeAsAnAnnotation) {
@@ -128,7 +128,7 @@ TEST(Interplay, AnyStepsWithSavesBetweenThemCanBeUndoneAndDoneAgain) {
   const auto draw_all = [&] {
     std::string all;
     for (int page = 1; page <= document.PageCount(); ++page)
-      all += Draw(document, page);
+      all += PngOf(document, page);
     return all;
   };
 

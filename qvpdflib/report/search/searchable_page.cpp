@@ -83,14 +83,23 @@ class qvSearchablePage::Reading : private qvTextTarget {
     qvWeak<qvPDFObject> object;
     qvWeak<qvPDFObject> outer_object;
   };
+  // What was drawn for a glyph that is read.
+  struct Source {
+    std::uint32_t first_run;
+    std::uint32_t last_run;
+    std::uint32_t first_stood_for;  // none where the glyph stands for itself
+    std::uint32_t end_stood_for;
+  };
   // The units of the text that a glyph stands for, or several glyphs together.
   struct Piece {
     std::uint32_t first_unit;
     std::uint32_t end_unit;
     std::uint32_t first_place;
     std::uint32_t end_place;
-    std::uint32_t first_run;
-    std::uint32_t last_run;
+    std::uint32_t run;
+    // Runs too, but they never step back from piece to piece, as the letters of a word may.
+    std::uint32_t first_position;
+    std::uint32_t last_position;
   };
 
   // ---- While the page is drawn ----
@@ -114,10 +123,15 @@ class qvSearchablePage::Reading : private qvTextTarget {
     stood_for_.reset();
   }
   void OnStoodFor(const Place& place, const qvPDFFont&, std::uint32_t) override {
-    if (!stood_for_) stood_for_ = {Count(places_), Count(runs_) - 1};
-    places_.push_back(place);
+    if (!stood_for_) stood_for_ = {Count(places_stood_for_), Count(runs_) - 1};
+    places_stood_for_.push_back(place);
   }
-  void OnAdded(const Place& place) override;
+  void OnTaken() override {
+    const std::uint32_t run = Count(runs_) - 1, end = Count(places_stood_for_);
+    const auto [first, first_run] = stood_for_.value_or(std::pair(end, run));
+    sources_.push_back({first_run, run, first, end});
+  }
+  void OnAdded(const Place& place, std::size_t glyph) override;
   void OnJoined(std::span<const std::size_t> blanks) override;
 
   template <class List>
@@ -133,6 +147,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
   std::vector<Piece> pieces_;
   std::vector<Place> places_;
   std::vector<Run> runs_;
+  std::vector<Source> sources_;
+  std::vector<Place> places_stood_for_;
 
   std::size_t taken_ = 0;  // of the collected text
   char16_t last_taken_ = 0;
@@ -140,10 +156,10 @@ class qvSearchablePage::Reading : private qvTextTarget {
   std::vector<std::pair<std::size_t, std::size_t>> blanks_;
   qvWeak<qvPDFObject> object_;
   qvWeak<qvPDFObject> outer_object_;
-  std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // the first place and run
+  std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // its first place and run
 };
 
-void qvSearchablePage::Reading::OnAdded(const Place& place) {
+void qvSearchablePage::Reading::OnAdded(const Place& place, std::size_t glyph) {
   const std::u16string_view all = GetText();
   // A letter has taken the place of the accent that was set before it.
   if (taken_ > 0 && all[taken_ - 1] != last_taken_) {
@@ -159,12 +175,15 @@ void qvSearchablePage::Reading::OnAdded(const Place& place) {
       blanks_.emplace_back(all.size() - added.size(), blank);
     added.remove_prefix(1);
   }
-  const auto [first_place, first_run] =
-      stood_for_.value_or(std::pair(Count(places_), Count(runs_) - 1));
-  if (!stood_for_) places_.push_back(place);
+  const Source& source = sources_[glyph];
+  const bool stands_for_others = source.first_stood_for < source.end_stood_for;
+  const std::uint32_t first_place = Count(places_);
+  if (!stands_for_others) places_.push_back(place);
+  for (std::uint32_t i = source.first_stood_for; i < source.end_stood_for; ++i)
+    places_.push_back(places_stood_for_[i]);
   const std::uint32_t first_unit = Count(text_);
   // The glyph that begins a word may stand for words of another direction before it, too.
-  const std::size_t last_word = stood_for_ ? 0 : added.rfind(u' ') + 1;
+  const std::size_t last_word = stands_for_others ? 0 : added.rfind(u' ') + 1;
   qvAppendSearchText(text_, added.substr(0, last_word));
   qvAppendSearchText(text_, added.substr(last_word));
   // An accent belongs to its letter.
@@ -173,8 +192,9 @@ void qvSearchablePage::Reading::OnAdded(const Place& place) {
     pieces_.back().end_place = Count(places_);
     return;
   }
-  pieces_.push_back(
-      {first_unit, Count(text_), first_place, Count(places_), first_run, Count(runs_) - 1});
+  const std::uint32_t least = pieces_.empty() ? 0 : pieces_.back().last_position;
+  pieces_.push_back({first_unit, Count(text_), first_place, Count(places_), source.first_run,
+                     std::max(least, source.first_run), std::max(least, source.last_run)});
 }
 
 void qvSearchablePage::Reading::OnJoined(std::span<const std::size_t> blanks) {
@@ -195,7 +215,7 @@ void qvSearchablePage::Reading::OnJoined(std::span<const std::size_t> blanks) {
 qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t end) const {
   qvTextMatch match;
   const auto position = [&](std::uint32_t run, std::size_t unit) {
-    const auto begins = std::ranges::lower_bound(pieces_, run, {}, &Piece::last_run);
+    const auto begins = std::ranges::lower_bound(pieces_, run, {}, &Piece::last_position);
     return qvTextMatch::Position(run, static_cast<std::uint32_t>(unit) - begins->first_unit);
   };
   const Place* last = nullptr;
@@ -209,14 +229,14 @@ qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t e
       match.rects.back() = match.rects.back().United(box);
       last = &place;
     }
-    const Run& run = runs_[piece->first_run];
+    const Run& run = runs_[piece->run];
     const std::size_t from = std::max<std::size_t>(first, piece->first_unit);
     const std::size_t to = std::min<std::size_t>(end, piece->end_unit);
     if (!match.font) {
       match.font = run.font->AtSize(run.size);
-      match.first = position(piece->first_run, from);
+      match.first = position(piece->first_position, from);
     }
-    match.last = position(piece->last_run, to - 1);
+    match.last = position(piece->last_position, to - 1);
     const auto units = static_cast<float>(piece->end_unit - piece->first_unit);
     for (std::size_t unit = from; unit < to; ++unit) {
       const float along = (static_cast<float>(unit - piece->first_unit) + 0.5f) / units;

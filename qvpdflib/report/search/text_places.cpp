@@ -32,6 +32,17 @@ std::u16string JoinParted(std::u16string_view text, bool keeps_hyphen) {
   return joined += text;
 }
 
+// Letters that stand as far apart as words, or one below the other, read "S e c r e t" here.
+std::u16string JoinSingleLetters(std::u16string_view text) {
+  const auto is_blank = [&](std::size_t at) { return at >= text.size() || text[at] == u' '; };
+  std::u16string joined;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const bool parts_letters = text[i] == u' ' && i >= 1 && is_blank(i - 2) && is_blank(i + 2);
+    if (!parts_letters) joined += text[i];
+  }
+  return joined;
+}
+
 std::u16string ToSearchText(std::u16string_view text) {
   std::u16string letters;
   for (const char16_t unit : text) {
@@ -53,6 +64,11 @@ class WantedText {
   // With some words around it; nothing when the text isn't there. Takes a search text.
   std::u16string FindIn(const std::u16string& text) const {
     if (const std::u16string found = Cut(text); !found.empty()) return found;
+    constexpr std::size_t shortest_word = 3;  // fewer letters may well be words of one
+    if (text_.size() >= shortest_word) {
+      const std::u16string found = Cut(JoinSingleLetters(text));
+      if (!found.empty()) return found;
+    }
     if (text.find(parted_word) == text.npos) return {};
     const std::u16string found = Cut(JoinParted(text, false));
     return found.empty() ? Cut(JoinParted(text, true)) : found;

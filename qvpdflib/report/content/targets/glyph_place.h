@@ -20,6 +20,16 @@ struct qvGlyphPlace {
   qvPointF GetMiddle(float along = 0.5f) const;
 };
 
+struct qvLineOffset {
+  float along;
+  float across;
+};
+inline qvLineOffset qvOffsetInLine(qvPointF from, qvPointF to, qvPointF direction) {
+  const float x = to.x - from.x;
+  const float y = to.y - from.y;
+  return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
+}
+
 // Measures one run after the other.
 class qvGlyphPlaces {
  public:

@@ -21,7 +21,7 @@ class LineCollector : public qvTextTarget {
   }
 
   std::vector<qvShownLine> TakeLines() {
-    JoinSpacedLetters();
+    ReadGlyphs();
     std::vector<qvShownLine> lines;
     const std::u16string& text = GetText();
     for (std::size_t i = 0; i < characters_.size(); ++i) {
@@ -37,8 +37,9 @@ class LineCollector : public qvTextTarget {
   }
 
  private:
-  void OnAdded(const Place& place) override {
-    characters_.resize(GetText().size(), {place.GetBox(), looks_.size() - 1});
+  void OnTaken() override { looks_of_glyphs_.push_back(looks_.size() - 1); }
+  void OnAdded(const Place& place, std::size_t glyph) override {
+    characters_.resize(GetText().size(), {place.GetBox(), looks_of_glyphs_[glyph]});
   }
   void OnJoined(std::span<const std::size_t> blanks) override { EraseAt(characters_, blanks); }
 
@@ -48,6 +49,7 @@ class LineCollector : public qvTextTarget {
   };
   std::vector<Character> characters_;
   std::vector<qvShownLine::Look> looks_;
+  std::vector<std::size_t> looks_of_glyphs_;
 };
 
 }  // namespace

@@ -10,20 +10,13 @@
 
 namespace {
 
-struct Offset {
-  float along;
-  float across;
-};
-
-Offset OffsetOf(qvPointF from, qvPointF to, qvPointF direction) {
-  const float x = to.x - from.x;
-  const float y = to.y - from.y;
-  return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
-}
-
 bool EndsRightToLeft(char16_t c) {
   const bool is_letter = ToUpper(c) != ToLower(c) || (c >= 0x2E80 && c < 0xFB00);
   return qvIsLatinOrArabicDigit(c) || is_letter || IsSpace(c);
+}
+
+bool IsBlank(std::u16string_view glyph) {
+  return glyph == u" " || glyph == u"\u00A0" || glyph.front() == 0;
 }
 
 // Blanks, quotation marks and brackets, as they stand before a word too.
@@ -81,8 +74,8 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
       OnStoodFor(place, text.font, text.codes[i].code);
       continue;
     }
-    const std::u16string characters = qvTextOfCode(text.font, text.codes[i].code);
-    if (text.codes.size() > 1 || !Overprints(characters, place)) Add(characters, place);
+    is_alone_ = text.codes.size() == 1;
+    Add(qvTextOfCode(text.font, text.codes[i].code), place);
   }
   return true;
 }
@@ -101,11 +94,28 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   const qvRectF box = qvRectF{place.start.x, place.start.y, place.end.x, place.end.y}.Normalized();
   const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
   if (text.empty() || is_outside) return;
-  if (text == u" " || text == u"\u00A0" || text.front() == 0) {
+  drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0});
+  glyphs_.push_back({std::u16string(text), actual_text_.has_value(), is_alone_});
+  OnTaken();
+}
+
+void qvTextTarget::ReadGlyphs() {
+  for (const std::size_t index : qvReadingOrderOf(drawn_))
+    Read(index);
+  drawn_.clear();
+  glyphs_.clear();
+  JoinSpacedLetters();
+}
+
+void qvTextTarget::Read(std::size_t index) {
+  const Place& place = drawn_[index].place;
+  const auto& [text, is_actual_text, is_alone] = glyphs_[index];
+  if (is_alone && !is_actual_text && Overprints(text, place)) return;
+  if (IsBlank(text)) {
     if (!blank_) blank_ = place.start;
     return;
   }
-  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place);
+  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place, index);
   if (last_) Separate(place, text.front());
   std::u16string turned;
   std::u16string_view shown = text;
@@ -113,13 +123,13 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
     typed_.emplace_back(text_.size(), text.size());
     shown = turned = qvTurnLettersOfGlyph(text);
   }
-  for (std::size_t i = 0; !actual_text_ && i < shown.size(); ++i) {
+  for (std::size_t i = 0; !is_actual_text && i < shown.size(); ++i) {
     if (shown[i] == u' ') inner_blanks_.push_back(text_.size() + i);
   }
   text_ += text;
   last_ = place;
   blank_.reset();
-  OnAdded(place);
+  OnAdded(place, index);
 }
 
 // An accent that is set over a letter as a glyph of its own, before or after it.
@@ -131,8 +141,8 @@ bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
   const auto middle = [](const Place& p) {
     return qvPointF{(p.start.x + p.end.x) / 2, (p.start.y + p.end.y) / 2};
   };
-  const Offset off = OffsetOf(middle(*last_), middle(place), letter.direction);
-  const float width = OffsetOf(letter.start, letter.end, letter.direction).along;
+  const qvLineOffset off = qvOffsetInLine(middle(*last_), middle(place), letter.direction);
+  const float width = qvOffsetInLine(letter.start, letter.end, letter.direction).along;
   if (!qvIsAccentOverLetter(off.along, width) || std::fabs(off.across) >= 0.4f * letter.size)
     return false;
   if (mark) {
@@ -148,33 +158,24 @@ bool qvTextTarget::JoinAccent(std::u16string_view text, const Place& place) {
 // Bold is imitated by setting each glyph again, a little to the side.
 bool qvTextTarget::Overprints(std::u16string_view text, const Place& place) const {
   if (!last_ || blank_ || text.empty() || !text_.ends_with(text)) return false;
-  const Offset step = OffsetOf(last_->start, place.start, last_->direction);
+  const qvLineOffset step = qvOffsetInLine(last_->start, place.start, last_->direction);
   return std::hypot(step.along, step.across) < 0.08f * last_->size;
 }
 
-// Glyphs may overlap as much as they like, by their spacing or because their font doesn't say how
-// wide they are: a line goes on as long as it doesn't step back.
 void qvTextTarget::Separate(const Place& place, char16_t next) {
-  // In parts of the size of the glyph before. Raised and lowered signs stay in their line.
-  constexpr float same_line = 0.5f;
-  constexpr float most_backwards = 0.2f;
-  constexpr float widest_glyph = 2;
   const Place& last = *last_;
-  const auto along = [&](qvPointF from, qvPointF to) {
-    return OffsetOf(from, to, last.direction).along;
-  };
-  const Offset gap = OffsetOf(last.end, place.start, last.direction);
-  const float width = std::clamp(along(last.start, last.end), 0.0f, widest_glyph * last.em);
-  const bool is_turned = along({}, place.direction) < 0.7f;
-  if (is_turned || std::fabs(gap.across) >= same_line * last.size ||
-      gap.along + width <= -most_backwards * last.em) {
+  if (!qvGoesOnInLine(last, place)) {
     FinishLine();
     text_ += u'\n';
     return;
   }
+  const auto along = [&](qvPointF from, qvPointF to) {
+    return qvOffsetInLine(from, to, last.direction).along;
+  };
+  const float gap = along(last.end, place.start);
   // A blank overlaps its neighbours like any other glyph.
   const bool is_between = blank_ && along(last.start, *blank_) > 0;
-  const float room = is_between ? std::max(gap.along, along(*blank_, place.start)) : gap.along;
+  const float room = is_between ? std::max(gap, along(*blank_, place.start)) : gap;
   gaps_.push_back({last.em > 0 ? room / last.em : 0, blank_.has_value(), text_.back(), next});
   const bool has_blank = qvIsBlankGap(room, last.em, blank_.has_value());
   blanks_of_gaps_.push_back(has_blank ? text_.size() : text_.npos);
@@ -209,7 +210,7 @@ void qvTextTarget::JoinSpacedLetters() {
 
 std::string qvTextTarget::Finish() {
   EndActualText();
-  JoinSpacedLetters();
+  ReadGlyphs();
   if (!text_.empty()) text_ += u'\n';
   for (const auto& [start, length] : std::exchange(typed_, {}))
     text_.replace(start, length, qvTurnLettersOfGlyph(text_.substr(start, length)));

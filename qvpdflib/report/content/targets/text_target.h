@@ -1,6 +1,7 @@
-// Collects the text of a page in the order in which it is drawn: a blank where there is a gap, a
-// new line where the baseline changes. Objects draw themselves on it like on any device; what lies
-// outside of its visible area is left out.
+// Collects the text of a page: a blank where there is a gap, a new line where the baseline changes.
+// Its order is that of the drawing, but for the letters of a word, which may be drawn in any.
+// Objects draw themselves on it like on any device; what lies outside of its visible area is left
+// out.
 #pragma once
 
 #include <optional>
@@ -11,6 +12,7 @@
 #include "dc/device.h"
 #include "fonts/spaced_letters.h"
 #include "report/content/targets/glyph_place.h"
+#include "report/content/targets/reading_order.h"
 
 class qvTextTarget : public qvDC {
  public:
@@ -26,11 +28,13 @@ class qvTextTarget : public qvDC {
  protected:
   using Place = qvGlyphPlace;
   const std::u16string& GetText() const { return text_; }
-  // After the text has grown by what a glyph stands for.
-  virtual void OnAdded(const Place& /*place*/) {}
-  // Takes out the blanks between the letters of words that are set wide. Until then, the text has
-  // them. Finish does so, too.
-  void JoinSpacedLetters();
+  // Makes the text of all that was drawn. Finish does so, too.
+  void ReadGlyphs();
+  // While the page is drawn, for each glyph that will be read.
+  virtual void OnTaken() {}
+  // After the text has grown by what a glyph stands for: the one that was taken as the nth. It
+  // still has the blanks between the letters of words that are set wide.
+  virtual void OnAdded(const Place& /*place*/, std::size_t /*glyph*/) {}
   // Where those are, in their order, before they go.
   virtual void OnJoined(std::span<const std::size_t> /*blanks*/) {}
   template <class List>
@@ -49,13 +53,25 @@ class qvTextTarget : public qvDC {
                           std::uint32_t /*code*/) {}
 
  private:
+  // What a glyph stands for, or several with an actual text.
+  struct Glyph {
+    std::u16string text;
+    bool is_actual_text;
+    bool is_alone;  // in its run
+  };
+
   // What a glyph stands for. Exporters that place the text themselves take it here.
   virtual void Add(std::u16string_view text, const Place& place);
+  void Read(std::size_t index);
   bool JoinAccent(std::u16string_view text, const Place& place);
   bool Overprints(std::u16string_view text, const Place& place) const;
   void Separate(const Place& place, char16_t next);
   void FinishLine();
+  void JoinSpacedLetters();
 
+  std::vector<qvDrawnGlyph> drawn_;
+  std::vector<Glyph> glyphs_;  // the same
+  bool is_alone_ = false;
   std::u16string text_;
   std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's
   // Where the text has what one glyph says, in the order of typing, and how much.

@@ -1,0 +1,24 @@
+// Files may set the letters of a word in any order, even from the last to the first. Whoever reads
+// text asks here which glyph comes next.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "report/content/targets/glyph_place.h"
+
+struct qvDrawnGlyph {
+  qvGlyphPlace place;
+  bool is_blank = false;
+  bool is_accent = false;  // one that may stand over the letter before or behind it
+};
+
+// Does the line of the one glyph reach the other? Glyphs may overlap as much as they like, by their
+// spacing or because their font doesn't say how wide they are: a line goes on as long as it doesn't
+// step back. Raised and lowered signs stay in it.
+bool qvGoesOnInLine(const qvGlyphPlace& last, const qvGlyphPlace& next);
+
+// The indexes of the glyphs as they are read, without blanks before the first one. That is the
+// order of the drawing, but for what was drawn later and stands directly beside an end of what is
+// there.
+std::vector<std::size_t> qvReadingOrderOf(std::span<const qvDrawnGlyph> glyphs);
