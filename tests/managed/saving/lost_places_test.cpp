@@ -87,6 +87,8 @@ TEST(LostPlaces, SoDoesAPageThatIsNotChosen) {
   IqvDocument document = MakeLinked();
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{1});
   ExpectOnlyTheFirstPage(document);
+  ASSERT_TRUE(document.Append(MakeLinked()));
+  ExpectOnlyTheFirstPage(document);
 }
 
 }  // namespace

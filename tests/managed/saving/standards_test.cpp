@@ -141,6 +141,19 @@ TEST(ArchivalSave, ClaimsNothingThatItDoesNotKeep) {
   }
 }
 
+TEST(ArchivalSave, ClaimsOnlyLevelsThatThereAre) {
+  IqvDocument document = MakePages(1);
+  EXPECT_FALSE(document.Attribute("PDFALevel").SetValue(8));
+  EXPECT_FALSE(document.Attribute("PDFAConformance").SetValue('X'));
+  ASSERT_TRUE(document.Attribute("PDFAConformance").SetValue('U'));
+  for (const auto& [part, level] : {std::pair{1, "B"}, {3, "U"}}) {
+    ASSERT_TRUE(document.Attribute("PDFALevel").SetValue(part));
+    EXPECT_EQ(SaveAs(document, qvFileSavePDFA)
+                  .Ask("pdfinfo -meta {} | grep -o 'conformance>[A-Z]' | tail -c 2"),
+              std::string(level) + "\n");
+  }
+}
+
 TEST(ArchivalSave, SaysNothingOfFontsThatAreRight) {
   IqvDocument document = MakePages(1);
   document.Attribute("PDFALevel").SetValue(3);

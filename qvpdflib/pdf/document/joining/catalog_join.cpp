@@ -430,8 +430,10 @@ void qvPDFCatalogJoin::JoinStructure() {
   std::map<std::int64_t, std::int32_t> new_keys;
   qvPDFTree& parents = other->GetParentTree();
   for (const auto& [key, value] : parents.GetEntries()) {
-    new_keys[key.number] =
-        own->AddParentTreeEntry(TakeOver(value, parents.GetSource(), "PDFCoreObject"));
+    // Of a page it is a list, whose numbers mean nothing in the own file.
+    const qvVariant list = Resolve(*other, value);
+    new_keys[key.number] = own->AddParentTreeEntry(
+        TakeOverItems(list.GetArray() ? list : value, parents.GetSource(), "StructTreeElem"));
   }
   const KeyChanger changer(new_keys);
   for (const auto& source : other_document_.GetSources())

@@ -274,7 +274,9 @@ void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim 
                           (version == "1.4" || version == "1.7");
   if (!is_archive) claim = {};
   if (is_archive && claim.part == 0) claim.part = version == "1.4" ? 1 : 2;
-  if (is_archive && claim.level.empty()) claim.level = std::string("B");
+  // The first part has no level U.
+  const bool has_level = !claim.level.empty() && !(claim.part == 1 && claim.level == "U");
+  if (is_archive && !has_level) claim.level = std::string("B");
   claim.is_accessible = mode == PDFConformance::PDFUA;
   auto metadata = qvMakeRef<qvPDFMetadata>();
   if (auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.GetInfo())) {

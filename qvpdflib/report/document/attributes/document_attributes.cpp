@@ -247,6 +247,15 @@ HRESULT OnlyIf(qvObject&, AttributeValue& value) {
   return IsPossible(value) ? S_OK : E_INVALIDARG;
 }
 
+bool IsPartOfArchives(const AttributeValue& value) {
+  return value.ToInteger() >= 0 && value.ToInteger() <= 3;
+}
+
+bool IsLevelOfArchives(const AttributeValue& value) {
+  const int letter = value.ToInteger();
+  return letter == 0 || letter == 'A' || letter == 'B' || letter == 'U';
+}
+
 constexpr Attribute At(const AttributeAccess& access, Attribute row) {
   row.Access = access;
   return row;
@@ -392,8 +401,8 @@ constexpr Attribute rows[] = {
     At(InFile<File::GetPageMode, File::SetPageMode>(), {.Id = 325, .Category = 'A', .Name = u"PageMode", .Type = Type::Enum, .Options = no_default, .Values = u"/1UseNone/2UseOutlines/3UseThumbs/4FullScreen/5UseOC/6UseAttachments"}),
     At(xfa, {.Id = 326, .Category = 'A', .Name = u"XFADump", .Type = Type::QVString, .Options = read_only | no_default | not_saved}),
     At(calculation_order, {.Id = 327, .Category = 'A', .Name = u"CalculationOrder", .Type = Type::StringArray, .Options = no_default | not_saved, .HelpString = u"Names of the fields that are worked out, the first one first"}),
-    Kept({.Id = 328, .Category = 'A', .Name = u"PDFALevel", .Type = Type::Enum, .HelpString = u"The part of the standard that a save with qvFileSavePDFA keeps; only 3 has attachments", .Values = u"/0None/1PDFA-1/3PDFA-3"}),
-    Kept({.Id = 329, .Category = 'A', .Name = u"PDFAConformance", .Type = Type::Enum, .Values = u"/0None/65PDFA-Na/66PDFA-Nb/85PDFA-Nu"}),
+    Kept({.Id = 328, .Category = 'A', .Name = u"PDFALevel", .Type = Type::Enum, .HelpString = u"The part of the standard that a save with qvFileSavePDFA keeps; only 3 has attachments", .Values = u"/0None/1PDFA-1/3PDFA-3", .Check = OnlyIf<IsPartOfArchives>}),
+    Kept({.Id = 329, .Category = 'A', .Name = u"PDFAConformance", .Type = Type::Enum, .Values = u"/0None/65PDFA-Na/66PDFA-Nb/85PDFA-Nu", .Check = OnlyIf<IsLevelOfArchives>}),
     Kept({.Id = 330, .Category = 'A', .Name = u"SpoolerFontManagement", .Type = Type::Int32, .Options = for_all}),
     Kept({.Id = 331, .Category = 'A', .Name = u"IgnoreAnnotationsPrintFlag", .Type = Type::Boolean, .Options = for_all}),
     Kept({.Id = 400, .Name = u"DrawObjectSizingGrips", .Type = Type::Boolean, .Default = 1, .Options = hidden | not_saved}),
