@@ -46,7 +46,8 @@ std::optional<std::array<float, 4>> FourNumbers(std::string_view text) {
 psOrientation ReadOrientation(std::string_view value) {
   using enum psOrientation;
   if (value.starts_with("(atend)")) return SaidAtEnd;
-  return IsEqualIgnoringCase(value, "Landscape") ? Landscape : Upright;
+  if (IsEqualIgnoringCase(value, "Landscape")) return Landscape;
+  return IsEqualIgnoringCase(value, "Portrait") ? Upright : Unsaid;
 }
 
 // What stands before the first page is for all of them.

@@ -23,7 +23,11 @@ class Filter : public psBufferedFile {
   }
   void Trace(psTracer& tracer) const override { tracer.Mark(&source_); }
   int Depth() const override { return depth_; }
-  void Settle() override { source_.Settle(); }
+  void Settle() override {
+    // What is left of damaged data isn't the job's next words.
+    if (damage_ && source_.Depth() > 0) source_.SkipToEnd();
+    source_.Settle();
+  }
 
  protected:
   bool Extend(std::size_t wanted) override {
@@ -56,7 +60,7 @@ class DecodingFilter : public Filter {
   void Settle() override {
     constexpr std::size_t padding = 16;
     for (;;) {
-      source_.Settle();
+      Filter::Settle();
       if (pace_ == Pace::OnDemand || HasEnded() || IsBusy()) return;
       if (Window().size() >= padding || source_.Window().empty()) return;
       Step(padding);

@@ -30,16 +30,29 @@ struct Plane {
   // Takes what the source gives at one time; false when it has run dry.
   bool ReadPiece(psInterpreter& ps, std::size_t most_of_file) {
     const std::size_t missing = size - bytes.size();
-    if (source.Is(psType::File)) {
-      const std::size_t before = bytes.size(), wanted = std::min(missing, most_of_file);
-      bytes.resize(before + wanted);
-      bytes.resize(before + source.AsFile().Read(std::span(bytes).subspan(before)));
-      return bytes.size() == before + wanted;
-    }
+    if (source.Is(psType::File)) return ReadFile(std::min(missing, most_of_file));
     if (!source.Is(psType::String)) ps.Call(source.Executable());
     const ByteView piece = (source.Is(psType::String) ? source : ps.Pop()).AsBytes();
     bytes.insert(bytes.end(), piece.data(), piece.data() + std::min(piece.size(), missing));
     return !piece.empty();
+  }
+
+  // What comes before damage is painted.
+  bool ReadFile(std::size_t missing) {
+    while (missing > 0) {
+      ByteView data;
+      try {
+        data = source.AsFile().Available(missing);
+      } catch (const psError& error) {
+        if (error.code != psErrorCode::IOError || bytes.empty()) throw;
+      }
+      if (data.empty()) return false;
+      data = data.first(std::min(data.size(), missing));
+      bytes.insert(bytes.end(), data.begin(), data.end());
+      source.AsFile().Consume(data.size());
+      missing -= data.size();
+    }
+    return true;
   }
 
   double Share() const { return static_cast<double>(bytes.size()) / static_cast<double>(size); }

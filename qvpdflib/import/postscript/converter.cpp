@@ -159,13 +159,14 @@ psOrientation qvPSToFolvane::OrientationOf(const Page& page) const {
 }
 
 // Some drivers let the lines of a landscape page run up the sheet, others down, and the comment
-// doesn't tell. A page without text stands as the others do, unless it is wide already.
+// doesn't tell. A page without text stands as the others do, unless it is wide already. Without a
+// comment the lines alone decide: a wide table may be the only page that lies on its side.
 int qvPSToFolvane::RotationOf(const Page& page) const {
   using enum psOrientation;
   const psOrientation said = OrientationOf(page);
   const bool is_landscape =
-      said == Landscape ||
-      (said != Upright && instance_.mode == psMode::Document && text_.RunSideways());
+      said == Landscape || (said != Upright && instance_.mode == psMode::Document &&
+                            (text_.RunSideways() || page.device.text.RunSideways()));
   if (said == Turned) return 90;
   if (!is_landscape) return 0;
   const bool is_tall = page.device.height > page.device.width;

@@ -97,7 +97,8 @@ TEST(PostScriptPages, StandUprightWhenTheJobIsLandscape) {
        {"612x792/90"}},
       {up + up + a_box + "showpage", {"612x792/90", "612x792/90", "612x792/90"}},
       {up + "9 9 moveto /Times-Roman 4 selectfont (Many upright words) show showpage",
-       {"612x792/0", "612x792/0"}},
+       {"612x792/90", "612x792/0"}},
+      {"%%Orientation: Seascape\n%%Page: 1 1" + up, {"612x792/90"}},
       {"%%ViewingOrientation: 1 0 0 1\n%%Page: 1 1\n%%PageOrientation: Landscape" + up,
        {"612x792/0"}},
   };

@@ -150,6 +150,15 @@ TEST(Filters, DecodeFaxAndJpeg) {
   EXPECT_TRUE(std::equal(kept.bytes.begin(), kept.bytes.begin() + 216 * 24, image.samples.begin()));
 }
 
+TEST(Files, KeepWhatADamagedPictureHasBeforeItsDamage) {
+  // A stored byte, a block of no kind, and what would be words of the job.
+  const Job job(
+      "2 1 8 matrix currentfile /ASCIIHexDecode filter /FlateDecode filter image\n"
+      "7801000100feff4007 111111111111111111111111111111111111111111> (next) =");
+  ASSERT_EQ(job.Outcome(), "next");
+  EXPECT_EQ(job.At<psImageRecord>(0).samples->bytes, (Bytes{0x40, 0xFF}));
+}
+
 TEST(Files, ShareTheirPositionWithTheScanner) {
   constexpr ProgramCase cases[] = {
       {"/line {currentfile 9 string readline pop ==} def line\r\none\r\nline two\rline\n\n1 =",
