@@ -6,6 +6,8 @@
 #include <limits>
 #include <utility>
 
+#include "platform/page_work.h"
+
 namespace {
 
 // Cells of a band: they fit into the second-level cache.
@@ -15,7 +17,9 @@ constexpr std::int64_t work_of_a_line = 128;
 constexpr std::int64_t work_of_an_edge = 512;
 constexpr float work_of_a_crossed_row = 64;
 constexpr float work_of_a_crossed_column = 16;
-constexpr std::size_t most_edges = 1 << 23;
+// What one curve or join may still add doesn't make the list twice as large.
+constexpr std::size_t most_edges = (1 << 23) - (1 << 13);
+constexpr std::int64_t work_between_looks = 1 << 24;
 
 }  // namespace
 
@@ -26,11 +30,22 @@ void qvCoverage::Begin(const qvRect& box) {
   top_ = static_cast<float>(height_);
   bottom_ = 0;
   work_ = 0;
+  next_look_ = work_between_looks;
+  is_given_up_ = false;
   edges_.clear();
 }
 
 std::int64_t qvCoverage::GetWork() const {
-  return edges_.size() > most_edges ? std::numeric_limits<std::int64_t>::max() : work_;
+  const bool is_too_much = is_given_up_ || edges_.size() > most_edges;
+  return is_too_much ? std::numeric_limits<std::int64_t>::max() : work_;
+}
+
+bool qvCoverage::IsGivenUp() {
+  if (work_ >= next_look_) {
+    next_look_ = work_ + work_between_looks;
+    is_given_up_ = is_given_up_ || qvPageWork::IsOver();
+  }
+  return is_given_up_ = is_given_up_ || edges_.size() > most_edges;
 }
 
 // ---- Lines ---------------------------------------------------------------------
@@ -112,6 +127,7 @@ void qvCoverage::AddPath(const qvPath& path, const qvMatrix& matrix) {
     last = p;
   };
   for (const qvPath::Verb verb : path.Verbs()) {
+    if (IsGivenUp()) return;
     switch (verb) {
       case qvPath::Verb::MoveTo: {
         line_to(first);
@@ -202,7 +218,7 @@ void qvCoverage::AddEdge(const Edge& edge, int band, int band_end) {
 }
 
 void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
-  if (edges_.empty()) return;
+  if (edges_.empty() || IsGivenUp()) return;
   stride_ = (width_ + 2 + 63) / 64 * 64;
   const int first = static_cast<int>(top_);
   const int end = std::min(static_cast<int>(std::ceil(bottom_)), height_);

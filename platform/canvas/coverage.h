@@ -31,8 +31,14 @@ class qvCoverage {
   void AddPath(const qvPath& path, const qvMatrix& matrix);
 
   // What the lines so far cost, Finish included, in the unit of qvCanvas::Spend; beyond all limits
-  // when they take too much memory.
+  // once the shape is given up.
   std::int64_t GetWork() const;
+  // What it costs to find the lines.
+  void Spend(std::int64_t work) { work_ += work; }
+  // A shape that takes more memory or time than there is isn't painted at all. Whoever adds what a
+  // file can repeat asks now and then whether that has come.
+  void GiveUp() { is_given_up_ = true; }
+  bool IsGivenUp();
 
   // Hands out the rows from the top, and forgets the shape. Not smooth: pixels that are covered
   // to a half count as whole, others not at all.
@@ -57,6 +63,8 @@ class qvCoverage {
   float top_ = 0;  // of the edges
   float bottom_ = 0;
   std::int64_t work_ = 0;
+  std::int64_t next_look_ = 0;  // at the clock: when so much is spent
+  bool is_given_up_ = false;
   std::vector<Edge> edges_;
   std::vector<std::uint32_t> reaching_;  // edges that go on below a band
 

@@ -23,6 +23,11 @@ constexpr double thinnest_line = 0.2;
 // Of one path; what goes beyond is drawn solid.
 constexpr double most_dashes = 200'000;
 
+// Of one figure: about as many as leave more edges than a shape may have.
+constexpr std::size_t most_vertices = (1 << 22) - (1 << 10);
+
+constexpr std::int64_t work_of_a_vertex = 16;
+
 // In radians: fine enough for a pen of 100,000 pixels.
 constexpr double smallest_arc_step = 0.004;
 
@@ -156,6 +161,8 @@ void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStrok
   figure_.clear();
   qvPlace start;
   for (const qvPath::Verb verb : path.Verbs()) {
+    if (figure_.size() > most_vertices) coverage.GiveUp();
+    if (IsExhausted()) return;
     if (figure_.empty() && verb != qvPath::Verb::MoveTo) add(start);
     switch (verb) {
       case qvPath::Verb::MoveTo:
@@ -173,6 +180,7 @@ void qvStroker::Stroke(const qvPath& path, const qvMatrix& matrix, const qvStrok
         next += 3;
         if (figure_.empty() || !p1.IsFinite() || !p2.IsFinite() || !p3.IsFinite()) break;
         const qvFlatCurve curve(figure_.back().at, p1, p2, p3, tolerance);
+        coverage.Spend(curve.Steps() * work_of_a_vertex);
         for (int i = 1; i < curve.Steps(); ++i) {
           add(curve.At(i), true);
         }
@@ -338,7 +346,7 @@ void qvStroker::AddDashes(bool closed) {
 // ---- Outlines ------------------------------------------------------------------
 
 bool qvStroker::IsExhausted() const {
-  return coverage_->GetWork() >= most_work_;
+  return coverage_->IsGivenUp() || coverage_->GetWork() >= most_work_;
 }
 
 // Into the pen's space, without points that fall together.

@@ -103,9 +103,13 @@ std::vector<PartName> ReadFixedDocumentSequenceMarkup(const MarkupSource& source
 }
 
 std::vector<PageContent> ReadFixedDocumentMarkup(const MarkupSource& source) {
+  // One part may be named as a page a million times.
+  constexpr std::int64_t weight_of_a_page = 2048;
   std::vector<PageContent> pages;
   ReadBelowRoot(source, [&](MarkupCursor& cursor) {
-    if (cursor.Name() == "PageContent") pages.push_back(ReadPageContent(cursor, source.name));
+    if (cursor.Name() != "PageContent") return;
+    if (source.allowance && (*source.allowance -= weight_of_a_page) < 0) return cursor.GiveUp();
+    pages.push_back(ReadPageContent(cursor, source.name));
   });
   return pages;
 }

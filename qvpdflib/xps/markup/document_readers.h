@@ -3,6 +3,8 @@
 // MetroException.
 #pragma once
 
+#include <limits>
+
 #include "xps/markup/markup_cursor.h"
 #include "xps/model/parts.h"
 
@@ -13,6 +15,7 @@ struct MarkupSource {
   ByteView bytes;
   const Complaints& complain;
   std::int64_t* allowance = nullptr;  // of weight, which the pages of a package share
+  std::uint64_t most_weight = std::numeric_limits<std::uint64_t>::max();  // of this part
 };
 
 std::vector<PartName> ReadFixedDocumentSequenceMarkup(const MarkupSource& source);

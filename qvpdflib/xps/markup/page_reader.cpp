@@ -41,8 +41,9 @@ void PageMarkupReader::Weigh() {
   for (const auto& attribute : cursor_.Attributes())
     own += attribute.value.size();
   weight_ += own;
-  if (source_.allowance && (*source_.allowance -= static_cast<std::int64_t>(own)) < 0)
-    cursor_.GiveUp();
+  const bool is_too_much =
+      source_.allowance && (*source_.allowance -= static_cast<std::int64_t>(own)) < 0;
+  if (is_too_much || weight_ > source_.most_weight) cursor_.GiveUp();
 }
 
 template <class Element>

@@ -32,6 +32,10 @@ void XpsPackage::OpenDocuments(qvIOBasic& stream) {
   // A small file may unpack to millions of elements, and each takes far more room than its markup.
   constexpr std::int64_t weight_of_any_package = 64 << 20, weight_per_byte = 128;
   allowance_ = weight_of_any_package + weight_per_byte * stream.GetLength();
+  std::int64_t allowance_of_lists = allowance_;
+  // What becomes of an element takes so many times its weight.
+  constexpr std::uint64_t memory_per_weight = 16;
+  most_weight_of_part_ = limits.memory / memory_per_weight;
   reader_.emplace(stream, limits);
   if (!ReadPackageRelationships(*reader_))
     throw MetroException("Not an XPS stream!", ErrorType::PartNotFound);
@@ -52,7 +56,7 @@ void XpsPackage::OpenDocuments(qvIOBasic& stream) {
       is_sound = false;
       if (!data.IsEmpty()) problem = text;
     };
-    auto list = read({name, data.Bytes(), note});
+    auto list = read({name, data.Bytes(), note, &allowance_of_lists});
     if (!is_sound && list.empty()) throw MetroException(problem, ErrorType::ParserError);
     if (!is_sound) complain_(problem);
     return list;
@@ -86,7 +90,7 @@ bool XpsPackage::ReadMarkup(const PartName& name,
     complain_("A part is missing: " + name.GetValue());
     return false;
   }
-  read({name, data.Bytes(), complain_, &allowance_});
+  read({name, data.Bytes(), complain_, &allowance_, most_weight_of_part_});
   return true;
 }
 

@@ -61,6 +61,7 @@ class XpsPackage : public opc::MetroPackage, public IqvExternalDocument {
   std::shared_ptr<const ResourceDictionary> LoadDictionary(const PartName& name);
 
   std::int64_t allowance_ = 0;
+  std::uint64_t most_weight_of_part_ = 0;
   std::vector<bool> is_converted_;  // each page
   bool is_silent_ = false;
   std::optional<PackageResources> resources_;

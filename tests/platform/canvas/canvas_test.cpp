@@ -184,6 +184,26 @@ TEST(Canvas, TheCapsOfManyWideDashesCountAsWork) {
   }
 }
 
+TEST(Canvas, AShapeOfMoreEdgesThanCanBeKeptEndsThePage) {
+  qvPathBuilder path;
+  path.MoveTo({0, 0});
+  for (int i = 0; i < 100'000; ++i) {
+    path.CurveTo({3000, 0}, {0, 3500}, {3000, 3500});
+    path.CurveTo({0, 3500}, {3000, 0}, {0, 0});
+  }
+  const qvPathRef curves = path.Finish();
+  for (const bool is_line : {false, true}) {
+    qvCanvas canvas(3000, 3500);
+    if (is_line) {
+      canvas.StrokePath(*curves, {.width = 50}, {});
+    } else {
+      canvas.FillPath(*curves, FillRule::EvenOdd, {});
+    }
+    EXPECT_LE(canvas.GetWorkLeft(), 0) << is_line;
+    EXPECT_EQ(Painted(canvas), 0) << is_line;
+  }
+}
+
 TEST(Canvas, ThePenIsStretchedWithThePath) {
   qvCanvas canvas(300, 60);
   canvas.SetMatrix(qvMatrix::Scale(10, 0.1));

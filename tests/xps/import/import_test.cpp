@@ -432,6 +432,23 @@ TEST(XpsImport, AHostilePageCostsWhatIsHostileAndIsReported) {
   EXPECT_GT(ShowPage(*opened.document).width, 0);
 }
 
+TEST(XpsImport, OnePartNamedAsAPageOverAndOverEndsTheList) {
+  constexpr int times = 200'000;
+  TestPackage package({kRedBox});
+  std::string& list = package.parts["/Doc/d.fdoc"];
+  const std::string entry = R"(<PageContent Source="Pages/1.fpage"/>)";
+  const std::size_t place = list.find(entry);
+  ASSERT_NE(place, list.npos);
+  std::string entries;
+  for (int i = 0; i < times; ++i)
+    entries += entry;
+  list.insert(place, entries);
+  const Opened opened = OpenXps(package.Write());
+  EXPECT_LT(opened->GetPageCount(), times / 2);
+  EXPECT_EQ(opened->GetPage(0)->GetObjects().size(), 1u);
+  EXPECT_THAT(opened.Errors(), HasSubstr("too much markup"));
+}
+
 TEST(XpsImport, EndsAPageWhoseTilesAreFilledWithTiles) {
   const std::string area = R"(Data="M0,0 H200 V100 Z")";
   std::string markup = R"(<Path Fill="#0000FF" )" + area + "/>";

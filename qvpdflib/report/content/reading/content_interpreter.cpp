@@ -36,10 +36,12 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         return;
       case PDFToken::Keyword:
         if (IsValue(lexer.GetText()) || SkipInsideArray(lexer.GetText())) break;
-        if (operators++ % 1024 == 0 && qvPageWork::IsOver()) return ReportTooMuch("");
+        if ((std::exchange(has_painted_, false) || operators++ % 1024 == 0) && qvPageWork::IsOver())
+          return ReportTooMuch("");
         if (lexer.IsKeyword("BI")) {
           op.name = "BI";
           ReadInlineImage(lexer, content);
+          has_painted_ = true;
         } else {
           op.name = lexer.GetText();
           Execute(op.name);
@@ -134,10 +136,9 @@ std::string_view qvContentInterpreter::LastName() const {
 void qvContentInterpreter::Execute(std::string_view text) {
   constexpr std::size_t longest = 3;
   const std::uint32_t word = text.size() <= longest ? Word(text) : 0;
-  if (BuildPath(word) || FinishPath(word) || ChangeText(word) || ShowText(word) ||
-      ChangeState(word) || ChangeColor(word) || CallOther(word)) {
-    return;
-  }
+  if (BuildPath(word) || ChangeText(word) || ChangeState(word) || ChangeColor(word)) return;
+  has_painted_ = FinishPath(word) || ShowText(word) || CallOther(word);
+  if (has_painted_) return;
   if (tolerant_sections_ > 0) return;
   makes_sense_ = false;
   Report(UnknownOperator, text);

@@ -144,6 +144,7 @@ class qvContentInterpreter {
   bool has_skipped_damage_ = false;
   bool keeps_colors_ = false;
   bool makes_sense_ = true;   // what the last operator says
+  bool has_painted_ = false;  // the last operator, which may cost as much as thousands do
   bool in_knockout_ = false;  // what is drawn takes the place of what lies below it in its group
   std::size_t tolerant_sections_ = 0;  // in which unknown operators are to be expected
 

@@ -4,8 +4,12 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <ctime>
 
 #include "dc/screen/windows_dc.h"
+#include "platform/page_work.h"
+#include "platform/system/settings.h"
+#include "report/content/reading/content_interpreter.h"
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"
@@ -142,6 +146,33 @@ TEST(PageContent, BecomesObjectsInTheirOrder) {
   qvCanvas canvas(100, 100);
   qvGdiplusDC dc(canvas);
   text->Draw(dc);
+}
+
+// What an export does with a large picture takes as long as a thousand small operators.
+TEST(PageContent, FewOperatorsThatTakeLongEndWithTheTimeOfThePage) {
+  class SlowTarget : public IqvContentTarget {
+   public:
+    void DrawPath(const qvContentState&, const qvPathRef&, FillRule, bool, bool) override {
+      ++paths;
+      for (const std::clock_t start = std::clock(); std::clock() - start < CLOCKS_PER_SEC / 4;) {
+      }
+    }
+    int paths = 0;
+  } target;
+  TestPage page("");
+  std::string content;
+  for (int i = 0; i < 40; ++i)
+    content += "0 0 9 9 re f ";
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  {
+    const qvPageWork work;
+    const auto context = std::make_shared<qvContentContext>(page.Page());
+    qvContentInterpreter interpreter(context, target, context->GetResources(), {});
+    interpreter.Run({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()});
+    EXPECT_FALSE(interpreter.IsComplete());
+  }
+  qvOverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_LT(target.paths, 10);
 }
 
 TEST(PageContent, SaysWhatItShows) {

@@ -73,7 +73,20 @@ MeasuredText::MeasuredText(Setting& setting, const Paragraph& paragraph, std::in
   if (text_.empty() || text_.back() == u'\n') AddText({}, paragraph.mark);
 }
 
+// To measure a text takes far more room than the text, and a file may be a single line.
 void MeasuredText::AddText(std::u16string_view text, const CharacterFormat& format) {
+  constexpr std::size_t longest = 1 << 18;
+  while (text.size() > longest) {
+    const bool parts_a_pair = (text[longest] & 0xFC00) == 0xDC00;
+    const std::u16string_view piece = text.substr(0, longest - (parts_a_pair ? 1 : 0));
+    AddPiece(piece, format);
+    text.remove_prefix(piece.size());
+  }
+  AddPiece(text, format);
+}
+
+void MeasuredText::AddPiece(std::u16string_view text, const CharacterFormat& format) {
+  setting_.allowance.Take(text.size() * sizeof(float));
   const qvFormatText line(qvString::FromWide(text.empty() ? u" " : text), 0,
                           {&setting_.document, MakeKey(setting_.content, format)},
                           {.character_spacing = static_cast<float>(format.spacing) * 10,

@@ -52,6 +52,7 @@ class MeasuredText {
 
  private:
   void AddText(std::u16string_view text, const CharacterFormat& format);
+  void AddPiece(std::u16string_view text, const CharacterFormat& format);
   void AddPicture(const Run& run, std::int32_t width);
 
   Setting& setting_;
