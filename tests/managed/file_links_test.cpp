@@ -141,6 +141,36 @@ TEST(FileLinks, StayWithWordsThatAreJoinedOrDrawnElsewhere) {
                            HasSubstr("2 70,11,100,33 a:lines"), HasSubstr("a:new")));
 }
 
+TEST(FileLinks, GoWithThePictureWhoseFootTheyCover) {
+  const std::string picture = "q 60 0 0 40 120 40 cm BI/W 1/H 1/BPC 8/CS/G ID x EI Q";
+  IqvDocument document = SamplePage{.content = picture,
+                                    .page_keys =
+                                        "/Annots[<</Type/Annot/Subtype/Link/Border[0 0 0]"
+                                        "/Rect[120 36 180 49]/A<</S/URI/URI(a:picture)>>>>]"}
+                             .Open();
+  for (const IqvObject& object : document.GetPage(1).Objects()) {
+    if (!object.Annotation()) Shift(object, 200, -200);
+  }
+  EXPECT_EQ(LinksOf(SavedFile(document)), "1 130,41,190,54 a:picture\n");
+}
+
+TEST(FileLinks, GoIntoCellsWithTheirWords) {
+  IqvDocument document = OpenWithLinks();
+  const std::string before = LinksOf(SavedFile(document));
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  const std::string table = document.GetPage(1).Objects().back().Name();
+  ASSERT_TRUE(document.ObjectByName(table + ".Rows[1]").Attribute("Height").SetValue(1000));
+  EXPECT_EQ(document.ObjectByName(table + ".Cells[1,1]").Attribute("HyperLink").Value(),
+            "Pages[2]");
+  EXPECT_THAT(LinksOf(SavedFile(document)),
+              AllOf(HasSubstr("1 10,10,72,60 #page=2\n"), HasSubstr("1 72,60,104,70 a:lines\n"),
+                    HasSubstr("1 10,80,72,110 a:words\n")));
+  while (document.Undo()) {
+  }
+  EXPECT_EQ(LinksOf(SavedFile(document)), before);
+}
+
 TEST(FileLinks, LeaveTheirWordsToWhoEditsAndTheirPlaceToWhoReads) {
   ShownDocument shown(OpenWithLinks());
   const IqvPage page = shown.document.GetPage(1);

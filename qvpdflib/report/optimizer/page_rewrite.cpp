@@ -1,7 +1,5 @@
 #include "report/optimizer/page_rewrite.h"
 
-#include <unordered_set>
-
 #include "report/document/editing/edit_steps.h"
 #include "report/document/report_doc.h"
 
@@ -28,7 +26,7 @@ void qvPageRewrite::Replay() {
   }
   if (!page_->IsInDocument()) return;
 
-  qvPageLinks::Succession links(page_->GetLinks());
+  qvPageLinks::Succession links(page_->GetLinks(), without_heirs_);
   // What has come or gone since without a record is left so.
   qvReportPage::Objects objects;
   for (const qvRef<qvPDFObject>& object : other_) {

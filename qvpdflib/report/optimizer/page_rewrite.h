@@ -3,6 +3,8 @@
 // Texts that go on stay the objects that they are, so names and handles of hosts stay good.
 #pragma once
 
+#include <unordered_set>
+
 #include "report/document/editing/undo_manager.h"
 #include "report/optimizer/text_piece.h"
 #include "report/pages/report_page.h"
@@ -14,6 +16,8 @@ class qvPageRewrite : public qvUndoManager::qvStackItem {
   // From the lowest object on.
   void Add(qvRef<qvPDFObject> object) { other_.push_back(std::move(object)); }
   void Add(const qvTextPiece& piece);
+  // What comes in its place has its link already.
+  void TakeLinkAlong(const qvPDFObject& object) { without_heirs_.insert(&object); }
   bool ChangesPage() const { return !looks_.empty() || other_ != present_; }
 
   void Replay() override;
@@ -29,4 +33,5 @@ class qvPageRewrite : public qvUndoManager::qvStackItem {
   qvReportPage::Objects present_;
   qvReportPage::Objects other_;
   std::vector<Look> looks_;
+  std::unordered_set<const qvPDFObject*> without_heirs_;  // of `present_` at first
 };

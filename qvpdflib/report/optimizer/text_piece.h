@@ -23,6 +23,7 @@ struct qvTextPiece {
   qvRef<qvText> original;
   std::size_t place = 0;  // of the object that it came from, in their list
   Kind kind = Kind::Turned;
+  qvString link = {};  // that a file has laid over all of that object
 
   // Twips. Of a line from a content the box is that of its letters: without blanks at its ends, and
   // no higher than letters usually are, whatever its font claims.

@@ -53,6 +53,7 @@ void qvLinkWords::SortObjects() {
     const bool is_table = object->GetType() == qvObjectTypeTable;
     Entries& entries = is_table ? tables_ : HasWords(*object) ? words_ : shapes_;
     entries.push_back({(box.top + box.bottom) / 2, box, object.get()});
+    if (object->GetType() == qvObjectTypePicture) pictures_.push_back(entries.back());
   }
   Sort(words_);
   Sort(shapes_);
@@ -111,6 +112,12 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   const Entry* shape = nullptr;
   for (const Entry& table : tables_) {
     if (CoversHalf(table.box, area)) shape = &table;
+  }
+  // Browsers lay a second link as high as a line over the foot of a linked picture.
+  for (const Entry& picture : pictures_) {
+    const bool spans = 2 * SharedWidth(area, picture.box) >= picture.box.Width() ||
+                       2 * SharedHeight(area, picture.box) >= picture.box.Height();
+    if (spans && CoversHalf(picture.box, area)) shape = &picture;
   }
   for (const Entry& other : FindRow(shapes_, area.top, area.bottom)) {
     if (CoversHalf(area, other.box) && CoversHalf(other.box, area)) shape = &other;

@@ -36,6 +36,7 @@ class qvLinkWords {
   bool are_sorted_ = false;
   bool has_lines_ = false;
   Entries words_;  // texts and pictures
+  Entries pictures_;
   Entries tables_;
   Entries shapes_;  // all others
   Entries lines_;   // of the texts

@@ -299,22 +299,27 @@ qvPDFObject* qvPageLinks::FindWords(const qvPDFObject& object) const {
 
 // ---- Successors ----
 
-qvPageLinks::Succession::Succession(qvPageLinks* links) : links_(links) {
+qvPageLinks::Succession::Succession(qvPageLinks* links,
+                                    const std::unordered_set<const qvPDFObject*>& without_heirs)
+    : links_(links) {
   if (!links_) return;
   links_->Settle();
   for (std::size_t index = 0; index < links_->links_.size(); ++index) {
     Link& link = links_->links_[index];
     if (link.pieces.empty() || !IsOnPage(link)) continue;
-    link.has_parted = !StaysTogether(link);
+    const bool has_parted = !StaysTogether(link);
+    const std::size_t former_count = heirs_.size();
     for (std::size_t number = 0; number < link.pieces.size(); ++number) {
       const Piece& piece = link.pieces[number];
-      if (!IsThere(piece, link)) continue;
+      if (!IsThere(piece, link) || without_heirs.contains(piece.words.get())) continue;
       const qvRectF place = piece.words->GetCoveredRect();
       heirs_.push_back({index, number, piece});
       Piece& present = heirs_.back().piece;
       present.area = MoveBetween(piece.place, place, piece.stretches).BoundsOf(piece.area);
       present.place = place;
     }
+    // One that is away as a whole comes back as a whole.
+    if (heirs_.size() > former_count) link.has_parted = has_parted;
   }
 }
 

@@ -11,6 +11,7 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "report/objects/pdf_object.h"
@@ -108,8 +109,10 @@ class qvPageLinks {
 
 class qvPageLinks::Succession {
  public:
-  // Before the first of them goes; null for a page without links.
-  explicit Succession(qvPageLinks* links);
+  // Before the first of them goes; null for a page without links. What comes in the place of some
+  // has links of its own: theirs leave with them.
+  explicit Succession(qvPageLinks* links,
+                      const std::unordered_set<const qvPDFObject*>& without_heirs = {});
   // Once all are there.
   void End(Objects objects);
 

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "report/content/reading/page_content.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/optimizer/page_rewrite.h"
 #include "report/tables/conversion/table_conversion.h"
@@ -53,9 +54,14 @@ qvPageRewrite RemoveTaken(qvReportPage& page, const std::vector<bool>& takes_par
   for (std::size_t place = 0; place < objects.size(); ++place) {
     const bool is_text = takes_part[place] && objects[place]->GetType() == qvObjectTypeText;
     if (!is_text && !figures.contains(place)) rewrite.Add(objects[place]);
+    bool is_gone = is_text;
     for (; piece != material.pieces.end() && piece->place == place; ++piece) {
-      if (!taken.contains(&*piece)) rewrite.Add(*piece);
+      if (taken.contains(&*piece)) continue;
+      rewrite.Add(*piece);
+      is_gone = false;
     }
+    if (is_gone && !qvFindHyperLink(*objects[place]).IsEmpty())
+      rewrite.TakeLinkAlong(*objects[place]);
   }
   return rewrite;
 }
@@ -91,6 +97,8 @@ HRESULT qvReportDoc::ConvertToTable(std::size_t index, TableScope scope) {
   }
   material.EndActualText();
   material.Finish();
+  for (qvTextPiece& piece : material.pieces)
+    piece.link = qvFindHyperLink(*page->GetObjects()[piece.place]);
 
   const qvRectF area = qvShownAreaOf(*page->Pdf());
   const std::unique_ptr<qvTableConversion> conversion =

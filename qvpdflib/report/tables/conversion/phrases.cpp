@@ -5,6 +5,7 @@
 
 #include "core/text/text_scan.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/text/layout/text_parts.h"
@@ -181,6 +182,10 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
       FString text = qvGetTrimmedText(*piece);
       if (const auto size = FindApparentSize(*piece))
         text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
+      if (!piece->link.IsEmpty()) {
+        text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Name,
+                          qvRegisterFontName(piece->link.ToWide()));
+      }
       // The kerning of one face is nonsense in another.
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
       line.AppendText(text);

@@ -226,7 +226,14 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
-  cell.SetHyperLink(entry.phrases.front()->largest->text->GetHyperLink());
+  // Its characters have those that the file has laid over some of its texts.
+  const qvTextPiece& first = *entry.phrases.front()->largest;
+  const bool is_linked =
+      !first.link.IsEmpty() && std::ranges::all_of(entry.phrases, [&](const qvPhrase* phrase) {
+        return std::ranges::all_of(
+            phrase->pieces, [&](const auto* piece) { return piece->link.IsEqual(first.link); });
+      });
+  cell.SetHyperLink(is_linked ? first.link : first.text->GetHyperLink());
 
   // White letters are lost without what they stood on.
   if (!IsLight(content.style.color)) return;
