@@ -73,7 +73,7 @@ TEST(ReachText, LettersThatAreSetApartAreOneWord) {
            {"0 1 -1 0 90 2 Tm 2 Tc (turned) Tj", "turned"},
            // Drawn in another order than they are read.
            {"18 0 Td (d) Tj -6 0 Td (r) Tj -6 0 Td (o) Tj -6 0 Td (w) Tj", "word"},
-           {"[(d) 1200 (r) 1200 (o) 1200 (w)] TJ", "word"},
+           {"18 0 Td [(d) 1200 (r) 1200 (o) 1200 (w)] TJ", "word"},
            {"12 0 Td (rd, too) Tj -12 0 Td (wo) Tj", "word, too"},
            // Words of one letter, and signs with room around them.
            {"[(let) -330 (a) -330 (b) -330 (be)] TJ", "let a b be"},
