@@ -196,7 +196,7 @@ void zwDocxShapesGroupWriter::GroupShapes(zwDocxPageLayout& layout) {
 
 std::vector<zwDocxShapeWriter*> zwDocxShapesGroupWriter::FindShapesBetween(
     const zwDocxElementWriter& run, const zwDocxElementWriter& paragraph) {
-  if (run.layout->HasSeparators()) return {};
+  if (run.IsInColumns()) return {};
   std::vector<zwDocxShapeWriter*> found = FindShapesAcross(run, paragraph, run.bounds.top);
   if (zwDocxAreAllHorizontalRules(found)) found.clear();
   return found;

@@ -1,5 +1,6 @@
 // Finds the gutters of a page, and puts what flows into columns and those into sections.
 #include <array>
+#include <limits>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -54,11 +55,12 @@ std::vector<int> FindGutters(const zwDocxPageLayout& page, int left, int right) 
   return stands_out ? best.gutters : std::vector<int>();
 }
 
-// Between which gutters it lies; -1 when it crosses one.
+// Between which gutters it lies; -1 when it spans the columns.
 int GetLane(const zwDocxElementWriter& element) {
-  if (element.CrossesSeparator()) return -1;
-  return static_cast<int>(std::ranges::count_if(element.layout->separators,
-                                                [&](int x) { return x <= element.bounds.left; }));
+  if (element.SpansColumns()) return -1;
+  return static_cast<int>(
+      std::ranges::count_if(element.layout->SeparatorsAt(element.bounds.CenterY()),
+                            [&](int x) { return x <= element.bounds.left; }));
 }
 
 class ColumnBuilder {
@@ -67,7 +69,7 @@ class ColumnBuilder {
 
   void Add(zwDocxElementWriter& element) {
     // Text across the gutters ends the columns above it, and they end such text.
-    const bool spans = element.CrossesSeparator();
+    const bool spans = element.SpansColumns();
     if (element.AsParagraph() && spans != std::exchange(is_spanning_, spans))
       first_open_ = page_.columns.size();
     if (zwDocxSectionColumn* const column = FindColumn(element)) return column->AddElement(element);
@@ -79,8 +81,7 @@ class ColumnBuilder {
     if (pending_.size() > columns_in_reach) return;
     std::erase_if(pending_, [&](zwDocxElementWriter* shapes) {
       const bool lies_within = shapes->bounds.left >= element.bounds.left &&
-                               shapes->bounds.right <= element.bounds.right &&
-                               !page_.HasSeparators();
+                               shapes->bounds.right <= element.bounds.right && !page_.HasColumns();
       if (lies_within) column.AddElement(*shapes);
       return lies_within;
     });
@@ -88,7 +89,7 @@ class ColumnBuilder {
 
   // Between gutters, shapes that fit no column stay where they are.
   void Finish() {
-    if (page_.columns.empty() || page_.HasSeparators()) return;
+    if (page_.columns.empty() || page_.HasColumns()) return;
     for (zwDocxElementWriter* shapes : pending_)
       page_.columns.back()->AddElement(*shapes);
   }
@@ -144,14 +145,16 @@ bool DetectSideBySideColumns(const zwDocxPageLayout& page) {
 void zwDocxPageLayout::DetectGutters() {
   const DocxBox& content = page_section.bounds;
   if (runs.size() + shapes.size() < 20 || content.IsEmpty()) return;
-  separators = FindGutters(*this, content.left, PageWidth() - content.left);
+  std::vector<int> separators = FindGutters(*this, content.left, PageWidth() - content.left);
   // Books have a wider margin on one side.
   if (separators.empty()) separators = FindGutters(*this, content.left, content.right);
   // The page numbers of a table of contents are no column.
-  const auto is_more_than_a_number = [this](const zwDocxTextWriter* run) {
+  const auto is_more_than_a_number = [&](const zwDocxTextWriter* run) {
     return run->bounds.left > separators.back() && !zwDocxIsPageNumberToken(run->text);
   };
-  if (HasSeparators() && std::ranges::none_of(runs, is_more_than_a_number)) separators.clear();
+  if (separators.empty() || std::ranges::none_of(runs, is_more_than_a_number)) return;
+  column_bands.push_back(
+      {std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), std::move(separators)});
 }
 
 void zwDocxPageLayout::BuildColumnsAndSections() {
@@ -161,7 +164,7 @@ void zwDocxPageLayout::BuildColumnsAndSections() {
     if (element->MayFlow()) builder.Add(*element);
   }
   builder.Finish();
-  is_multi_column = HasSeparators() && DetectSideBySideColumns(*this);
+  is_multi_column = has_short_columns || (HasColumns() && DetectSideBySideColumns(*this));
   BuildSections();
 }
 

@@ -112,8 +112,14 @@ bool zwDocxPageLayout::CutRun(zwDocxTextWriter& run, int left, int right) {
   return true;
 }
 
-bool zwDocxPageLayout::CrossesSeparatorRange(int left, int right) const {
-  return std::ranges::any_of(separators, [&](int x) { return left < x && x < right; });
+std::span<const int> zwDocxPageLayout::SeparatorsAt(int y) const {
+  const auto band = std::ranges::find_if(
+      column_bands, [&](const ColumnBand& any) { return any.top <= y && y <= any.bottom; });
+  return band == column_bands.end() ? std::span<const int>() : band->separators;
+}
+
+bool zwDocxPageLayout::CrossesSeparatorRange(int left, int right, int y) const {
+  return std::ranges::any_of(SeparatorsAt(y), [&](int x) { return left < x && x < right; });
 }
 
 bool zwDocxPageLayout::HasTextOrShapeOverlapping(const DocxBox& box) const {

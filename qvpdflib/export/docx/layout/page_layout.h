@@ -6,6 +6,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "export/docx/groups/shapes_group_writer.h"
@@ -63,7 +64,13 @@ class zwDocxPageLayout {
   zwDocxElementList<zwDocxElementWriter> elements;  // paragraphs and groups
   std::vector<zwDocxSectionColumn*> columns;
   std::vector<zwDocxSectionWriter*> sections;
-  std::vector<int> separators;  // the x of the gutters between its columns
+  // Where text stands in columns: a band of the page, with the x of the gutters between them.
+  struct ColumnBand {
+    int top = 0;
+    int bottom = 0;
+    std::vector<int> separators;
+  };
+  std::vector<ColumnBand> column_bands;
 
   // Keeps a new element until the page ends.
   template <class Writer>
@@ -92,13 +99,16 @@ class zwDocxPageLayout {
   bool all_absolute = false;
   bool is_ruled = false;  // many long rules: a form or a table
   bool is_multi_column = false;
+  bool has_short_columns = false;  // found by their lines, in some bands of the page
   bool has_invisible_text = false;
   float dominant_font_size = 0;  // 0 without text
   float usual_pitch = 0;         // from line to line, as a multiple of the font size; 0 if unknown
   DocxBox text_area;             // around all level lines
 
-  bool HasSeparators() const { return !separators.empty(); }
-  bool CrossesSeparatorRange(int left, int right) const;
+  bool HasColumns() const { return !column_bands.empty(); }
+  // At a height of the page; empty where text goes over its whole width.
+  std::span<const int> SeparatorsAt(int y) const;
+  bool CrossesSeparatorRange(int left, int right, int y) const;
   bool HasTextOrShapeOverlapping(const DocxBox& box) const;
   // How the first paragraph of several lines between these margins is aligned; null without one.
   struct MarginClass {
@@ -128,6 +138,8 @@ class zwDocxPageLayout {
   // paragraph_building.cpp
   void BuildParagraphs();
   void ClassifyParagraphMargins();
+  // short_columns.cpp
+  void FindShortColumns();
   // columns.cpp
   void DetectGutters();
   void BuildColumnsAndSections();

@@ -55,7 +55,7 @@ class ParagraphBuilder {
     zwDocxParagraph& paragraph = page_.Make<zwDocxParagraph>();
     paragraph.drawOrder = run.drawOrder;
     paragraph.indexInPage = page_.paragraphs.size();
-    if (!page_.paragraphs.empty() && !page_.HasSeparators())
+    if (!page_.paragraphs.empty() && !run.IsInColumns())
       paragraph.baseline_distance = run.baseline - page_.paragraphs.back()->LastRun().baseline;
     page_.paragraphs.Add(&paragraph);
     return paragraph;
@@ -140,9 +140,8 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
 
 // A row is easier to go on with as a line with tab stops than as a frame for each cell.
 void JoinRows(zwDocxPageLayout& page) {
-  if (page.HasSeparators()) return;
   for (zwDocxParagraph* paragraph : page.paragraphs) {
-    if (paragraph->detached || paragraph->GetLineCount() != 1) continue;
+    if (paragraph->detached || paragraph->GetLineCount() != 1 || paragraph->IsInColumns()) continue;
     const std::vector<zwDocxParagraph*> row = CollectRow(*paragraph);
     if (row.size() < 2) continue;
     zwDocxParagraph& line = *row.front();
@@ -162,6 +161,7 @@ void zwDocxPageLayout::BuildParagraphs() {
   runs.Sort(zwDocxLineOrder());
   const zwDocxLists::Labels labels = zwDocxLists::TakeLabelsAtTheRight(*this);
   MeasureProse();
+  FindShortColumns();
   ParagraphBuilder builder(*this);
   for (zwDocxTextWriter* run : runs)
     builder.AttachRunToParagraph(*run);

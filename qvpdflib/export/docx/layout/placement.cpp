@@ -91,7 +91,6 @@ bool zwDocxPageLayout::DoShapesDominate() const {
 }
 
 bool zwDocxPageLayout::PromoteParagraphsToFlow() {
-  if (HasSeparators()) return false;
   const auto is_area_free = [&](const DocxBox& area) {
     return area.left > area.right || !elements.Any(area, [](const zwDocxElementWriter& element) {
       return element.groupTag != DocxGroupTag::Header && element.groupTag != DocxGroupTag::Footer;
@@ -100,8 +99,9 @@ bool zwDocxPageLayout::PromoteParagraphsToFlow() {
   bool has_promoted = false;
   for (zwDocxParagraph* paragraph : paragraphs) {
     const DocxBox& box = paragraph->bounds;
-    if (paragraph->IsFlowTag() || paragraph->IsMarginTag() || paragraph->rotation != 0 ||
-        !paragraph->tabStops.empty() || paragraph->IsInHeaderZone() || paragraph->IsInFooterZone())
+    if (paragraph->IsInColumns() || paragraph->IsFlowTag() || paragraph->IsMarginTag() ||
+        paragraph->rotation != 0 || !paragraph->tabStops.empty() || paragraph->IsInHeaderZone() ||
+        paragraph->IsInFooterZone())
       continue;
     if (!is_area_free({page_section.GetContentLeft() + 1, box.top, box.left - 1, box.bottom}) ||
         !is_area_free({box.right + 1, box.top, page_section.GetContentRight() - 1, box.bottom}))
@@ -151,9 +151,10 @@ void zwDocxPageLayout::DecideAbsoluteParagraphs() {
         i + 1 < elements.size() ? elements[i + 1]->AsParagraph() : nullptr};
     const auto row = std::ranges::find_if(
         neighbours, [&](auto* other) { return other && paragraph->SharesTabStop(*other); });
+    const bool has_columns = paragraph->IsInColumns();
     const bool is_row_alone =
-        paragraph->GetLineCount() == 1 && (HasSeparators() || !paragraph->HasParagraphBeside());
-    if (!HasSeparators() && row != std::end(neighbours) && !is_row_alone) {
+        paragraph->GetLineCount() == 1 && (has_columns || !paragraph->HasParagraphBeside());
+    if (!has_columns && row != std::end(neighbours) && !is_row_alone) {
       constexpr const char* reason = "it is a row of a table";
       MakeAbsolute(**row, reason);
       MakeAbsolute(*paragraph, reason);
@@ -162,7 +163,7 @@ void zwDocxPageLayout::DecideAbsoluteParagraphs() {
     }
     if (paragraph->enclosing_shape) MakeAbsolute(*paragraph->enclosing_shape, "text stands in it");
     const bool has_many_stops = paragraph->GetLineCount() == 1 && paragraph->tabStops.size() > 3;
-    const bool may_have_neighbours = HasSeparators() || IsDropCapPart(*paragraph);
+    const bool may_have_neighbours = has_columns || IsDropCapPart(*paragraph);
     if (const char* const reason = paragraph->enclosing_shape        ? "it stands in a shape"
                                    : paragraph->rotation != 0        ? "it is turned"
                                    : has_many_stops && !is_row_alone ? "it has many tab stops"
@@ -194,7 +195,7 @@ void zwDocxPageLayout::PlaceShapeGroups(bool force) {
 }
 
 bool zwDocxPageLayout::MakeAllElementsAbsoluteIfNecessary() {
-  if (HasSeparators()) return false;
+  if (HasColumns()) return false;
   if (DoShapeBandsDominate(elements)) return true;
   const auto may_flow = std::ranges::count_if(elements, &zwDocxElementWriter::MayFlow);
   if (may_flow < (std::ssize(elements) - may_flow) / 3 && !ReconsiderPlacements() &&

@@ -53,7 +53,7 @@ void zwDocxPageLayout::MeasureProse() {
       const zwDocxTextWriter& last = *line.back();
       return last.rotation == 0 && next.rotation == 0 && next.IsSameBaseline(last) &&
              std::abs(next.bounds.left - last.bounds.right) < 4 * last.metrics.blank &&
-             !CrossesSeparatorRange(last.bounds.right, next.bounds.left);
+             !CrossesSeparatorRange(last.bounds.right, next.bounds.left, next.baseline);
     };
     while (i < runs.size() && goes_on(*runs[i]))
       line.push_back(runs[i++]);
@@ -66,6 +66,8 @@ void zwDocxPageLayout::MeasureProse() {
     measured.font_size = line[0]->rotation == 0 ? line[0]->fontSize : 0;
     measured.way.is_from_right = IsReadFromRight(line);
     measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
+    measured.starts_sentence =
+        (measured.way.is_from_right ? line.back() : line.front())->StartsSentence();
     if (HasLetters(line)) {
       from_right += measured.way.is_from_right ? 1 : -1;
     } else {

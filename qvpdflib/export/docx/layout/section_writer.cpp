@@ -18,8 +18,8 @@ bool zwDocxSectionWriter::IsLevelWithContent(const DocxBox& box) const {
 // ---- Columns ---------------------------------------------------------------------------
 
 bool zwDocxSectionWriter::CanAdoptColumn(const zwDocxSectionColumn& column) const {
-  return !column.CrossesSeparator() && column.bounds.bottom > bounds.top &&
-         std::ranges::none_of(columns, [](auto* own) { return own->CrossesSeparator(); });
+  return !column.SpansColumns() && column.bounds.bottom > bounds.top &&
+         std::ranges::none_of(columns, [](auto* own) { return own->SpansColumns(); });
 }
 
 void zwDocxSectionWriter::AddColumn(zwDocxSectionColumn& column, zwDocxSectionColumn* above) {

@@ -105,8 +105,14 @@ bool zwDocxElementWriter::IsInFooterZone() const {
   return bounds.top >= layout->footer.extent - 5;
 }
 
-bool zwDocxElementWriter::CrossesSeparator() const {
-  return layout->CrossesSeparatorRange(bounds.left, bounds.right);
+bool zwDocxElementWriter::IsInColumns() const {
+  return !layout->SeparatorsAt(bounds.CenterY()).empty();
+}
+
+bool zwDocxElementWriter::SpansColumns() const {
+  return layout->HasColumns() &&
+         (!IsInColumns() ||
+          layout->CrossesSeparatorRange(bounds.left, bounds.right, bounds.CenterY()));
 }
 
 // ---- Among the others ------------------------------------------------------------------

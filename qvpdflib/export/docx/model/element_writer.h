@@ -102,7 +102,10 @@ class zwDocxElementWriter {
   bool IsInHeaderZone() const;
   bool IsInFooterZone() const;
   bool IsQuarterTurn() const { return rotation % 90 == 0 && rotation % 180 != 0; }
-  bool CrossesSeparator() const;
+  // The text at its height stands in columns.
+  bool IsInColumns() const;
+  // On a page that has columns it belongs to none: it crosses a gutter, or none is at its height.
+  bool SpansColumns() const;
 
   // ---- Among the others ----
   // Too far apart to belong together.

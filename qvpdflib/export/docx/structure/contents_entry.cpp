@@ -111,7 +111,7 @@ void SplitSectionNumber(zwDocxParagraph& paragraph) {
 }  // namespace
 
 bool zwDocxLooksLikeEntry(const zwDocxParagraph& paragraph) {
-  if (paragraph.lines.empty() || paragraph.rotation != 0 || paragraph.layout->HasSeparators() ||
+  if (paragraph.lines.empty() || paragraph.rotation != 0 || paragraph.IsInColumns() ||
       paragraph.IsInTopMargin() || paragraph.IsInBottomMargin())
     return false;
   // The row of a table has more columns; dots that stand far apart are none.

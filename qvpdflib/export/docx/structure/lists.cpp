@@ -74,7 +74,7 @@ bool CanBeItemOf(const zwDocxParagraph& paragraph, const zwDocxShapesGroupWriter
   const auto shares_line = [&](const zwDocxParagraph& other) {
     return &other != &paragraph && other.FirstRun().IsSameBaseline(first);
   };
-  if (!page.HasSeparators() &&
+  if (!paragraph.IsInColumns() &&
       page.paragraphs.Any(DocxBox::Band(first.bounds.top, first.bounds.bottom), shares_line))
     return false;
   return paragraph.runs.size() > 1 || first.text.size() >= 4 || bullet.shapes[0]->is_bullet ||
@@ -246,7 +246,7 @@ void zwDocxLists::MarkItemsWithPictures(zwDocxPageLayout& page) {
     });
     const auto is_before = [&](const zwDocxTextWriter& run) {
       return run.IsSameBaseline(*text) && run.bounds.right <= box.left + 20 &&
-             !page.CrossesSeparatorRange(run.bounds.right, box.left);
+             !page.CrossesSeparatorRange(run.bounds.right, box.left, box.CenterY());
     };
     if (text) {
       if (page.runs.Any({0, box.CenterY(), box.left, box.CenterY()}, is_before)) continue;

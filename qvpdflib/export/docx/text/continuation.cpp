@@ -34,6 +34,7 @@ class DocxContinuationContext {
 
   Answer Ask() {
     if (run_.follows_picture) return StartsParagraph;
+    if (run_.IsInColumns() != last_.IsInColumns()) return TryAnother;
     if (const auto answer = CheckShapesAround()) return *answer;
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
@@ -56,8 +57,8 @@ class DocxContinuationContext {
   }
 
   bool IsAcrossSeparator() const {
-    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left) ||
-           page_.CrossesSeparatorRange(box_.right, last_.bounds.left);
+    return page_.CrossesSeparatorRange(last_.bounds.right, box_.left, run_.baseline) ||
+           page_.CrossesSeparatorRange(box_.right, last_.bounds.left, run_.baseline);
   }
   bool IsContentsEntry() const { return page_.package.Contents().IsEntry(paragraph_); }
   bool IsSentenceBreak() const { return run_.StartsSentence() && paragraph_.EndsSentence(); }
@@ -155,7 +156,7 @@ class DocxContinuationContext {
     if (first_.HasMarker() && !first_.IsMarkerEnabled() && std::abs(line_start_delta_) <= 20 &&
         gap_below_ <= line_limit_)
       return Joins;
-    if (!page_.HasSeparators() && IsBelowBoxedText()) return TryAnother;
+    if (!run_.IsInColumns() && IsBelowBoxedText()) return TryAnother;
     const auto is_no_background = [&](const zwDocxShapeWriter& shape) {
       return !shape.bounds.Contains(above.United(box_));
     };
@@ -419,14 +420,12 @@ class DocxContinuationContext {
   }
 
   int GetColumnRight() const {
-    const auto gutter = std::ranges::upper_bound(page_.separators, last_.bounds.right);
-    return gutter == page_.separators.end() ? page_.page_section.GetContentRight()
-                                            : *gutter - 4 * blank_;
+    const auto gutter = std::ranges::upper_bound(gutters_, last_.bounds.right);
+    return gutter == gutters_.end() ? page_.page_section.GetContentRight() : *gutter - 4 * blank_;
   }
   int GetColumnLeft() const {
-    const auto gutter = std::ranges::upper_bound(page_.separators, last_.bounds.right);
-    return gutter == page_.separators.begin() ? page_.page_section.GetContentLeft()
-                                              : *std::prev(gutter);
+    const auto gutter = std::ranges::upper_bound(gutters_, last_.bounds.right);
+    return gutter == gutters_.begin() ? page_.page_section.GetContentLeft() : *std::prev(gutter);
   }
   int GetColumnEnd() const { return way_.is_from_right ? -GetColumnLeft() : GetColumnRight(); }
   int GetColumnMiddle() const {
@@ -453,7 +452,7 @@ class DocxContinuationContext {
   }
 
   bool HasNothingBetween() const {
-    if (page_.HasSeparators()) return true;
+    if (run_.IsInColumns()) return true;
     const int top = paragraph_.bounds.bottom + 1, bottom = box_.top - 1;
     const auto is_between = [&](const zwDocxTextWriter& other) {
       return other.baseline >= top && other.baseline <= bottom;
@@ -544,7 +543,7 @@ class DocxContinuationContext {
 
   // The number of a line or a page, at the right of the text.
   bool IsMarginLabel() const {
-    return !page_.HasSeparators() && run_.text.size() <= 4 && zwDocxIsNumberLabel(run_.text) &&
+    return !run_.IsInColumns() && run_.text.size() <= 4 && zwDocxIsNumberLabel(run_.text) &&
            between_.empty() && gap_right_ > run_.metrics.mean && !run_.IsInTopMargin() &&
            !run_.IsInBottomMargin() && !IsContentsEntry();
   }
@@ -552,6 +551,7 @@ class DocxContinuationContext {
   const zwDocxTextWriter& run_;
   const zwDocxParagraph& paragraph_;
   const zwDocxPageLayout& page_;
+  const std::span<const int> gutters_ = page_.SeparatorsAt(run_.bounds.CenterY());
   const zwDocxTextWriter& first_ = paragraph_.FirstRun();
   const zwDocxTextWriter& last_ = paragraph_.LastRun();
   const DocxBox box_ = run_.bounds;

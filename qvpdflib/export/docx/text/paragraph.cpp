@@ -112,7 +112,7 @@ bool zwDocxParagraph::TryAttachRun(zwDocxTextWriter& run) {
   const zwDocxTextWriter& last = LastRun();
   const int gap = run.bounds.left - last.bounds.right;
   if (gap > 4 * last.metrics.blank && run.HasNoObstacleTo(last) &&
-      !layout->CrossesSeparatorRange(last.bounds.right, run.bounds.left)) {
+      !layout->CrossesSeparatorRange(last.bounds.right, run.bounds.left, run.baseline)) {
     run.tabStopX = run.bounds.left;
     run.tabGap = gap;
   }

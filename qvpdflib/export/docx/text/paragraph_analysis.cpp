@@ -341,7 +341,7 @@ bool zwDocxParagraph::SplitByLines() {
 
 // What reaches into the last line as a reader sets it would be pushed down by the paragraph.
 bool zwDocxParagraph::SplitLastLine(const zwDocxParagraph* next) {
-  if (lines.size() < 2 || layout->HasSeparators()) return false;
+  if (lines.size() < 2 || IsInColumns()) return false;
   const int baseline = lines.back().baseline;
   const int room = linePitch / 5 - 20;
   const bool is_below = next && next->bounds.HorizontalOverlap(bounds) > 0;
@@ -390,7 +390,7 @@ void zwDocxParagraph::CollectIndentStops() {
   const bool is_table =
       has_long_cells ||
       2 * std::ranges::count_if(lines, &zwDocxTextLine::HasTabs) > std::ssize(lines);
-  if ((layout->HasSeparators() && !is_table) || firstLineIndent != 0 || rotation != 0) return;
+  if ((IsInColumns() && !is_table) || firstLineIndent != 0 || rotation != 0) return;
   if (alignment == DocxAlignment::Center || alignment == DocxAlignment::Right) return;
   for (std::size_t i = static_cast<std::size_t>(dropCapLines); i < lines.size(); ++i) {
     const int indent = lines[i].bounds.left - bounds.left;

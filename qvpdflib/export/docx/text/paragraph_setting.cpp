@@ -70,13 +70,12 @@ bool ShowsWhiteSpace(const zwDocxTextWriter& run) {
 int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   const zwDocxSectionWriter& page = paragraph.layout->page_section;
   const int body = page.GetContentRight() - page.GetContentLeft();
-  return std::max(paragraph.Width(), body / (paragraph.layout->HasSeparators() ? 3 : 2));
+  return std::max(paragraph.Width(), body / (paragraph.IsInColumns() ? 3 : 2));
 }
 
 // A few words on each line, with nothing beside them that would have left no room for more.
 bool IsNarrowDisplay(const zwDocxParagraph& paragraph) {
-  return 2 * paragraph.Width() < GetAvailableWidth(paragraph) &&
-         !paragraph.layout->HasSeparators() &&
+  return 2 * paragraph.Width() < GetAvailableWidth(paragraph) && !paragraph.IsInColumns() &&
          !paragraph.OverlapsShapesGroup(DocxGroupTag::Undecided);
 }
 
@@ -229,7 +228,7 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
 void zwDocxParagraphSetting::AlignFewLines() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (line_count > 2 || page.HasSeparators() || paragraph.rotation != 0 || paragraph.tocEntry ||
+  if (line_count > 2 || paragraph.IsInColumns() || paragraph.rotation != 0 || paragraph.tocEntry ||
       paragraph.HasMarker() || !paragraph.tabStops.empty() || paragraph.IsDropCapBody() ||
       text.IsEmpty())
     return;
@@ -262,7 +261,8 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   if (!paragraph.IsFlowTag() && std::ranges::any_of(paragraph.runs, is_arabic))
     slack = std::max(slack, paragraph.Width());
   // Lines would fill the gutter.
-  if (paragraph.layout->is_multi_column && line_count > 1) slack = std::min(slack, 40);
+  if (paragraph.layout->is_multi_column && paragraph.IsInColumns() && line_count > 1)
+    slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
   // Lines that keep to the right or to the middle get their room where they don't move by it.
   const int to_the_left = paragraph.alignment == DocxAlignment::Right    ? slack
@@ -272,7 +272,7 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   edge -= to_the_left;
   const zwDocxPageLayout& page = *paragraph.layout;
   if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
-      !page.HasSeparators() && paragraph.rotation == 0) {
+      !paragraph.IsInColumns() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
     is_widened_ = free - paragraph.bounds.right > 10 * blank && edge < free;
     if (is_widened_) edge = paragraph.IsFlowTag() ? free : std::max(edge, GetCellEnd(free));
@@ -305,7 +305,7 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || page.HasSeparators() ||
+  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || paragraph.IsInColumns() ||
       (line_count > 1 && !breaks_each_line_) || paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;
@@ -448,14 +448,15 @@ int zwDocxParagraphSetting::GetRoomOfLines() const {
   const zwDocxPageLayout& page = *paragraph.layout;
   const zwDocxSectionWriter& section = page.page_section;
   const int left_end = section.GetContentLeft(), right_end = section.GetContentRight();
-  if (!page.HasSeparators()) {
+  if (!paragraph.IsInColumns()) {
     return paragraph.alignment == DocxAlignment::Left && !is_from_right
                ? FindFreeRightEdge() - paragraph.bounds.left
                : right_end - left_end;
   }
-  const auto gutter = std::ranges::upper_bound(page.separators, paragraph.bounds.left);
-  return (gutter == page.separators.end() ? right_end : *gutter) -
-         (gutter == page.separators.begin() ? left_end : *std::prev(gutter));
+  const std::span<const int> gutters = page.SeparatorsAt(paragraph.bounds.CenterY());
+  const auto gutter = std::ranges::upper_bound(gutters, paragraph.bounds.left);
+  return (gutter == gutters.end() ? right_end : *gutter) -
+         (gutter == gutters.begin() ? left_end : *std::prev(gutter));
 }
 
 // Addresses, titles and verse: after each line there was room for more.

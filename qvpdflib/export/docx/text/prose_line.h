@@ -24,6 +24,7 @@ struct zwDocxProseLine {
   int baseline = 0;
   float font_size = 0;
   int first_word = 0;  // the width of the word with which it begins
+  bool starts_sentence = false;
   zwDocxReadingWay way;
   int edge = 0;  // the furthest end among it and the lines that go on below it
 };

@@ -147,6 +147,48 @@ TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
               Not(HasSubstr("<w:br")));
 }
 
+TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
+  const auto show_row = [](double y, const std::string& left, const std::string& right) {
+    return ShowText(72, y, left) + ShowText(320, y, right);
+  };
+  const DocxFile file(
+      {{ShowProse(60) +
+        show_row(150, "The landlord lets the flat at Long Lane to",
+                 "Der Vermieter gibt die Wohnung") +
+        show_row(164, "the tenant for two years from January.", "in der Gasse dem Mieter.") +
+        show_row(190, "The rent is due on the first day of each", "Die Miete wird am ersten Tag") +
+        show_row(204, "month without any notice.", "des Monats gezahlt.") + ShowProse(240)}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(testing::_,
+                          "The landlord lets the flat at Long Lane to the tenant for two years "
+                          "from January.",
+                          "The rent is due on the first day of each month without any notice.",
+                          "Der Vermieter gibt die Wohnung in der Gasse dem Mieter.",
+                          "Die Miete wird am ersten Tag des Monats gezahlt.", testing::_));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+}
+
+TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
+  const std::vector<std::string> pages = {
+      // An address beside another.
+      ShowText(72, 100, "The Society of Friends of the Garden") +
+          ShowText(320, 100, "Ann Example") + ShowText(72, 114, "Long Lane 12") +
+          ShowText(320, 114, "Secretary of the Society") + ShowText(72, 128, "12345 Exampletown") +
+          ShowText(320, 128, "12 May 2027"),
+      // An invoice whose descriptions go on below.
+      ShowText(72, 100, "Repairs to the north roof of the vestry and") +
+          ShowText(400, 100, "120.00") + ShowText(72, 114, "to the gate") +
+          ShowText(72, 128, "Lavender for the southern wall and") + ShowText(400, 128, "340.00") +
+          ShowText(72, 142, "for the path"),
+      // Two notes of a form.
+      ShowText(72, 100, "Information about the physician or other health") +
+          ShowText(320, 100, "Any substitute must contain all that is asked") +
+          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form.")};
+  for (const std::string& page : pages)
+    EXPECT_THAT(DocxFile({{page + ShowProse(240)}}).Attributes("w:br", "w:type"),
+                Not(Contains("column")));
+}
+
 TEST(DocxLayout, RowsInAColumnKeepTheirIndent) {
   std::string table = ShowText(320, 284, "Farm");
   for (int y = 140; y < 284; y += 12)
