@@ -77,16 +77,12 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
 bool BlendsWithPaper(const qvPDFObject& object) {
   const auto& transparency = object.GetTransparency();
   if (transparency && qvBlendsWithPaper(transparency->blend_mode)) return true;
-  switch (object.GetType()) {
-    case qvObjectTypeGroup:
-      return std::ranges::any_of(
-          static_cast<const qvGroup&>(object).GetMembers(),
-          [](const qvRef<qvPDFObject>& member) { return BlendsWithPaper(*member); });
-    case qvObjectTypeFormXObject:
-      return static_cast<const qvFormXObject&>(object).BlendsWithPaper();
-    default:
-      return false;
-  }
+  if (object.GetType() == qvObjectTypeFormXObject)
+    return static_cast<const qvFormXObject&>(object).BlendsWithPaper();
+  return object.GetType() == qvObjectTypeGroup &&
+         std::ranges::any_of(
+             static_cast<const qvGroup&>(object).GetMembers(),
+             [](const qvRef<qvPDFObject>& member) { return BlendsWithPaper(*member); });
 }
 
 // Tells a device what the objects that come next stand for.
