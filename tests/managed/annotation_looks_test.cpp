@@ -7,12 +7,6 @@
 
 namespace {
 
-std::string DrawAnnotations(IqvDocument& document) {
-  std::ostringstream png;
-  EXPECT_TRUE(document.DrawPage(1, png));
-  return png.str();
-}
-
 IqvDocument ReopenPlainly(IqvDocument& document) {
   IqvMemoryStream stream;
   EXPECT_TRUE(document.Save(stream));
@@ -52,8 +46,7 @@ TEST(AnnotationLooks, OutlastAChangeAfterOpening) {
     const IqvObject same = reopened.GetPage(1).Objects().back();
     for (const IqvObject& changed : {object, same})
       SetValues(changed, {{"StrokeWidth", 4}});
-    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document))
-        << int(c.type) << c.look.front().first;
+    EXPECT_TRUE(PngOf(reopened) == PngOf(document)) << int(c.type) << c.look.front().first;
   }
 }
 
@@ -68,7 +61,7 @@ TEST(AnnotationLooks, NoNoteIsOpenWhereNobodyCanCloseIt) {
               "<</Subtype/Popup/Parent 10 0 R/Rect[0 0 100 60]/Open " + is_open +
                   ">>"}}.Open();
       EXPECT_EQ(document.GetPageText(1).find("said") != std::string::npos, is_open == "true");
-      return DrawAnnotations(document);
+      return PngOf(document);
     };
     EXPECT_TRUE(draw("true") == draw("false")) << subtype;
   }
@@ -116,7 +109,7 @@ TEST(AnnotationLooks, TheWindowOfACommentKeepsItsColours) {
     for (const auto& [name, value] : look)
       EXPECT_EQ(same.Attribute(name).Value().ToString(), comment.Attribute(name).Value().ToString())
           << name;
-    EXPECT_TRUE(DrawAnnotations(reopened) == DrawAnnotations(document)) << int(type);
+    EXPECT_TRUE(PngOf(reopened) == PngOf(document)) << int(type);
   }
 }
 

@@ -1,15 +1,7 @@
 // Objects copied to other places: they look and say there what they did.
-#include <sstream>
-
 #include "tests/managed/sample_page.h"
 
 namespace {
-
-std::string DrawFirstPage(IqvDocument& document) {
-  std::ostringstream png;
-  EXPECT_TRUE(document.DrawPage(1, png));
-  return png.str();
-}
 
 // A document with copies of all objects of that page, on a page of the same size.
 IqvDocument CopyAll(IqvDocument& source) {
@@ -37,7 +29,7 @@ TEST(Copying, KeepsPatternsPicturesOfButtonsAndWhatGlyphsStandFor) {
                                  "/YStep 4/Resources<<>>")}}
           .Open();
   IqvDocument copy = CopyAll(source);
-  EXPECT_TRUE(DrawFirstPage(copy) == DrawFirstPage(source));
+  EXPECT_TRUE(PngOf(copy) == PngOf(source));
   const SavedFile saved(copy);
   EXPECT_THAT(saved.Texts(), ElementsAre("tiles -239"));
   EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(125 * 20, 65 * 20), 0xFF);
@@ -48,7 +40,7 @@ TEST(Copying, BlendsNoObjectWithWhitePaper) {
                                   .resources = "/ExtGState<</Blend<</BM/Difference>>>>"}
                            .Open();
   IqvDocument copy = CopyAll(source);
-  EXPECT_TRUE(DrawFirstPage(copy) == DrawFirstPage(source));
+  EXPECT_TRUE(PngOf(copy) == PngOf(source));
 }
 
 }  // namespace

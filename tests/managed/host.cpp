@@ -98,6 +98,12 @@ Picture SavedFile::Show(Reader reader, int page) const {
   return {DrawWith(reader, path_, {.page = page, .is_cropped = false})};
 }
 
+std::string PngOf(IqvDocument& document, int page) {
+  std::ostringstream png;
+  EXPECT_TRUE(document.DrawPage(page, png));
+  return png.str();
+}
+
 CommandResult Folvane(const std::string& words) {
   // The library that finds fonts keeps its tables to the end.
   return RunCommand(ShellQuote(FOLVANE_PROGRAM) + " " + words);

@@ -29,6 +29,9 @@ IqvObject AddBox(const IqvPage& page, const IqvRectangle& place, int color);
 // The first one of the page whose text has these words.
 IqvObject FindText(const IqvPage& page, const std::string& words);
 
+// A page as the document draws it, to be compared with another one.
+std::string PngOf(IqvDocument& document, int page = 1);
+
 // Runs the host program.
 CommandResult Folvane(const std::string& words);
 

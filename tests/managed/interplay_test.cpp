@@ -4,17 +4,9 @@
 #include <climits>
 #include <functional>
 #include <random>
-#include <sstream>
-
 #include "tests/managed/host.h"
 
 namespace {
-
-std::string PngOf(IqvDocument& document, int page = 1) {
-  std::ostringstream png;
-  EXPECT_TRUE(document.DrawPage(page, png));
-  return png.str();
-}
 
 TEST(Interplay, UndoAfterASaveShowsAFormWhosePicturesReadersHadToMake) {
   IqvDocument document = OpenExample("form");

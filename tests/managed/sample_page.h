@@ -6,7 +6,7 @@
 #include "tests/support/make_pdf.h"
 
 struct SamplePage {
-  std::string content;
+  std::string content = {};
   std::string resources = {};
   std::string page_keys = {};
   std::string catalog_keys = {};

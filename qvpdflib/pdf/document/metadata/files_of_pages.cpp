@@ -82,6 +82,7 @@ void qvLeaveOutFilesOfPages(qvPDFDocument& document, const std::vector<bool>& is
     qvPDFPage* const page = document.GetPagePtr(index);
     if (!page || page->Get(files_key).IsEmpty()) continue;
     for (qvRef<qvPDFObjBase>& file : ReadFiles(page->Get(files_key), page->GetSource())) {
+      if (!file) continue;
       (is_written[index] ? written : lost).insert(file.get());
       all.push_back(std::move(file));
     }

@@ -183,11 +183,13 @@ qvGlyphWords qvEditableContent::FindGlyphWords(const qvText& text) const {
   const auto stands_for_them = [&](const Element& element) {
     return element.mark && element.mark->actual_text == words;
   };
+  constexpr std::size_t most = 256;  // a file may set thousands under one, and each asks for all
   std::size_t first = index;
-  while (first > 0 && stands_for_them(elements_[first - 1]))
+  while (first > 0 && index - first < most && stands_for_them(elements_[first - 1]))
     --first;
   std::vector<const qvText*> together;
   for (std::size_t i = first; i < elements_.size() && stands_for_them(elements_[i]); ++i) {
+    if (together.size() == most) return {};
     const qvPDFObject& object = *elements_[i].object;
     if (object.GetType() != qvObjectTypeText || HashWords(object) != elements_[i].words) return {};
     together.push_back(static_cast<const qvText*>(&object));

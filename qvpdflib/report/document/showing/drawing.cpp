@@ -215,8 +215,10 @@ class PageDrawing {
       actual_texts.GoTo(*object);
       const qvComment::DrawnClosed closed(
           annotations && !ShowsNotes() ? dynamic_cast<qvComment*>(object.get()) : nullptr);
-      if (!LiesOutside(*object, dc_.visible))
+      if (annotations)
         page.WhereShown(*object, [&] { document.DrawObject(dc_, *object); });
+      else if (!LiesOutside(*object, dc_.visible))
+        document.DrawObject(dc_, *object);
       if (object->GetSelected()) selected_.push_back(object);
     }
   }
