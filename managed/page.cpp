@@ -40,11 +40,6 @@ void NeedPossibleSize(int length) {
     throw ArgumentException("IqvPageFormat: size is invalid");
 }
 
-// Fields lie on no page; their widgets do.
-constexpr bool IsField(ObjectTypeConstants type) {
-  return type == qvObjectTypeInternalField || type < qvObjectTypeUnknown;
-}
-
 // For members that the document has too; they take the page's number.
 IqvDocument& NeedDocument(const IqvPage& page) {
   NeedObject(page);
@@ -147,7 +142,7 @@ IqvObject IqvPage::ObjectByName(std::string_view name) const {
   });
   if (!found) found = document.ObjectByName(name);
   if (!found || found.Type() == qvObjectTypePage ||
-      (found.PageNumber() != PageNumber() && !IsField(found.Type()))) {
+      (found.PageNumber() != PageNumber() && !qvIsFieldType(found.Type()))) {
     return Link::Missing("object", name);
   }
   return found;

@@ -4,7 +4,7 @@
 
 #include <cerrno>
 #include <cstring>
-#include <mutex>
+#include <iostream>
 
 const char* qvResultException::what() const noexcept {
   switch (result_) {
@@ -47,17 +47,6 @@ GUID qvNewGuid() {
   return guid;
 }
 
-namespace {
-std::mutex debug_lock;
-qvDebugSink debug_sink;
-}  // namespace
-
-void qvSetDebugSink(qvDebugSink sink) {
-  std::lock_guard guard(debug_lock);
-  debug_sink = std::move(sink);
-}
-
 void qvDebugText(std::string_view text) {
-  std::lock_guard guard(debug_lock);
-  if (debug_sink) debug_sink(text);
+  std::cerr << text;
 }

@@ -98,9 +98,7 @@ constexpr std::int32_t MulDiv(std::int32_t value, std::int32_t numerator,
 
 // ---- Debug text ----------------------------------------------------------------
 
-// Where messages for the engine's own developers go; nowhere unless a sink is set.
-using qvDebugSink = std::function<void(std::string_view)>;
-void qvSetDebugSink(qvDebugSink sink);
+// For the engine's own developers, on the standard error stream.
 void qvDebugText(std::string_view text);
 
 // ---- Holders -------------------------------------------------------------------

@@ -39,6 +39,17 @@ install_packages() {
     apt-get install -y -qq --no-install-recommends $missing >/dev/null
 }
 
+# compile FOLDER [PROGRAM...]: on a terminal, one line that counts; in a log, only where it begins.
+compile() {
+  local folder=$1
+  shift
+  local quiet=--quiet
+  [ -t 1 ] && quiet=
+  echo "Building $folder (what ccache doesn't know takes minutes)"
+  # shellcheck disable=SC2086
+  ninja -C "$folder" $quiet ${JOBS:+-j"$JOBS"} "$@"
+}
+
 # configure FOLDER [CMAKE OPTION...]: quick when nothing changed.
 configure() {
   local folder=$1

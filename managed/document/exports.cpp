@@ -2,6 +2,7 @@
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
+#include "report/export/selection_export.h"
 #include "report/ocr/page_recognizer.h"
 
 namespace Varkel::Folvane {
@@ -31,7 +32,7 @@ bool IqvDocument::ExportToJPeg(const std::filesystem::path& file, unsigned resol
 bool IqvDocument::ExportSelectionToJPeg(const std::filesystem::path& file, unsigned resolution,
                                         unsigned level) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.ExportSelectionToJPeg(file, resolution, level));
+    return SUCCEEDED(qvExportSelectionToJPeg(document, file, resolution, level));
   });
 }
 

@@ -72,9 +72,9 @@ void NeedReadable(const IqvStream* stream) {
 
 // What its own scripts wrote when it was opened is no change.
 void NeedUnmodified(const IqvDocument& other, const std::string& joined, const std::string& join) {
-  const bool has_changes =
-      WithDocument(other, [](qvReportDoc& document) { return document.HasChanges(); });
-  if (other.Modified() && has_changes) {
+  const bool is_as_opened = WithDocument(
+      other, [](qvReportDoc& document) { return document.AsItsFileSays().IsAsOpened(); });
+  if (other.Modified() && !is_as_opened) {
     throw ArgumentException("The IqvDocument being " + joined + " has been modified. The " + join +
                             " will not work properly from modified documents. Please save and "
                             "re-open modified document and try the " +
@@ -141,7 +141,7 @@ bool FinishSave(Session& session, qvPDFSaveResult result, WrittenFile* file) {
   if (!result || !file) return bool(result);
   // Not saved before the stream says so, which may also throw.
   session.save_result = {PDFSaveError::CannotWrite};
-  session.Document().qvPDFObject::SetModified(true);
+  session.Document().AsItsFileSays().NotSaved();
   if (!file->End()) return false;
   session.save_result = result;
   session.Document().SetModified(false);

@@ -1,4 +1,5 @@
 // How a host takes the words of pages into a word processor or onto the web, and RTF or text in.
+#include "export/flow/html/html5/html5_export.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
@@ -48,7 +49,8 @@ bool IqvDocument::ExportToHTMLEx(const std::filesystem::path& file, IqvHtmlExpor
 bool IqvDocument::ExportToHTML5(const std::filesystem::path& file, IqvHtml5ExportOptions options,
                                 int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.ExportToHTML5(file, {options, {}, RangeOf(first_page, last_page)}));
+    return SUCCEEDED(
+        qvExportToHTML5(document, file, {options, {}, RangeOf(first_page, last_page)}));
   });
 }
 
@@ -58,8 +60,9 @@ bool IqvDocument::ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions optio
     if (!stream.CanWrite())
       throw ArgumentException("IqvDocument::ExportToHTML5Ex: stream cannot be written to.");
     WrittenFile file(stream);
-    return SUCCEEDED(document.ExportToHTML5(*file.Target(), {options, std::string(image_naming),
-                                                             RangeOf(first_page, last_page)})) &&
+    return SUCCEEDED(qvExportToHTML5(
+               document, *file.Target(),
+               {options, std::string(image_naming), RangeOf(first_page, last_page)})) &&
            file.End();
   });
 }

@@ -57,13 +57,6 @@ bool qvObfuscateFont(std::span<std::uint8_t> program, std::string_view guid_name
 
 // ---- What helps readers without the font ---------------------------------------
 
-void qvClearProgramStyles(const qvPDFFont& font, bool& bold, bool& italic) {
-  const auto& face = font.GetFace();
-  const std::uint32_t selection = face ? qvGet16(qvReadFontTable(*face, "OS/2"), 62) : 0;
-  if (selection & 32) bold = false;
-  if (selection & 1) italic = false;
-}
-
 zwFontSubstitutionData::zwFontSubstitutionData(const qvPDFFont& font)
     : bold(font.IsBold()),
       italic(font.IsItalic()),

@@ -26,9 +26,6 @@ qvFontFace::Data qvLoadSymbolFontProgram();
 // False, and nothing changes, when the name isn't of that form.
 bool qvObfuscateFont(std::span<std::uint8_t> program, std::string_view guid_name);
 
-// Clears the styles that the program itself has, so that nobody imitates them once more.
-void qvClearProgramStyles(const qvPDFFont& font, bool& bold, bool& italic);
-
 struct zwFontSubstitutionData {
   explicit zwFontSubstitutionData(const qvPDFFont& font);
 

@@ -22,11 +22,3 @@ std::filesystem::path qvMakeUniqueFileName(const std::filesystem::path& folder,
                                            std::string_view prefix, std::string_view suffix) {
   return folder / (std::string(prefix) + qvNewGuidString() + std::string(suffix));
 }
-
-std::string qvRandomLetters(std::size_t count) {
-  std::string letters(count, '\0');
-  qvRandomBytes({reinterpret_cast<std::uint8_t*>(letters.data()), letters.size()});
-  for (char& letter : letters)
-    letter = static_cast<char>('A' + static_cast<std::uint8_t>(letter) % 26);
-  return letters;
-}

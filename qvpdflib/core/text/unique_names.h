@@ -14,6 +14,3 @@ std::string qvNewGuidString();
 std::filesystem::path qvMakeUniqueFileName(const std::filesystem::path& folder,
                                            std::string_view prefix = {},
                                            std::string_view suffix = {});
-
-// Capital letters.
-std::string qvRandomLetters(std::size_t count);

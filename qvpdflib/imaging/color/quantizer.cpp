@@ -151,7 +151,7 @@ bool FillResult(const quant_image& image, std::size_t colors, bool bottom_up,
 }
 
 std::int32_t RefuseQuantization(std::int32_t status, const std::string& message) {
-  qvDebugText("Color_Quantization: " + message);
+  qvDebugText("Color_Quantization: " + message + "\n");
   return status;
 }
 

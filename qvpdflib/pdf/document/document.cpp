@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "core/text/unique_names.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/core_document.h"
 #include "pdf/document/encryption/encryption.h"
@@ -27,7 +26,6 @@ static Limits::Settings ReadLimits() {
 
 qvPDFDocument::qvPDFDocument(const qvPDFClassTable& classes)
     : IqvPDFOwner(classes),
-      subset_tag_(qvRandomLetters(6) + '+'),
       pages_(std::make_unique<qvPDFPageList>(*this)) {
   ClearContent();
 }

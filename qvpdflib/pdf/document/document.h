@@ -131,7 +131,6 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   const std::string& GetFileIdentifier(int part) const { return identifier_[part]; }
   void SetFileIdentifier(std::string_view first, std::string_view second);
   void MakeFileIdentifier();  // a new one
-  std::string_view GetSubsetTag() const override { return subset_tag_; }
   // The document's objects as lists that hosts can walk, made anew with each call.
   qvPDFCoreDocument& GetCoreDocument();
 
@@ -272,7 +271,6 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::uint32_t warning_level_ = 0;
   std::string version_ = "1.4";
   std::string identifier_[2];
-  std::string subset_tag_;
   qvRef<qvPDFCatalog> catalog_;
   qvRef<qvPDFCoreObject> info_;
   qvRef<qvPDFEncryptInfo> encryption_;

@@ -90,11 +90,7 @@ HRESULT qvReportDoc::SetReportState(ReportState state) {
   SelectAllObjects(false);
   SelectAllCells(false);
   state_ = state;
-  {
-    qvUndoManager::RecordedChange of_the_look(GetUndoManager());
-    of_the_look.LeaveFile();
-    ++changes_;
-  }
+  ++changes_;
   if (template_document_) template_document_->SetReportState(state);
   if (state == ReportState::qvReportStateRun) {
     for (const qvRef<qvReportPage>& page : GetKnownPages()) {

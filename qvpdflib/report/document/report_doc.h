@@ -17,6 +17,7 @@
 #include <string>
 #include <vector>
 
+#include "report/document/as_its_file_says.h"
 #include "report/document/attributes/setting_key.h"
 #include "report/document/editing/selection_state.h"
 #include "report/document/errors/document_errors.h"
@@ -57,7 +58,6 @@ struct qvDocumentFile;
 struct qvDocxRequest;
 struct qvFieldChoice;
 struct qvFieldEvent;
-struct qvHtml5Request;
 struct qvHtmlRequest;
 struct qvVisibility;
 struct qvPageParts;
@@ -177,19 +177,20 @@ class qvReportDoc : public qvPDFObject {
   // empty place shows nothing. "Log" says why it failed.
   HRESULT DigitalSignature(const qvSignatureRequest& request, int page_number, const qvRect& place);
   qvDocumentSignatures& GetSignatures();
-  // Was it changed since it was opened or signed? Unlike the modified mark, no save and no host
-  // takes that back.
-  bool HasChanges() const { return has_changes_; }
-  void SetHasChanges(bool has_changes) { has_changes_ = has_changes; }
+
+  // ---- Is it as its file says? (as_its_file_says.h) ----
+  qvAsItsFileSays& AsItsFileSays() { return as_its_file_says_; }
+  const qvAsItsFileSays& AsItsFileSays() const { return as_its_file_says_; }
+  // Since it was saved. A host may say so as well.
+  bool IsModified() const override { return !as_its_file_says_.IsAsSaved(); }
   void SetModified(bool modified) override {
-    qvPDFObject::SetModified(modified);
-    has_changes_ |= modified;
+    modified ? as_its_file_says_.Changed() : as_its_file_says_.Saved();
     changes_ += modified;
   }
 
   // ---- Exports (export/) ----
   // Those into documents of other formats are defined beside their devices, in qvpdflib/export and
-  // qvpdflib/xps.
+  // qvpdflib/xps. A new one is a function of its own there (html5_export.h).
   // Why the last export failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
@@ -199,8 +200,6 @@ class qvReportDoc : public qvPDFObject {
   HRESULT ExportToRTF(const std::filesystem::path& file, const qvRtfRequest& request);
   HRESULT ExportToRTF(qvIOBasic& stream, const qvRtfRequest& request);
   HRESULT ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request);
-  HRESULT ExportToHTML5(const std::filesystem::path& file, const qvHtml5Request& request);
-  HRESULT ExportToHTML5(qvIOBasic& stream, const qvHtml5Request& request);
   HRESULT ExportToExcel(const std::filesystem::path& file,
                         Varkel::Folvane::IqvExcelExportOption options, qvPageRange range);
   HRESULT ExportToMetro(const std::filesystem::path& file, qvPageRange range);  // XPS
@@ -214,9 +213,6 @@ class qvReportDoc : public qvPDFObject {
                        std::uint32_t format, qvPageRange range = {});
   HRESULT ExportToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
                        std::uint32_t level, qvPageRange range = {});
-  // The selected objects of the current page, on white.
-  HRESULT ExportSelectionToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
-                                std::uint32_t level);
 
   // ---- Recognition of text (ocr/) ----
   // Adds a text for each word that the page shows and doesn't have yet, as one step of undo. Fails
@@ -686,7 +682,7 @@ class qvReportDoc : public qvPDFObject {
   Template template_;
   std::uint32_t changes_ = 0;
   int page_locks_ = 0;
-  bool has_changes_ = false;
+  qvAsItsFileSays as_its_file_says_;
   bool has_bookmark_targets_ = false;  // otherwise a save need not read any
   bool raises_attribute_events_ = false;
   bool shows_fields_on_virtual_page_ = false;

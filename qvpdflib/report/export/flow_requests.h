@@ -1,4 +1,4 @@
-// What one export to RTF, text or HTML is asked for.
+// What one export to RTF, text or classic HTML is asked for.
 #pragma once
 
 #include <string>
@@ -19,12 +19,5 @@ struct qvHtmlRequest {
   Varkel::Folvane::IqvHtmlExportOption options = {};
   std::string image_naming = {};  // "folder of pictures|folder of backgrounds|prefix of names"
   int resolution_limit = 0;       // of pictures, dots per inch; 0 = none
-  qvPageRange range = {};
-};
-
-struct qvHtml5Request {
-  Varkel::Folvane::IqvHtml5ExportOptions options = {};
-  // "prefix of names|folder|address of that folder". An export to a file names these itself.
-  std::string image_naming = {};
   qvPageRange range = {};
 };

@@ -188,7 +188,8 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
   // Others record themselves, or not at all.
-  if (flags_.undo_enabled && recording && recording->GetUndoManager()) as_a_whole->NeedLevel();
+  qvUndoManager* const undo = recording ? recording->GetUndoManager() : nullptr;
+  if (flags_.undo_enabled && undo && undo->IsRecording()) as_a_whole->NeedLevel();
   flags_.was_set = true;
   qvReportDoc* const document = GetDocument();
   if (document && !row.Is(AttributeIsGlobal | AttributeKeepsUnmodified)) {

@@ -12,6 +12,10 @@ constexpr ObjectTypeConstants qvObjectTypePlainFormField{-4};
 constexpr ObjectTypeConstants qvObjectTypeButtonFormField{-3};
 constexpr ObjectTypeConstants qvObjectTypeChoiceFormField{-2};
 constexpr ObjectTypeConstants qvObjectTypeTextFormField{-1};
+// Fields lie on no page. Their widgets do, and have types of their own.
+constexpr bool qvIsFieldType(ObjectTypeConstants type) {
+  return type < qvObjectTypeUnknown;
+}
 constexpr ObjectTypeConstants qvObjectTypeFormXObject{44};
 constexpr ObjectTypeConstants qvObjectTypeRefID{56};
 // Brushes; only the engine's own streams hold them.

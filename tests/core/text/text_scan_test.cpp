@@ -37,9 +37,6 @@ TEST(UniqueNames, HaveTheirForm) {
   EXPECT_EQ(guid[8], '-');
   EXPECT_NE(guid, qvNewGuidString());
   EXPECT_EQ(qvMakeUniqueFileName("/a", "x", ".pdf").parent_path(), "/a");
-  const std::string letters = qvRandomLetters(100);
-  EXPECT_EQ(letters.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), letters.npos);
-  EXPECT_NE(letters, qvRandomLetters(100));
 }
 
 }  // namespace

@@ -42,8 +42,6 @@ class IqvPDFOwner {
   // "Destination". Null when there is none.
   virtual qvRef<qvPDFCoreObject> FindNamedObject(std::string_view /*category*/,
                                                  std::string_view /*name*/);
-  // Six letters and a plus sign that this document puts before the names of font subsets.
-  virtual std::string_view GetSubsetTag() const { return "AAAAAA+"; }
 
  private:
   const qvPDFClassTable& classes_;

@@ -205,8 +205,9 @@ std::vector<qvPDFObject*> qvReportDoc::CollectAllObjects(Collect collect) {
 void qvReportDoc::LockAllObjects(bool locked) {
   SelectAllObjects(false);
   for (qvPDFObject* const object : CollectAllObjects(Collect::Interpret)) {
-    has_changes_ |= object->IsLocked() != locked;
+    if (object->IsLocked() == locked) continue;
     object->SetLocked(locked);
+    SetModified(true);
   }
 }
 

@@ -394,10 +394,10 @@ bool qvUndoManager::IsEnabled() const {
 }
 
 void qvUndoManager::Clear() {
-  as_file_ = {};
   undo_.clear();
   redo_.clear();
   ++age_;
+  if (qvAsItsFileSays* const file = AsItsFileSays()) file->LevelsForgotten(0);
 }
 
 void qvUndoManager::ForgetPage(qvReportPage& page) {
@@ -411,10 +411,10 @@ void qvUndoManager::ForgetPage(qvReportPage& page) {
 }
 
 void qvUndoManager::Forget(Lost lost) {
-  as_file_ = {};
   ForgetInLevels(undo_, lost);
   ForgetInLevels(redo_, lost);
   ++age_;
+  if (qvAsItsFileSays* const file = AsItsFileSays()) file->LevelsForgotten(undo_.size());
 }
 
 qvUndoManager::Step::Step(qvUndoManager* manager)
@@ -429,76 +429,32 @@ qvUndoManager::Step::~Step() {
   stack.resize(first_);
   stack.push_back(
       std::make_shared<JoinedLevels>(manager_->container_.GetReportDoc(), std::move(levels)));
+  if (qvAsItsFileSays* const file = manager_->AsItsFileSays()) file->LevelsJoined(stack.size());
 }
 
-std::uint32_t qvUndoManager::CountChanges() const {
-  const qvReportDoc* const document = container_.GetReportDoc();
-  return document ? document->GetChangeCount() : 0;
-}
-
-qvUndoManager::RecordedChange::RecordedChange(qvUndoManager* manager) : manager_(manager) {
-  if (!manager_) return;
-  is_outermost_ = !std::exchange(manager_->is_in_change_, true);
-  levels_ = manager_->undo_.size();
-  changes_ = manager_->CountToldChanges();
-  const qvReportDoc* const document = manager_->container_.GetReportDoc();
-  // A script may run when its change has a level already, but has changed nothing yet.
-  const AsFile& known = manager_->as_file_;
-  const bool is_noted = known.is_known && known.changes == manager_->CountChanges();
-  if (is_outermost_ && document && !document->HasChanges() && !is_noted)
-    manager_->as_file_ = {true, levels_, manager_->CountChanges()};
-}
-
-qvUndoManager::RecordedChange::~RecordedChange() {
-  if (!manager_) return;
-  const std::uint32_t changes = manager_->CountToldChanges() - changes_;
-  if (!is_outermost_) {
-    if (!is_told_) manager_->untold_changes_ += changes;
-    return;
-  }
-  manager_->is_in_change_ = false;
-  if (leaves_file_ || (is_told_ && manager_->undo_.size() > levels_))
-    manager_->as_file_.changes += changes;
-}
-
-void qvUndoManager::RecordedChange::NeedLevel() {
-  if (manager_ && manager_->IsRecording() && manager_->undo_.size() <= levels_) is_told_ = false;
-}
-
-qvUndoManager::HostTurn::HostTurn(qvUndoManager& manager)
-    : manager_(manager),
-      was_in_change_(std::exchange(manager.is_in_change_, false)),
-      changes_(manager.CountToldChanges()) {}
-
-qvUndoManager::HostTurn::~HostTurn() {
-  manager_.is_in_change_ = was_in_change_;
-  manager_.untold_changes_ += manager_.CountToldChanges() - changes_;
+qvAsItsFileSays* qvUndoManager::AsItsFileSays() const {
+  qvReportDoc* const document = container_.GetReportDoc();
+  return document ? &document->AsItsFileSays() : nullptr;
 }
 
 bool qvUndoManager::Replay(Stack& from, Stack& to) {
   if (!IsEnabled()) return true;
   if (from.empty() || pauses_ > 0) return false;
-  { const RecordedChange notes_where_the_file_is(this); }
   const std::shared_ptr<qvStackItem> item = from.back();
   from.pop_back();
   ++age_;
   to.push_back(item);
   // The host draws once, at the end.
-  const std::uint32_t changes = CountToldChanges();
   const bool refreshes = container_.GetAutoRefresh();
   container_.SetAutoRefresh(false);
   {
     const Pause while_replaying(this);
-    const bool was_in_change = std::exchange(is_in_change_, true);
+    RecordedChange replay(this);
+    replay.LeaveFile();
     item->Replay();
-    is_in_change_ = was_in_change;
   }
   container_.SetAutoRefresh(refreshes);
-  as_file_.changes += CountToldChanges() - changes;
-  if (qvReportDoc* const document = container_.GetReportDoc(); document && as_file_.is_known &&
-                                                               undo_.size() == as_file_.levels &&
-                                                               CountChanges() == as_file_.changes)
-    document->SetHasChanges(false);
+  if (qvAsItsFileSays* const file = AsItsFileSays()) file->Replayed(undo_.size());
   if (dynamic_cast<Presence*>(item.get())) container_.Fire_SelectedObjectChange();
   if (qvReportDoc* const document = container_.GetReportDoc())
     document->RefreshContainerEx(Reason::qvRefreshReasonUnknown);

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "platform/geometry.h"
+#include "report/document/as_its_file_says.h"
 
 class IqvControlContainer;
 class qvPageBookmarks;
@@ -76,9 +77,9 @@ class qvUndoManager {
   bool Record(Arguments&&... arguments) {
     if (!IsRecording()) return true;
     const Pause while_copying(this);
-    if (undo_.size() < as_file_.levels) as_file_.is_known = false;
     undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
     redo_.clear();
+    if (qvAsItsFileSays* const file = AsItsFileSays()) file->LevelAdded(undo_.size());
     return true;
   }
   bool IsRecording() const { return pauses_ == 0 && IsEnabled(); }
@@ -116,49 +117,22 @@ class qvUndoManager {
   };
 
   // While it lives, something is done that levels tell as a whole: an undo then brings the document
-  // back to what its file says, and a signed file stays the same bytes. One inside of another
-  // belongs to that. The manager may be null.
-  class RecordedChange {
+  // back to what its file says, and a signed file stays the same bytes. The manager may be null.
+  class RecordedChange : public qvAsItsFileSays::Change {
    public:
-    explicit RecordedChange(qvUndoManager* manager);
-    ~RecordedChange();
-    RecordedChange(const RecordedChange&) = delete;
-    RecordedChange& operator=(const RecordedChange&) = delete;
-
-    // By now a level was recorded, or what is done can't be undone.
-    void NeedLevel();
-    // The newest level tells this, too.
-    void JoinNewestLevel() { levels_ -= std::min<std::size_t>(levels_, 1); }
-    // What is done is nothing that a file would say, and has no level.
-    void LeaveFile() { leaves_file_ = true; }
-
-   private:
-    qvUndoManager* manager_;
-    bool is_outermost_ = false;
-    bool is_told_ = true;
-    bool leaves_file_ = false;
-    std::size_t levels_ = 0;
-    std::uint32_t changes_ = 0;
+    explicit RecordedChange(qvUndoManager* manager)
+        : Change(manager ? manager->AsItsFileSays() : nullptr) {}
   };
 
-  // While the host is asked, or a script runs. What they do meanwhile is no part of the change that
-  // is going on.
-  class HostTurn {
+  // While the host is asked, or a script runs.
+  class HostTurn : public qvAsItsFileSays::HostTurn {
    public:
-    explicit HostTurn(qvUndoManager& manager);
-    ~HostTurn();
-    HostTurn(const HostTurn&) = delete;
-    HostTurn& operator=(const HostTurn&) = delete;
-
-   private:
-    qvUndoManager& manager_;
-    bool was_in_change_;
-    std::uint32_t changes_;
+    explicit HostTurn(qvUndoManager& manager)
+        : qvAsItsFileSays::HostTurn(manager.AsItsFileSays()) {}
   };
 
  private:
-  std::uint32_t CountChanges() const;
-  std::uint32_t CountToldChanges() const { return CountChanges() - untold_changes_; }
+  qvAsItsFileSays* AsItsFileSays() const;
 
   // Hosts hear of a replay, and may clear the stacks while its item is still at work.
   using Stack = std::vector<std::shared_ptr<qvStackItem>>;
@@ -168,14 +142,5 @@ class qvUndoManager {
   Stack undo_;
   Stack redo_;
   int pauses_ = 0;
-  // When the document was last as its file says.
-  struct AsFile {
-    bool is_known = false;
-    std::size_t levels = 0;
-    std::uint32_t changes = 0;  // of the document's count, with all that levels tell since
-  };
-  AsFile as_file_;
-  bool is_in_change_ = false;
-  std::uint32_t untold_changes_ = 0;  // made during others, but no part of their levels
-  std::size_t age_ = 0;               // counts how often levels have gone from the stacks
+  std::size_t age_ = 0;  // counts how often levels have gone from the stacks
 };

@@ -110,7 +110,7 @@ PDFOpenResult qvReportDoc::OpenFrom(std::shared_ptr<qvIOBasic> stream, std::stri
   target.SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);
   if (has_pages && &target == this) GetActions().FireOpenEvents();
-  target.has_changes_ = false;  // its own scripts do the same at each opening
+  target.as_its_file_says_.Opened();  // its own scripts do the same at each opening
   return result;
 }
 

@@ -12,10 +12,6 @@ bool IsReadOnly(qvReportDoc& document) {
   return document.GetSetting(u"ReadOnly").ToInteger() != 0;
 }
 
-bool IsField(const qvObject& object) {
-  return dynamic_cast<const qvFieldWidget*>(&object) || dynamic_cast<const qvFieldEx*>(&object);
-}
-
 }  // namespace
 
 bool qvPermits(const qvReportDoc& document, qvRight right) {
@@ -39,7 +35,7 @@ bool qvPermits(const qvReportDoc& document, qvRight right) {
 bool qvPermitsChange(const qvPDFObject& object) {
   const qvReportDoc* const document = object.GetDocument();
   return !document || qvPermits(*document, qvRight::Modify) ||
-         (object.IsAnnotation() && !IsField(object) && qvPermits(*document, qvRight::Annotate));
+         (object.IsAnnotation() && !qvBelongsToField(object) && qvPermits(*document, qvRight::Annotate));
 }
 
 bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
@@ -50,7 +46,7 @@ bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
   // A field minds the values by itself, whoever sets them.
   const bool is_value =
       attribute.Id == FieldAttributeId::Value || attribute.Id == FieldAttributeId::EnteredValue;
-  if (is_value && IsField(object)) return true;
+  if (is_value && qvBelongsToField(object)) return true;
   if (object.GetType() == qvObjectTypePage)
     return qvPermits(*object.GetDocument(), qvRight::Assemble);
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);

@@ -87,7 +87,7 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
       settings.conformance = PDFConformance::PDFUA;
       break;
     default:
-      if (settings.conformance == PDFConformance::External && document_.HasChanges())
+      if (settings.conformance == PDFConformance::External && !document_.AsItsFileSays().IsAsOpened())
         CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log);
       break;
   }

@@ -14,6 +14,7 @@
 #include "report/document/editing/edit_steps.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
+#include "report/fields/widgets/widget.h"
 #include "report/layers/document_layers.h"
 #include "report/objects/annotations/comment.h"
 #include "report/objects/containers/form_xobject.h"
@@ -46,10 +47,6 @@ bool ClipsToPages(qvReportDoc& document) {
   AttributeValue clips;
   document.GetAttribute(qvSettingKey(u"ClipToBoundaries"), clips);
   return clips.ToInteger() != 0;
-}
-
-bool IsField(const qvPDFObject& object) {
-  return static_cast<int>(object.GetType()) < 0;
 }
 
 // Only for the kinds of which pages hold many, and whose reach beyond their rectangle is known.
@@ -211,7 +208,7 @@ class PageDrawing {
     for (std::size_t i = 0; i < page.PeekObjects().size() && !qvPageWork::IsOver(); ++i) {
       const qvRef<qvPDFObject> object = page.PeekObjects()[i];
       if (object->IsAnnotation() != annotations) continue;
-      if (annotations && hides_annotations_ && !IsField(*object)) continue;
+      if (annotations && hides_annotations_ && !qvBelongsToField(*object)) continue;
       actual_texts.GoTo(*object);
       const qvComment::DrawnClosed closed(
           annotations && !ShowsNotes() ? dynamic_cast<qvComment*>(object.get()) : nullptr);

@@ -186,6 +186,7 @@ TEST(PageContent, SaysWhatItShows) {
       {"(b) Tj 0.2 0 Td (b) Tj 5.4 0 Td (e) Tj 0.2 0 Td (e) Tj", "be\n"},
       {"[(a) 0.0 Tc -250 (b)] TJ", "a b\n"},
       {"12 TL (a) Tj (b) ' 1 2 (c) \"", "a\nb\nc\n"},
+      {"(a) Tj 0 -12 TD (b) Tj T* (c) Tj", "a\nb\nc\n"},
       {"(\\344\\200) Tj", "ä€\n"},
       {"3 Tr (unseen) Tj", "unseen\n"},
       {"/None 9 Tf (found) Tj", "found\n"},
