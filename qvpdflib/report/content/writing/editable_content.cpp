@@ -180,6 +180,7 @@ qvGlyphWords qvEditableContent::FindGlyphWords(const qvText& text) const {
   const std::size_t index = FindElement(text);
   if (index == none || !HasActualText(elements_[index].mark.get())) return {};
   const std::shared_ptr<const std::u16string>& words = elements_[index].mark->actual_text;
+  if (qvSaysNothing(*words)) return {};
   const auto stands_for_them = [&](const Element& element) {
     return element.mark && element.mark->actual_text == words;
   };
@@ -292,11 +293,21 @@ class qvEditableContent::Plan {
       indexes.push_back(content.FindElement(*object));
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
-    if (std::ranges::find(keeps_place, false) != keeps_place.end())
-      CountTagged(indexes, keeps_place);
-    for (std::size_t i = 0; i < objects.size(); ++i)
-      keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
+    std::vector<bool> stays_in_tag(objects.size());
+    if (std::ranges::find(keeps_place, false) != keeps_place.end()) {
+      stays_in_tag = FindThoseInTags(objects, indexes, keeps_place);
+      CountTagged(indexes, keeps_place, stays_in_tag);
+    }
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+      if (keeps_place[i])
+        AddInPlace(indexes[i]);
+      else if (stays_in_tag[i])
+        DrawInPlace(indexes[i]);
+      else
+        AddStranger(*objects[i], indexes[i]);
+    }
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
+    std::ranges::stable_sort(insertions, {}, &qvContentSplicer::Insertion::latest);
     for (std::size_t i = 0; i < is_kept_.size(); ++i) {
       if (is_kept_[i]) continue;
       for (const std::uint32_t end : content.elements_[i].earlier_ends)
@@ -338,13 +349,17 @@ class qvEditableContent::Plan {
   }
 
   void AddInPlace(std::size_t index) {
-    const Element& element = content_.elements_[index];
-    qvPDFObject* const object = element.object.get();
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
-    is_kept_[index] = !object->IsWrittenAnew();
-    keeps_words_[index] = is_kept_[index] || HasOldWords(element);
-    if (is_kept_[index]) return;
+    is_kept_[index] = !content_.elements_[index].object->IsWrittenAnew();
+    is_kept_[index] ? void(keeps_words_[index] = true) : DrawInPlace(index);
+  }
+
+  void DrawInPlace(std::size_t index) {
+    const Element& element = content_.elements_[index];
+    qvPDFObject* const object = element.object.get();
+    const std::size_t end = RangeOf(index).end;
+    keeps_words_[index] = HasOldWords(element);
     const bool stays_in_layers =
         object->GetLayer() == element.layer && qvVisibilityOf(*object) == element.visibility;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
@@ -360,13 +375,60 @@ class qvEditableContent::Plan {
     return mark;
   }
 
-  void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place) {
+  // What a neighbour in the drawing could cover. Boxes of lines reach into each other where no ink
+  // does, and so do rules and the words above them.
+  static qvRectF FindInk(const qvPDFObject& object) {
+    constexpr float thin = 60;
+    const qvRectF box = object.GetCoveredRect();
+    if (box.Width() <= thin || box.Height() <= thin) return {};
+    return object.GetType() == qvObjectTypeText ? box.Inflated(0, -box.Height() / 4) : box;
+  }
+
+  // Objects that changed their order among others, but could be drawn where they were: nothing that
+  // they touch comes to lie on another side of them. So the structure goes on knowing their words.
+  std::vector<bool> FindThoseInTags(const std::vector<qvPDFObject*>& objects,
+                                    const std::vector<std::size_t>& indexes,
+                                    const std::vector<bool>& keeps_place) const {
+    std::vector<bool> found(objects.size());
+    const auto is_tagged = [&](std::size_t i) {
+      return !keeps_place[i] && indexes[i] != none && FindTag(content_.elements_[indexes[i]]);
+    };
+    struct Neighbour {
+      qvRectF ink;
+      std::size_t drawn;  // behind so many elements
+    };
+    std::vector<Neighbour> neighbours;
+    std::size_t comparisons = 50'000'000;  // some tenths of a second
+    for (std::size_t i = 0; i < objects.size() && comparisons >= objects.size(); ++i) {
+      if (!is_tagged(i)) continue;
+      if (neighbours.empty()) {
+        std::size_t drawn = 0;
+        for (std::size_t at = 0; at < objects.size(); ++at) {
+          if (keeps_place[at]) drawn = indexes[at] + 1;
+          neighbours.push_back({FindInk(*objects[at]), drawn});
+        }
+      }
+      comparisons -= objects.size();
+      const qvRectF ink = neighbours[i].ink;
+      found[i] = true;
+      for (std::size_t at = 0; at < objects.size() && found[i]; ++at) {
+        const bool is_below = neighbours[at].drawn <= indexes[i];
+        if (at != i && is_below != (at < i))
+          found[i] = ink.Intersected(neighbours[at].ink).IsEmpty();
+      }
+      if (found[i]) neighbours[i].drawn = indexes[i] + 1;
+    }
+    return found;
+  }
+
+  void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place,
+                   const std::vector<bool>& stays_in_tag) {
     for (const Element& element : content_.elements_) {
       for (const qvContentMark* tag = element.mark.get(); tag; tag = tag->outer.get())
         ++tagged_[tag].all;
     }
     for (std::size_t i = 0; i < present.size(); ++i) {
-      if (!keeps_place[i]) continue;
+      if (!keeps_place[i] && !stays_in_tag[i]) continue;
       const qvContentMark* tag = content_.elements_[present[i]].mark.get();
       for (; tag; tag = tag->outer.get())
         tagged_[tag].stays = true;
@@ -470,7 +532,10 @@ class qvEditableContent::Plan {
     std::optional<qvVisibleScope> scope;
     if (with_layer) scope.emplace(dc, object);
     qvPDFObject& drawn = spoken ? *spoken : object;
+    // What lies in a group is in the layers that it came with.
+    dc.SetBringsOwnLayers(!with_layer || object.GetType() == qvObjectTypeGroup);
     drawn.Draw(dc);
+    dc.SetBringsOwnLayers(true);
     drawn.DrawBorder(dc);
     scope.reset();
     if (layer) dc.EndLayerOrTag();
