@@ -206,7 +206,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
   // The two columns are read across.
   IqvDocument document =
       SamplePage{
-          .content = line(0, At(10, "second", 50) + At(10, "line", 39)) +
+          .content = line(0, At(10, "second", 50) + At(50, " ", 50) + At(10, "line", 39)) +
                      line(1, At(10, "first", 80) + At(46, "words", 80)) +
                      line(2, At(10, "left", 25) + At(10, "below", 10)) +
                      line(3, At(120, "right", 25) + At(120, "too", 10)),
@@ -219,7 +219,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
           .Open();
   ASSERT_TRUE(document.OptimizeDocument(2));
   const std::string structure = SavedFile(document).Ask("pdfinfo -struct-text {}");
-  EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second ?line(.|\n)*"
+  EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second line(.|\n)*"
                                                 "left ?below(.|\n)*right ?too"));
 }
 

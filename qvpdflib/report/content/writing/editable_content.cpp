@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "core/text/text_scan.h"
 #include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "platform/text.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
+#include "report/content/writing/drawing_order.h"
 #include "report/document/report_doc.h"
 #include "report/pages/strip_joiner.h"
 #include "report/text/object/text.h"
@@ -294,9 +296,11 @@ class qvEditableContent::Plan {
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
     std::vector<bool> stays_in_tag(objects.size());
-    if (std::ranges::find(keeps_place, false) != keeps_place.end()) {
-      stays_in_tag = FindThoseInTags(objects, indexes, keeps_place);
+    const bool is_in_order = std::ranges::find(keeps_place, false) == keeps_place.end();
+    if (!is_in_order) stays_in_tag = FindThoseInTags(objects, indexes, keeps_place);
+    if (!is_in_order || objects.size() < content.elements_.size()) {
       CountTagged(indexes, keeps_place, stays_in_tag);
+      KeepBlanksInTags(indexes);
     }
     for (std::size_t i = 0; i < objects.size(); ++i) {
       if (keeps_place[i])
@@ -375,50 +379,20 @@ class qvEditableContent::Plan {
     return mark;
   }
 
-  // What a neighbour in the drawing could cover. Boxes of lines reach into each other where no ink
-  // does, and so do rules and the words above them.
-  static qvRectF FindInk(const qvPDFObject& object) {
-    constexpr float thin = 60;
-    const qvRectF box = object.GetCoveredRect();
-    if (box.Width() <= thin || box.Height() <= thin) return {};
-    return object.GetType() == qvObjectTypeText ? box.Inflated(0, -box.Height() / 4) : box;
-  }
-
-  // Objects that changed their order among others, but could be drawn where they were: nothing that
-  // they touch comes to lie on another side of them. So the structure goes on knowing their words.
+  // The structure goes on knowing the words of these.
   std::vector<bool> FindThoseInTags(const std::vector<qvPDFObject*>& objects,
                                     const std::vector<std::size_t>& indexes,
                                     const std::vector<bool>& keeps_place) const {
-    std::vector<bool> found(objects.size());
-    const auto is_tagged = [&](std::size_t i) {
-      return !keeps_place[i] && indexes[i] != none && FindTag(content_.elements_[indexes[i]]);
-    };
-    struct Neighbour {
-      qvRectF ink;
-      std::size_t drawn;  // behind so many elements
-    };
-    std::vector<Neighbour> neighbours;
-    std::size_t comparisons = 50'000'000;  // some tenths of a second
-    for (std::size_t i = 0; i < objects.size() && comparisons >= objects.size(); ++i) {
-      if (!is_tagged(i)) continue;
-      if (neighbours.empty()) {
-        std::size_t drawn = 0;
-        for (std::size_t at = 0; at < objects.size(); ++at) {
-          if (keeps_place[at]) drawn = indexes[at] + 1;
-          neighbours.push_back({FindInk(*objects[at]), drawn});
-        }
-      }
-      comparisons -= objects.size();
-      const qvRectF ink = neighbours[i].ink;
-      found[i] = true;
-      for (std::size_t at = 0; at < objects.size() && found[i]; ++at) {
-        const bool is_below = neighbours[at].drawn <= indexes[i];
-        if (at != i && is_below != (at < i))
-          found[i] = ink.Intersected(neighbours[at].ink).IsEmpty();
-      }
-      if (found[i]) neighbours[i].drawn = indexes[i] + 1;
+    std::vector<qvOrderedObject> ordered;
+    std::size_t drawn = 0;
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+      if (keeps_place[i]) drawn = indexes[i] + 1;
+      ordered.push_back({objects[i], drawn, {}});
+      const bool is_tagged =
+          !keeps_place[i] && indexes[i] != none && FindTag(content_.elements_[indexes[i]]);
+      if (is_tagged) ordered.back().home = indexes[i];
     }
-    return found;
+    return qvFindThoseAtHome(std::move(ordered));
   }
 
   void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place,
@@ -432,6 +406,21 @@ class qvEditableContent::Plan {
       const qvContentMark* tag = content_.elements_[present[i]].mark.get();
       for (; tag; tag = tag->outer.get())
         tagged_[tag].stays = true;
+    }
+  }
+
+  // Between words that are drawn one by one, these are all that parts them for whoever goes by the
+  // structure. No page needs them as objects once its lines are joined.
+  void KeepBlanksInTags(const std::vector<std::size_t>& present) {
+    std::vector<bool> is_present(content_.elements_.size());
+    for (const std::size_t index : present) {
+      if (index != none) is_present[index] = true;
+    }
+    for (std::size_t i = 0; i < is_present.size(); ++i) {
+      const Element& element = content_.elements_[i];
+      const qvContentMark* const tag = is_present[i] ? nullptr : FindTag(element);
+      if (!tag || !tagged_[tag].stays || element.object->GetType() != qvObjectTypeText) continue;
+      if (qvIsAllBlanks(*element.object->GetText())) DrawInPlace(i);
     }
   }
 
