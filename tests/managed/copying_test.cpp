@@ -43,6 +43,19 @@ TEST(Copying, BlendsNoObjectWithWhitePaper) {
   EXPECT_TRUE(PngOf(copy) == PngOf(source));
 }
 
+TEST(Copying, KeepsColoursAndDashesInACopyOfACopy) {
+  IqvDocument source =
+      SamplePage{.content = "/Spot CS 1 SCN 10 w [30 10] 15 d 20 50 m 180 50 l S",
+                 .resources =
+                     "/ColorSpace<</Spot[/Separation/Gold/DeviceRGB<</FunctionType 2"
+                     "/Domain[0 1]/C0[1 1 1]/C1[0.8 0.6 0.1]/N 1>>]>>"}
+          .Open();
+  IqvDocument copy = CopyAll(source);
+  IqvDocument again = CopyAll(copy);
+  EXPECT_TRUE(PngOf(again) == PngOf(source));
+  EXPECT_THAT(SavedFile(again).Ask("qpdf --qdf --object-streams=disable {} -"), HasSubstr("/Gold"));
+}
+
 // A figure whose edge is painted with a pattern is a group.
 TEST(Copying, KeepsLooksInADocumentThatIsAppended) {
   IqvDocument source =
