@@ -61,10 +61,19 @@ TEST(AnnotationLooks, NoNoteIsOpenWhereNobodyCanCloseIt) {
               "<</Subtype/Popup/Parent 10 0 R/Rect[0 0 100 60]/Open " + is_open +
                   ">>"}}.Open();
       EXPECT_EQ(document.GetPageText(1).find("said") != std::string::npos, is_open == "true");
+      const TemporaryFolder folder;
+      EXPECT_TRUE(document.ExportToRTF(folder / "page.rtf"));
+      EXPECT_THAT(ReadFileText(folder / "page.rtf"), Not(HasSubstr("said")));
       return PngOf(document);
     };
     EXPECT_TRUE(draw("true") == draw("false")) << subtype;
   }
+  IqvDocument document = MakePages(1);
+  const IqvObject note = document.GetPage(1).CreateObject(qvObjectTypeStickyNote);
+  note.SetCoordinates({3000, 3000, 6000, 6000});
+  const std::string without_border = PngOf(document);
+  note.Attribute("BorderWidth").SetValue(3);
+  EXPECT_TRUE(PngOf(document) == without_border);
 }
 
 TEST(AnnotationLooks, TheTextOfACommentKeepsItsFontAndColour) {

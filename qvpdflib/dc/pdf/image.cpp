@@ -121,10 +121,21 @@ bool qvPdfDC::DrawXObject(const qvXObjectPlacement& placement) {
   return true;
 }
 
+qvRef<qvPDFResource> qvPdfDC::WithoutLayer(const qvRef<qvPDFResource>& object) {
+  if (object->Get("OC").IsEmpty()) return object;
+  LayerlessCopy& known = without_layer_[object.get()];
+  if (known.copy) return known.copy;
+  const auto copy = qvMakeRef<qvPDFImage>();
+  if (!copy->CopyFrom(*object)) return object;
+  copy->Remove("OC");
+  known = {object, copy};
+  return copy;
+}
+
 void qvPdfDC::Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page,
                     const std::function<void(qvPdfContent&)>& before) {
   SetContentMode(ContentMode::None);
-  const std::string& name = content_->NameOf(object);
+  const std::string& name = content_->NameOf(brings_own_layers_ ? object : WithoutLayer(object));
   content_->Operator("q");
   content_->Numbers(to_page.Then(GetPageMatrix())).Operator("cm");
   if (before) before(*content_);

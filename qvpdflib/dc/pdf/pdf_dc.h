@@ -90,6 +90,8 @@ class qvPdfDC : public qvDC {
   void BeginLayer(const qvRef<qvPDFResource>& layer);
   void BeginTag(std::string_view tag, std::string_view properties);
   void EndLayerOrTag();
+  // Pictures and forms bring their own layer along, unless it is written around them.
+  void SetBringsOwnLayers(bool brings) { brings_own_layers_ = brings; }
 
   // For brushes that know a pattern of their own (IqvFill::ApplyToPdfDC). Its matrix leads to
   // the content's points.
@@ -156,6 +158,7 @@ class qvPdfDC : public qvDC {
   // ---- Pictures (image.cpp) ----
   void Place(const qvRef<qvPDFResource>& object, const qvMatrix& to_page,
              const std::function<void(qvPdfContent&)>& before = {});
+  qvRef<qvPDFResource> WithoutLayer(const qvRef<qvPDFResource>& object);
   // Selects the fill with which a stencil is painted; false when nothing would be seen.
   bool PrepareStencil();
   bool PlaceInline(qvPDFImage& image, const qvMatrix& to_page);
@@ -184,6 +187,12 @@ class qvPdfDC : public qvDC {
   std::size_t next_known_pattern_ = 0;
   qvRef<qvPDFColorSpace> uncolored_space_;  // of patterns that take a colour
   std::vector<std::pair<qvTransparency, qvRef<qvPDFExtGState>>> known_states_;
+  bool brings_own_layers_ = true;
+  struct LayerlessCopy {
+    qvRef<qvPDFResource> original;  // held, so that nothing else takes its address
+    qvRef<qvPDFResource> copy;
+  };
+  std::map<const qvPDFResource*, LayerlessCopy> without_layer_;
 
   // Cells and masks may hold patterns and masks in turn, also themselves.
   static constexpr int deepest_nesting = 12;

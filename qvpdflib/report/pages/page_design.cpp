@@ -39,10 +39,11 @@ bool HasDetails(const qvPDFObject& object) {
   return !object.GetName().IsEmpty() || object.GetDynAttribCount() > 0;
 }
 
-// What came from a content may have what no record holds.
+// What came from a content may have what no record holds. Groups come from nowhere else.
 bool HasLookOfContent(const qvPDFObject& object) {
   const auto* const text = dynamic_cast<const qvText*>(&object);
-  return object.GetTransparency() || (text && text->HasGlyphs());
+  return object.GetTransparency() || (text && text->HasGlyphs()) ||
+         object.GetType() == qvObjectTypeGroup;
 }
 
 // A flattened annotation or field shows what its dictionary says.

@@ -203,18 +203,24 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
   const auto line = [](int mark, const std::string& words) {
     return "/P <</MCID " + std::to_string(mark) + ">> BDC " + words + " EMC ";
   };
+  // The two columns are read across.
   IqvDocument document =
-      SamplePage{.content = line(0, At(10, "second", 50) + At(10, "line", 39)) +
-                            line(1, At(10, "first", 80) + At(46, "words", 80)),
-                 .page_keys = "/StructParents 0",
-                 .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
-                 .objects = {"<</Type/StructTreeRoot/K[11 0 R 12 0 R]/ParentTree 13 0 R>>",
-                             "<</S/P/P 10 0 R/Pg 3 0 R/K 1>>", "<</S/P/P 10 0 R/Pg 3 0 R/K 0>>",
-                             "<</Nums[0[12 0 R 11 0 R]]>>"}}
+      SamplePage{
+          .content = line(0, At(10, "second", 50) + At(50, " ", 50) + At(10, "line", 39)) +
+                     line(1, At(10, "first", 80) + At(46, "words", 80)) +
+                     line(2, At(10, "left", 25) + At(10, "below", 10)) +
+                     line(3, At(120, "right", 25) + At(120, "too", 10)),
+          .page_keys = "/StructParents 0",
+          .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+          .objects = {"<</Type/StructTreeRoot/K[11 0 R 12 0 R 13 0 R 14 0 R]/ParentTree 15 0 R>>",
+                      "<</S/P/P 10 0 R/Pg 3 0 R/K 1>>", "<</S/P/P 10 0 R/Pg 3 0 R/K 0>>",
+                      "<</S/P/P 10 0 R/Pg 3 0 R/K 2>>", "<</S/P/P 10 0 R/Pg 3 0 R/K 3>>",
+                      "<</Nums[0[12 0 R 11 0 R 13 0 R 14 0 R]]>>"}}
           .Open();
   ASSERT_TRUE(document.OptimizeDocument(2));
   const std::string structure = SavedFile(document).Ask("pdfinfo -struct-text {}");
-  EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second ?line"));
+  EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second line(.|\n)*"
+                                                "left ?below(.|\n)*right ?too"));
 }
 
 }  // namespace

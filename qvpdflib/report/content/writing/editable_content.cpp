@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "core/text/text_scan.h"
 #include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "platform/text.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
+#include "report/content/writing/drawing_order.h"
 #include "report/document/report_doc.h"
 #include "report/pages/strip_joiner.h"
 #include "report/text/object/text.h"
@@ -180,6 +182,7 @@ qvGlyphWords qvEditableContent::FindGlyphWords(const qvText& text) const {
   const std::size_t index = FindElement(text);
   if (index == none || !HasActualText(elements_[index].mark.get())) return {};
   const std::shared_ptr<const std::u16string>& words = elements_[index].mark->actual_text;
+  if (qvSaysNothing(*words)) return {};
   const auto stands_for_them = [&](const Element& element) {
     return element.mark && element.mark->actual_text == words;
   };
@@ -292,11 +295,23 @@ class qvEditableContent::Plan {
       indexes.push_back(content.FindElement(*object));
     }
     const std::vector<bool> keeps_place = FindAscending(indexes, none);
-    if (std::ranges::find(keeps_place, false) != keeps_place.end())
-      CountTagged(indexes, keeps_place);
-    for (std::size_t i = 0; i < objects.size(); ++i)
-      keeps_place[i] ? AddInPlace(indexes[i]) : AddStranger(*objects[i], indexes[i]);
+    std::vector<bool> stays_in_tag(objects.size());
+    const bool is_in_order = std::ranges::find(keeps_place, false) == keeps_place.end();
+    if (!is_in_order) stays_in_tag = FindThoseInTags(objects, indexes, keeps_place);
+    if (!is_in_order || objects.size() < content.elements_.size()) {
+      CountTagged(indexes, keeps_place, stays_in_tag);
+      KeepBlanksInTags(indexes);
+    }
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+      if (keeps_place[i])
+        AddInPlace(indexes[i]);
+      else if (stays_in_tag[i])
+        DrawInPlace(indexes[i]);
+      else
+        AddStranger(*objects[i], indexes[i]);
+    }
     AddStrangers(qvContentSplicer::at_end, qvContentSplicer::at_end);
+    std::ranges::stable_sort(insertions, {}, &qvContentSplicer::Insertion::latest);
     for (std::size_t i = 0; i < is_kept_.size(); ++i) {
       if (is_kept_[i]) continue;
       for (const std::uint32_t end : content.elements_[i].earlier_ends)
@@ -338,13 +353,17 @@ class qvEditableContent::Plan {
   }
 
   void AddInPlace(std::size_t index) {
-    const Element& element = content_.elements_[index];
-    qvPDFObject* const object = element.object.get();
     const auto [start, end] = RangeOf(index);
     AddStrangers(std::exchange(last_end_, end), start);
-    is_kept_[index] = !object->IsWrittenAnew();
-    keeps_words_[index] = is_kept_[index] || HasOldWords(element);
-    if (is_kept_[index]) return;
+    is_kept_[index] = !content_.elements_[index].object->IsWrittenAnew();
+    is_kept_[index] ? void(keeps_words_[index] = true) : DrawInPlace(index);
+  }
+
+  void DrawInPlace(std::size_t index) {
+    const Element& element = content_.elements_[index];
+    qvPDFObject* const object = element.object.get();
+    const std::size_t end = RangeOf(index).end;
+    keeps_words_[index] = HasOldWords(element);
     const bool stays_in_layers =
         object->GetLayer() == element.layer && qvVisibilityOf(*object) == element.visibility;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
@@ -360,16 +379,48 @@ class qvEditableContent::Plan {
     return mark;
   }
 
-  void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place) {
+  // The structure goes on knowing the words of these.
+  std::vector<bool> FindThoseInTags(const std::vector<qvPDFObject*>& objects,
+                                    const std::vector<std::size_t>& indexes,
+                                    const std::vector<bool>& keeps_place) const {
+    std::vector<qvOrderedObject> ordered;
+    std::size_t drawn = 0;
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+      if (keeps_place[i]) drawn = indexes[i] + 1;
+      ordered.push_back({objects[i], drawn, {}});
+      const bool is_tagged =
+          !keeps_place[i] && indexes[i] != none && FindTag(content_.elements_[indexes[i]]);
+      if (is_tagged) ordered.back().home = indexes[i];
+    }
+    return qvFindThoseAtHome(std::move(ordered));
+  }
+
+  void CountTagged(const std::vector<std::size_t>& present, const std::vector<bool>& keeps_place,
+                   const std::vector<bool>& stays_in_tag) {
     for (const Element& element : content_.elements_) {
       for (const qvContentMark* tag = element.mark.get(); tag; tag = tag->outer.get())
         ++tagged_[tag].all;
     }
     for (std::size_t i = 0; i < present.size(); ++i) {
-      if (!keeps_place[i]) continue;
+      if (!keeps_place[i] && !stays_in_tag[i]) continue;
       const qvContentMark* tag = content_.elements_[present[i]].mark.get();
       for (; tag; tag = tag->outer.get())
         tagged_[tag].stays = true;
+    }
+  }
+
+  // Between words that are drawn one by one, these are all that parts them for whoever goes by the
+  // structure. No page needs them as objects once its lines are joined.
+  void KeepBlanksInTags(const std::vector<std::size_t>& present) {
+    std::vector<bool> is_present(content_.elements_.size());
+    for (const std::size_t index : present) {
+      if (index != none) is_present[index] = true;
+    }
+    for (std::size_t i = 0; i < is_present.size(); ++i) {
+      const Element& element = content_.elements_[i];
+      const qvContentMark* const tag = is_present[i] ? nullptr : FindTag(element);
+      if (!tag || !tagged_[tag].stays || element.object->GetType() != qvObjectTypeText) continue;
+      if (qvIsAllBlanks(*element.object->GetText())) DrawInPlace(i);
     }
   }
 
@@ -470,7 +521,10 @@ class qvEditableContent::Plan {
     std::optional<qvVisibleScope> scope;
     if (with_layer) scope.emplace(dc, object);
     qvPDFObject& drawn = spoken ? *spoken : object;
+    // What lies in a group is in the layers that it came with.
+    dc.SetBringsOwnLayers(!with_layer || object.GetType() == qvObjectTypeGroup);
     drawn.Draw(dc);
+    dc.SetBringsOwnLayers(true);
     drawn.DrawBorder(dc);
     scope.reset();
     if (layer) dc.EndLayerOrTag();

@@ -71,7 +71,10 @@ Use ChooseUse(const qvPDFObject& object) {
   if (const auto* const text = dynamic_cast<const qvText*>(&object))
     return text->HasGlyphs() && !text->HasBox() ? Use::AllOfSameType : Use::Transparency;
   if (object.GetType() == qvObjectTypeGroup) return Use::All;
-  const bool is_of_content = object.GetSourceRange().end != 0 || object.GetTransparency();
+  // Copies of what came from a content have left that, and may be copied again.
+  const bool is_of_content = object.GetSourceRange().end != 0 || object.GetTransparency() ||
+                             object.GetFillColor() || object.GetStrokeColor() ||
+                             object.GetPen().GetDashPhase() != 0;
   return is_of_content && !object.HasValidText() ? Use::AllOfSameType : Use::Transparency;
 }
 

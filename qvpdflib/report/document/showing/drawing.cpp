@@ -220,9 +220,10 @@ class PageDrawing {
     }
   }
 
-  // Who reads the text of a page wants that of its open notes too.
+  // Who reads the text of a page wants that of its open notes too. In an export they would hide
+  // what lies beneath them, or come into the midst of its words.
   bool ShowsNotes() const {
-    return ShowsMarks() || (!dc_.HasPixels() && dc_.purpose != DrawingPurpose::Print);
+    return ShowsMarks() || (!dc_.HasPixels() && dc_.purpose == DrawingPurpose::View);
   }
   bool ShowsMarks() const { return parts_.marks && dc_.purpose == DrawingPurpose::View; }
 

@@ -163,6 +163,7 @@ void qvComment::DrawContent(qvDC& dc) {
 
 // The picture that came with the file shows the mark, never the border of the window.
 void qvComment::DrawBorder(qvDC& dc, bool force) {
+  if (open_ && !ShowsNote()) return;  // it lies around the window
   const bool has_border = GetBorder().width != 0 && GetBorder().color != qvNoColor;
   qvPDFObject::DrawBorder(dc, force || (ShowsNote() && has_border));
 }

@@ -343,6 +343,14 @@ bool qvFormatText::IsWordBreak(char16_t character) const {
          std::u16string_view(u";()+-*{}[]\u00A7").find(character) != std::u16string_view::npos;
 }
 
+bool qvFormatText::MayCutWord(std::size_t start, std::size_t end, float width) const {
+  constexpr float little = 2;  // boxes
+  const bool was_cut = start > 0 && !IsWordBreak(text_[start - 1]);
+  return was_cut || !layout_.limited_to_box || GetMaxLines() > 1 ||
+         width > little * layout_.box.Width() || qvIsIdeograph(text_[start]) ||
+         qvIsIdeograph(text_[end - 1]);
+}
+
 // How far a word goes that is wider than the box: one character at least.
 std::size_t qvFormatText::FitWord(std::size_t start, std::size_t end) const {
   std::size_t fits = start + 1;
@@ -401,7 +409,6 @@ void qvFormatText::BreakLines() {
       layout_.limited_to_box ? GetMaxLines() : std::numeric_limits<std::size_t>::max();
   // Breaks at the very end make no lines beyond the box, but all that says something is shown.
   const std::size_t shown_end = text_.find_last_not_of(u"\r\n") + 1;
-  const bool cuts_words = most > 1;
   // What has no width, like an upright line with a label, breaks between paragraphs alone.
   const float width_of_box = layout_.box.Width();
   const bool has_width = width_of_box > 0 || !layout_.limited_to_box;
@@ -430,7 +437,7 @@ void qvFormatText::BreakLines() {
     while (word_end < length && !IsWordBreak(text_[word_end]))
       ++word_end;
     const float width = GetWidth(at, word_end);
-    const bool is_too_wide = cuts_words && word_end - at >= 2 && width > box;
+    const bool is_too_wide = word_end - at >= 2 && width > box && MayCutWord(at, word_end, width);
     const std::size_t end = is_too_wide ? FitWord(at, word_end) : word_end;
     if (end > at && x + width > box && !is_empty) end_line(at, at);
     if (end > at) is_empty = false;

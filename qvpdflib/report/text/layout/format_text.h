@@ -36,8 +36,9 @@ struct qvTextLayout {
   bool single_line = false;     // never broken
   bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
   bool masked = false;          // a password: each character shows as "*"
-  // A word that is wider than the box stays whole where the box has room for one line only: a part
-  // of a number would be another number. Further lines go on below the box: nothing is left out.
+  // A word that is a little wider than the box stays whole where the box has room for one line
+  // only: a part of a number would be another number. Further lines go on below the box: nothing is
+  // left out.
   bool limited_to_box = false;
   bool right_to_left = false;  // the first character of a line stands at its right
   // Without it: words of such letters are joined and set from the right all the same.
@@ -48,6 +49,12 @@ struct qvTextLayout {
   qvMatrix shape = {};           // slants or mirrors about the same place, before the turn
   COLORREF background = qvNoColor;  // behind characters that have none of their own
 };
+
+// Chinese and Japanese signs, between which a line may end.
+constexpr bool qvIsIdeograph(char16_t character) {
+  return (character >= 0x2E80 && character < 0xA000) ||
+         (character >= 0xF900 && character < 0xFB00) || (character >= 0xFF00 && character < 0xFFA0);
+}
 
 // For text that a host or a user has typed: its letters say from which side it is read.
 void qvReadAsTyped(qvTextLayout& layout, const qvString& text);
@@ -139,6 +146,7 @@ class qvFormatText {
   void BreakLines();
   bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;
+  bool MayCutWord(std::size_t start, std::size_t end, float width) const;
   std::size_t FitWord(std::size_t start, std::size_t end) const;
   bool HasTabs() const;
   float WidenTab(std::size_t index, double x);

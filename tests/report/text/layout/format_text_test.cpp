@@ -57,13 +57,15 @@ TEST(FormatText, BreaksLinesBetweenWords) {
     EXPECT_EQ(Lines(Layout(c.text, c.width, c.how), c.text), c.lines)
         << qvString::FromWide(c.text).ToUTF8();
   }
-  // Beyond the box, lines go on below it; only a word that is wider stays whole where there is room
-  // for a single line.
+  // Beyond the box, lines go on below it; only a word that is a little wider stays whole where
+  // there is room for a single line.
   for (const auto& [text, height, lines] :
        std::initializer_list<std::tuple<std::u16string_view, float, std::vector<std::u16string>>>{
            {u"one two three four", 500, {u"one ", u"two ", u"thre", u"e ", u"four"}},
            {u"one two\r\r", 500, {u"one ", u"two"}},
-           {u"one 123456 two", 240, {u"one ", u"123456 ", u"two"}}}) {
+           {u"one 123456 two", 240, {u"one ", u"123456 ", u"two"}},
+           {u"one/two/three", 240, {u"one/", u"two/", u"thre", u"e"}},
+           {u"\u4e00\u4e8c\u4e09", 240, {u"\u4e00\u4e8c", u"\u4e09"}}}) {
     EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, height), text), lines)
         << qvString::FromWide(text).ToUTF8();
   }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "report/text/layout/format_text.h"
+
 namespace rtf_import {
 
 namespace {
@@ -9,17 +11,12 @@ namespace {
 // Where no stop was asked for; a narrower one would glue the words.
 constexpr std::int32_t kNarrowestTab = 60;
 
-bool IsIdeograph(char16_t character) {
-  return (character >= 0x2E80 && character < 0xA000) ||
-         (character >= 0xF900 && character < 0xFB00) || (character >= 0xFF00 && character < 0xFFA0);
-}
-
 bool MayBreakBetween(char16_t before, char16_t next) {
   constexpr std::u16string_view never_first = u" 、。，．）」』！？：；ー", never_last = u"（「『";
   if (never_first.find(next) != never_first.npos || never_last.find(before) != never_last.npos)
     return false;
   const auto stands_alone = [](char16_t c) {
-    return IsIdeograph(c) || c == MeasuredText::object_sign;
+    return qvIsIdeograph(c) || c == MeasuredText::object_sign;
   };
   return before == u' ' || before == u'\t' || stands_alone(before) || stands_alone(next);
 }
