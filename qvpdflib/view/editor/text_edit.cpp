@@ -8,6 +8,7 @@
 #include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "view/window/report_view_wnd.h"
