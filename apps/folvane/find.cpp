@@ -78,8 +78,8 @@ std::string JoinPages(const std::vector<int>& pages) {
   return text;
 }
 
-// Each running head is one line, however many pages have it.
-void TellWhereTextIs(const IqvDocument& document, const std::string& file,
+// Each running head is one line, however many pages have it. Answers whether any page says it.
+bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
                      const std::string& text) {
   struct Line {
     std::string place;
@@ -102,15 +102,16 @@ void TellWhereTextIs(const IqvDocument& document, const std::string& file,
     }
     Tell(file, "still says it: " + where + ": \"" + words + '"');
   }
+  return std::ranges::any_of(lines, [](const Line& line) { return line.pages[0] != 0; });
 }
 
 // The file itself is looked through, unless it went down a pipe.
-void TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, bool is_file) {
+bool TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, bool is_file) {
   const std::string& target = arguments.Files()[1];
   IqvDocument copy;
   copy.SetAllowedActionCategories(no_actions);
   const bool is_open = is_file && copy.Open(target, arguments.Option("--password"));
-  TellWhereTextIs(is_open ? copy : document, target, arguments.Files()[2]);
+  return TellWhereTextIs(is_open ? copy : document, target, arguments.Files()[2]);
 }
 
 // Answers the pages that can't be read completely. What nobody could look at stays out of the copy.
@@ -168,12 +169,12 @@ int RedactText(const Arguments& arguments) {
     std::cout << done << '\n';
   else
     Tell(target, done);
-  TellWhatIsLeft(document, arguments, is_file);
+  const bool is_left = TellWhatIsLeft(document, arguments, is_file);
   if (!unread.empty()) {
     Tell(file, (unread.size() == 1 ? "page " : "pages ") +
                    JoinPages({unread.begin(), unread.end()}) +
                    ": some content can't be read, and is not in the copy");
   }
   FinishOutput(file);
-  return unread.empty() ? 0 : 1;
+  return unread.empty() && !is_left ? 0 : 1;
 }

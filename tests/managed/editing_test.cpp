@@ -4,6 +4,7 @@
 
 #include "tests/managed/host.h"
 #include "tests/support/compare_pdf.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -299,6 +300,21 @@ TEST(Editing, DocumentsWorkSideBySideOnThreads) {
   }
   for (int i = 0; i < 4; ++i)
     EXPECT_TRUE(results[i] == work(i)) << i;
+}
+
+// Also one of two colours, which a picture of the host's own isn't.
+TEST(Editing, AnEnlargedPictureLooksTheSameOnceItWasChanged) {
+  for (const std::string keys : {"", "/I true"}) {
+    IqvDocument document = OpenBytes(MakeEqualPages(
+        "q 90 0 0 90 5 5 cm BI /W 8 /H 2 /BPC 1 /CS /G /F /AHx " + keys + " ID AA55> EI Q",
+        "/MediaBox[0 0 100 100]/Resources<<>>"));
+    const std::string before = PngOf(document);
+    ASSERT_TRUE(document.GetPage(1).Objects().at(0).Attribute("GrayScale").SetValue(1));
+    EXPECT_EQ(PngOf(document), before) << keys;
+    IqvMemoryStream stream;
+    ASSERT_TRUE(document.Save(stream) && stream.SetPosition(0) && document.Open(stream));
+    EXPECT_EQ(PngOf(document), before) << keys;
+  }
 }
 
 }  // namespace

@@ -217,6 +217,22 @@ TEST(Saving, NothingOfALongerFileStaysInTheStream) {
   }
 }
 
+// Those of packages look no further than 64 KB from there.
+TEST(Saving, APackageEndsWhereALongerFileDid) {
+  std::stringstream stream(std::string(200'000, 'x'));  // can't be cut
+  IqvStandardStream target(stream);
+  ASSERT_TRUE(MakePages(1).ExportToDOCX(target));
+  EXPECT_EQ(stream.str().size(), 200'000u);
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "a.docx", stream.str());
+  EXPECT_THAT(RunCommand("unzip -p " + ShellQuote(folder / "a.docx") + " word/document.xml").output,
+              HasSubstr("Page 1"));
+  const char* const reader = "import sys, zipfile; print(zipfile.ZipFile(sys.argv[1]).testzip())";
+  EXPECT_EQ(RunCommand("python3 -c '" + std::string(reader) + "' " + ShellQuote(folder / "a.docx"))
+                .output,
+            "None\n");
+}
+
 TEST(Saving, KeepsWhatTheTrailerItselfSaysOfTheDocument) {
   const std::string info = "/Info<</Title(Annual report)/Author(Ada)/Own(kept)>>";
   IqvDocument document =

@@ -1,4 +1,6 @@
 // What is done to whole pages, and what has to follow.
+#include <ctime>
+
 #include "tests/managed/host.h"
 #include "tests/support/make_pdf.h"
 
@@ -31,6 +33,32 @@ TEST(PageOperations, AnnotationsStayInPlaceWhenPagesChangeTheirs) {
     edit(document);
     EXPECT_EQ(draw(1), before) << name;
   }
+}
+
+// Processor time, where it grew with the square of the widgets.
+TEST(PageOperations, AFieldMayHaveVeryManyWidgets) {
+  constexpr int count = 1000;
+  std::vector<std::string> objects(4);
+  std::string kids;
+  for (int i = 0; i < count; ++i) {
+    kids += std::to_string(objects.size() + 1) + " 0 R ";
+    objects.push_back("<</Subtype/Widget/Parent 4 0 R/Rect[0 0 9 9]/AS/Off/AP<</N<</v" +
+                      std::to_string(i) + " null>>>>>>");
+  }
+  objects[0] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>";
+  objects[1] = "<</Type/Pages/Count 1/Kids[3 0 R]>>";
+  objects[2] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + kids + "]>>";
+  objects[3] = "<</FT/Btn/Ff 49152/T(a)/Kids[" + kids + "]>>";
+  IqvDocument document = OpenBytes(MakePDF(objects));
+  const auto first_name = [&](int page) { return document.GetPage(page).Objects()[0].Name(); };
+  const std::clock_t start = std::clock();
+  ASSERT_TRUE(document.DuplicatePage(1));
+  EXPECT_EQ(first_name(2), "a.1000");
+  ASSERT_TRUE(document.DeletePage(1));
+  EXPECT_EQ(first_name(1), "a.0");
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(first_name(2), "a.1000");
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 TEST(PageOperations, ScalingTakesFieldsAlong) {

@@ -6,6 +6,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/core_document.h"
 #include "pdf/document/encryption/encryption.h"
+#include "pdf/document/metadata/files_of_pages.h"
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/metadata/saved_info.h"
 #include "pdf/document/navigation/destination.h"
@@ -128,6 +129,7 @@ void qvPDFDocument::InsertPage(std::size_t index, qvRef<qvPDFPage> page) {
 }
 
 void qvPDFDocument::RemovePage(std::size_t index) {
+  qvNoteFilesOfLostPage(*this, index);
   pages_->Remove(index);
 }
 

@@ -10,6 +10,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
+#include "report/fields/field_lists.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
@@ -169,11 +170,11 @@ HRESULT qvFieldEx::Rename(const qvString& full_name) {
 
 // An only widget goes by the name of its field.
 void qvFieldEx::NameWidgets() {
-  listed_widgets_.clear();
+  widget_places_.clear();
   if (known_widgets_.empty()) return;
-  const std::vector<Keys*> all = keys_->GetWidgets();
+  if (qvForm* const form = GetForm(); form && form->NamesLater(*this)) return;
   for (qvFieldWidget* const widget : known_widgets_)
-    widget->TakeName(all);
+    widget->TakeName();
 }
 
 void qvFieldEx::KeepOnly(const qvFieldWidget& widget) {
@@ -192,17 +193,18 @@ void qvFieldEx::GiveUp(Keys& widget) {
   keys_->Kids.Remove(&widget);
 }
 
-// Good for finding a place by comparing, not for following: the tree may have let go of some.
-const std::vector<qvFieldEx::Keys*>& qvFieldEx::ListWidgets() {
+const qvFieldEx::WidgetPlaces& qvFieldEx::PlaceWidgets() const {
   const std::size_t kids = keys_->Kids.GetCount();
   const std::uint32_t change = GetDocument() ? GetDocument()->topDocument().GetChangeCount() : 0;
-  if (listed_widgets_.empty() || kids != kids_when_listed_ || change != change_when_listed_ ||
+  if (widget_places_.empty() || kids != kids_when_placed_ || change != change_when_placed_ ||
       !GetDocument()) {
-    listed_widgets_ = keys_->GetWidgets();
-    kids_when_listed_ = kids;
-    change_when_listed_ = change;
+    widget_places_.clear();
+    for (int place = 0; const Keys* const widget : keys_->GetWidgets())
+      widget_places_.emplace(widget, place++);
+    kids_when_placed_ = kids;
+    change_when_placed_ = change;
   }
-  return listed_widgets_;
+  return widget_places_;
 }
 
 // After a merge, a host may still hold the object that a widget was on the former page.
@@ -254,9 +256,18 @@ qvFieldWidget* qvFieldEx::GetWidget(std::size_t index) {
 }
 
 int qvFieldEx::FindWidgetIndex(const qvFieldWidget& widget) const {
-  const std::vector<Keys*> all = keys_->GetWidgets();
-  const auto found = std::find(all.begin(), all.end(), &widget.GetKeys());
-  return found == all.end() ? -1 : static_cast<int>(found - all.begin());
+  const auto& kids = keys_->Kids;
+  const std::size_t end =
+      keys_->has_only_widgets ? qvFindEndOfRank(kids, widget.GetKeys(), &Keys::rank) : 0;
+  if (end > 0 && kids.Get(end - 1) == &widget.GetKeys()) return static_cast<int>(end) - 1;
+  const WidgetPlaces& places = PlaceWidgets();
+  const auto found = places.find(&widget.GetKeys());
+  return found == places.end() ? -1 : found->second;
+}
+
+bool qvFieldEx::IsLastOfMany(const Keys& widget) const {
+  const std::size_t kids = keys_->Kids.GetCount();
+  return kids > 2 && keys_->has_only_widgets && keys_->Kids.Get(kids - 1) == &widget;
 }
 
 void qvFieldEx::CollectTerminalFields(std::vector<qvFieldEx*>& fields) {
@@ -526,6 +537,7 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
 
 // Copies of all its widgets, taken for one undo, have them in common.
 std::shared_ptr<const qvFieldEx::SavedLooks> qvFieldEx::SaveLooks() {
+  if (only_look_) return std::make_shared<const SavedLooks>(1, qvSavedLook(*only_look_));
   const std::uint32_t change = GetDocument()->topDocument().GetChangeCount();
   auto saved = saved_looks_.lock();
   if (saved && change == change_when_saved_) return saved;
@@ -550,6 +562,7 @@ void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   for (const Keys* keys = source.keys_.get(); keys; keys = keys->Parent.Get())
     original_.ranks.push_back(keys->rank);
   original_.looks = source.SaveLooks();
+  original_.has_all_looks = source.only_look_ == nullptr;
   original_.calculation_index = form->GetCalculationIndex(source);
 }
 
@@ -559,6 +572,7 @@ void qvFieldEx::Restore(const Original& original) {
   // Copies of several widgets, restored one after the other, have these in common.
   if (original.looks && restored_looks_.lock() == original.looks) return;
   restored_looks_ = original.looks;
+  if (!original.has_all_looks) return RestoreLook(original.looks->front());
   const SavedLooks looks_of_none;
   const SavedLooks& looks = original.looks ? *original.looks : looks_of_none;
   auto saved = looks.begin();
@@ -580,6 +594,28 @@ void qvFieldEx::Restore(const Original& original) {
   if (original.calculation_index) form->SetCalculationIndex(*this, original.calculation_index);
 }
 
+// The others are as they were.
+void qvFieldEx::RestoreLook(const qvSavedLook& look) {
+  Keys& widget = look.GetWidget();
+  if (widget.FindNamed() != keys_.get()) return;
+  GetForm()->Rerank(widget, look.GetRank());
+  look.ApplyTo(widget);
+}
+
+void qvFieldEx::CopyFor(const qvFieldWidget& original) {
+  struct Only {
+    explicit Only(const qvFieldWidget& widget) : field(&widget.GetField()) {
+      // A script that formats the text has all of them drawn anew.
+      const bool is_alone = field->all_looks_ == 0 && field->keys_->AA.IsEmpty();
+      if (is_alone) field->only_look_ = qvRef<Keys>(&widget.GetKeys());
+    }
+    ~Only() { field->only_look_ = nullptr; }
+    const qvRef<qvFieldEx> field;
+  };
+  const Only widget(original);
+  CopyFrom(*widget.field);
+}
+
 bool qvFieldEx::CopyFrom(qvObject& source) {
   if (source.GetType() != GetType()) return false;
   if (&source == this) return true;
@@ -587,10 +623,10 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
   auto& other = static_cast<qvFieldEx&>(source);
   // It keeps its own name where another field has that one.
   Rename(other.GetName().IsEmpty() ? other.original_.name : other.GetName());
-  is_being_copied_ = true;
-  const bool copied = qvPDFObject::CopyFrom(source);
-  is_being_copied_ = false;
-  if (!copied) return false;
+  {
+    const Copying flags(is_being_copied_, other.is_being_copied_);
+    if (!qvPDFObject::CopyFrom(source)) return false;
+  }
 
   const qvString before = GetValue();
   CopyState(other);

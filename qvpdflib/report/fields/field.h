@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/document/forms/acro_form.h"
@@ -55,11 +56,10 @@ class qvFieldEx : public qvPDFObject {
   // Reads the annotations of its page. Null beyond the last one, and for one that no page has.
   qvFieldWidget* GetWidget(std::size_t index);
   std::vector<qvRef<qvFieldWidget>> GetWidgets();
-  // What stands for the widgets in the file, listed once for as long as the document stays as it
-  // is.
-  const std::vector<Keys*>& ListWidgets();
   // -1 when it is none of its own.
   int FindWidgetIndex(const qvFieldWidget& widget) const;
+  // The last one of three or more. When it comes or goes, the others keep their numbers.
+  bool IsLastOfMany(const Keys& widget) const;
   // Appends itself, or the fields with values below it.
   void CollectTerminalFields(std::vector<qvFieldEx*>& fields);
   // Whose widgets show it: itself, or for one that only holds others, those below it.
@@ -119,8 +119,36 @@ class qvFieldEx : public qvPDFObject {
   bool CopyFrom(qvObject& source) override;
   void SetDocument(qvReportDoc* document) override;
   virtual bool RefusesChangeOf(const Attribute& /*attribute*/) { return false; }
-  // While a field is copied whole, the rows of a record have nothing to add.
+  // While a field is copied whole, the rows of a record have nothing to add: not even the original
+  // is asked for them.
   bool IsBeingCopied() const { return is_being_copied_; }
+  struct Copying {
+    Copying(bool& one, bool& other) : one_(one), other_(other) { one_ = other_ = true; }
+    ~Copying() { one_ = other_ = false; }
+
+   private:
+    bool& one_;
+    bool& other_;
+  };
+
+  // A copy of a widget, taken for an undo, tells how that one looks. While this lives it tells that
+  // of all widgets of its field, because the field itself is going to change.
+  class AllLooks {
+   public:
+    explicit AllLooks(qvFieldEx* field) : field_(field) {
+      if (field_) ++field_->all_looks_;
+    }
+    ~AllLooks() {
+      if (field_) --field_->all_looks_;
+    }
+    AllLooks(const AllLooks&) = delete;
+    AllLooks& operator=(const AllLooks&) = delete;
+
+   private:
+    qvRef<qvFieldEx> field_;
+  };
+  // Of a field that such a copy has.
+  bool KnowsAllLooks() const { return original_.has_all_looks; }
 
  protected:
   qvFieldEx(ObjectTypeConstants type, qvReportDoc* document, std::string_view field_type);
@@ -158,6 +186,7 @@ class qvFieldEx : public qvPDFObject {
     qvString name;
     std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
     std::shared_ptr<const SavedLooks> looks;
+    bool has_all_looks = true;
     std::optional<std::size_t> calculation_index;
   };
 
@@ -168,11 +197,17 @@ class qvFieldEx : public qvPDFObject {
   HRESULT SetValueAttribute(const Attribute& row, const qvString& text, qvFieldWidget* widget);
   static bool IsValueRow(const Attribute& row);
   void RunFormat();
+  // The places of its widgets, listed once for as long as the document stays as it is.
+  using WidgetPlaces = std::unordered_map<const Keys*, int>;
+  const WidgetPlaces& PlaceWidgets() const;
   void NameWidgets();
   // Fields out of the form: the widget becomes the only one, or goes to another field.
   void KeepOnly(const qvFieldWidget& widget);
   void GiveUp(Keys& widget);
   std::shared_ptr<const SavedLooks> SaveLooks();
+  void RestoreLook(const qvSavedLook& look);
+  // Takes the field of that widget, of which one of its own becomes a copy.
+  void CopyFor(const qvFieldWidget& original);
   void RememberOriginal(qvFieldEx& source);
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
@@ -180,9 +215,9 @@ class qvFieldEx : public qvPDFObject {
 
   qvRef<Keys> keys_;
   std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go
-  std::vector<Keys*> listed_widgets_;
-  std::size_t kids_when_listed_ = 0;
-  std::uint32_t change_when_listed_ = 0;  // of the document
+  mutable WidgetPlaces widget_places_;
+  mutable std::size_t kids_when_placed_ = 0;
+  mutable std::uint32_t change_when_placed_ = 0;  // of the document
   std::weak_ptr<const SavedLooks> saved_looks_;
   std::weak_ptr<const SavedLooks> restored_looks_;
   std::uint32_t change_when_saved_ = 0;  // of the document
@@ -190,6 +225,8 @@ class qvFieldEx : public qvPDFObject {
   std::unique_ptr<Actions> actions_;  // read when somebody asks
   std::uint32_t revision_ = 0;        // counts the changes that widgets show
   std::uint8_t running_ = 0;          // a bit for each trigger
+  int all_looks_ = 0;
+  qvRef<Keys> only_look_;  // of the widget for which the field is being copied
   bool is_in_form_ = false;
   bool is_being_copied_ = false;
 

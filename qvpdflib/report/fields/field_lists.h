@@ -21,3 +21,16 @@ void qvKeepFields(qvPDFObjArray<qvPDFAcroFormField>& list, Question keeps) {
   }
   list.SetValues(std::move(kept));
 }
+
+// Behind those of its rank and below. Lists are in the order of their ranks, and may be long.
+inline std::size_t qvFindEndOfRank(const qvPDFObjArray<qvPDFAcroFormField>& list,
+                                   const qvPDFAcroFormField& keys,
+                                   std::uint32_t qvPDFAcroFormField::*rank) {
+  std::size_t first = 0, last = list.GetCount();
+  while (first < last) {
+    const std::size_t middle = (first + last) / 2;
+    const qvPDFAcroFormField* const one = list.Get(middle);
+    one&& one->*rank <= keys.*rank ? first = middle + 1 : last = middle;
+  }
+  return first;
+}

@@ -56,7 +56,9 @@ std::vector<qvPDFAcroFormField*> WidgetsOf(const qvObject& object) {
 template <class Field, class Get, class Set>
 constexpr AttributeAccess OfField(Get, Set) {
   return qvAccess<qvObject>(
-      [](const qvObject& object) { return Value(Get{}(FieldOf<Field>(object))); },
+      [](const qvObject& object) {
+        return IsBeingCopied(object) ? Value() : Value(Get{}(FieldOf<Field>(object)));
+      },
       [](qvObject& object, Value&& value) {
         const qvRef<Field> field(&FieldOf<Field>(object));
         if (IsBeingCopied(object) || Value(Get{}(*field)) == value) return;
@@ -283,6 +285,7 @@ constexpr Attribute choice_rows[] = {
 
 // A widget has only its own.
 qvString GetExportValues(const qvObject& object) {
+  if (IsBeingCopied(object)) return {};
   const auto& field = FieldOf<qvButtonField>(object);
   const std::vector<qvString> values = field.GetExportValues();
   const qvFieldWidget* const widget = AsWidget(object);

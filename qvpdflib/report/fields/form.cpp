@@ -61,24 +61,12 @@ qvRef<qvPDFFont> MakeFont(const std::string& base_name, const qvFontRecord& reco
 
 using Keys = qvPDFAcroFormField;
 
-// Behind those of its rank and below. Lists are in the order of their ranks, and may be long.
-std::size_t FindEndOfRank(const qvPDFObjArray<Keys>& list, const Keys& keys,
-                          std::uint32_t Keys::*rank) {
-  std::size_t first = 0, last = list.GetCount();
-  while (first < last) {
-    const std::size_t middle = (first + last) / 2;
-    const Keys* const one = list.Get(middle);
-    one&& one->*rank <= keys.*rank ? first = middle + 1 : last = middle;
-  }
-  return first;
-}
-
 void InsertByRank(qvPDFObjArray<Keys>& list, Keys& keys, std::uint32_t Keys::*rank) {
-  list.Insert(FindEndOfRank(list, keys, rank), qvRef<Keys>(&keys));
+  list.Insert(qvFindEndOfRank(list, keys, rank), qvRef<Keys>(&keys));
 }
 
 bool RemoveByRank(qvPDFObjArray<Keys>& list, const Keys& keys, std::uint32_t Keys::*rank) {
-  const std::size_t end = FindEndOfRank(list, keys, rank);
+  const std::size_t end = qvFindEndOfRank(list, keys, rank);
   if (end == 0 || list.Get(end - 1) != &keys) return list.Remove(&keys);
   list.RemoveAt(end - 1);
   return true;
@@ -260,7 +248,38 @@ void qvForm::Join(qvFieldWidget& widget, qvFieldEx& field) {
   Link(keys, &field.GetKeys());
   widget.Bind(qvRef<qvFieldEx>(&field));
   if (!comes_back || field.revision_ != widget.revision_left_) field.WidgetAdded(keys);
-  field.NameWidgets();
+  field.IsLastOfMany(keys) ? widget.TakeName() : field.NameWidgets();
+}
+
+std::vector<qvRef<Keys>> qvForm::CopyWidgets(const std::vector<const qvFieldWidget*>& widgets) {
+  std::vector<qvRef<Keys>> copies;
+  if (widgets.empty()) return copies;
+  ReadTree();
+  const ManyWidgets together(document_);
+  for (const qvFieldWidget* const widget : widgets) {
+    qvFieldEx& field = widget->GetField();
+    Split(field);
+    field.PrepareWidgetChange(0);
+    copies.push_back(widget->GetKeys().CloneWidget());
+    Link(*copies.back(), &field.GetKeys());
+    if (!field.IsLastOfMany(*copies.back())) field.NameWidgets();
+  }
+  return copies;
+}
+
+qvForm::ManyWidgets::ManyWidgets(qvReportDoc& document) : form_(&document.GetForm()) {
+  ++form_->many_widgets_;
+}
+
+qvForm::ManyWidgets::~ManyWidgets() {
+  if (!form_ || --form_->many_widgets_ > 0) return;
+  for (const auto& [field, held] : std::exchange(form_->named_later_, {}))
+    field->NameWidgets();
+}
+
+bool qvForm::NamesLater(qvFieldEx& field) {
+  if (many_widgets_ > 0) named_later_.emplace(&field, &field);
+  return many_widgets_ > 0;
 }
 
 void qvForm::Add(qvFieldWidget& widget) {
@@ -289,12 +308,13 @@ void qvForm::Remove(qvFieldWidget& widget) {
   Adopt(keys);
   keys.is_removed = true;
   widget.revision_left_ = field->revision_;
-  if (field->GetWidgetCount() <= 1 && field->GetKeys().GetFields().empty()) return Leave(*field);
+  if (!field->GetKeys().HasWidgets(2) && field->GetKeys().GetFields().empty()) return Leave(*field);
 
   field->PrepareWidgetChange(0);
+  const bool others_keep_names = field->IsLastOfMany(keys);
   Unlink(keys);
   keys.Parent.Set(&field->GetKeys());
-  field->NameWidgets();
+  others_keep_names ? widget.TakeName() : field->NameWidgets();
 }
 
 void qvForm::Remove(qvFieldEx& field) {

@@ -58,6 +58,20 @@ class qvForm : public qvWeakTarget {
   void Remove(qvFieldWidget& widget);
   // With the fields below it, once no page shows any of them.
   void Remove(qvFieldEx& field);
+  // More widgets for those fields, each like one that lies on a page already.
+  std::vector<qvRef<Keys>> CopyWidgets(const std::vector<const qvFieldWidget*>& widgets);
+  // While many widgets come or go, their fields name them once, at the end.
+  class ManyWidgets {
+   public:
+    explicit ManyWidgets(qvReportDoc& document);
+    ~ManyWidgets();
+    ManyWidgets(const ManyWidgets&) = delete;
+    ManyWidgets& operator=(const ManyWidgets&) = delete;
+
+   private:
+    qvWeak<qvForm> form_;
+  };
+  bool NamesLater(qvFieldEx& field);
   // Back to the place among its siblings that it had with this rank.
   void Rerank(Keys& keys, std::uint32_t rank);
 
@@ -130,6 +144,8 @@ class qvForm : public qvWeakTarget {
   std::unordered_map<std::u16string, qvWeak<qvFieldEx>> departed_;
   std::unordered_map<std::u16string, int> last_numbers_;  // of names that were made
   std::uint32_t last_rank_ = 0;
+  int many_widgets_ = 0;
+  std::unordered_map<qvFieldEx*, qvRef<qvFieldEx>> named_later_;
   bool is_tree_read_ = false;
   bool are_pages_read_ = false;
   bool is_calculating_ = false;

@@ -14,6 +14,10 @@ namespace {
 
 using Keys = qvPDFAcroFormField;
 
+bool IsOnlyWidget(const Keys& kid) {
+  return kid.T.IsEmpty() && kid.Kids.IsEmpty();
+}
+
 bool IsField(const qvVariant& subtype) {
   return subtype.IsName("Widget") || subtype.IsName("Sig") || subtype.IsReference();
 }
@@ -58,6 +62,11 @@ qvPDFObjArray<Keys>& qvForm::GetSiblings(const Keys& keys) {
 void qvForm::Note(Keys& top) {
   list_.reset();
   in_tree_.insert(&top);
+  // What has a kid now is no widget of those above it any more.
+  Keys* above = top.Parent.Get();
+  if (above && !IsOnlyWidget(top)) above->has_only_widgets = false;
+  while (above && (above = above->Parent.Get()) && above->has_only_widgets)
+    above->has_only_widgets = false;
   std::vector<Keys*> waiting{&top};
   while (!waiting.empty()) {
     Keys& keys = *waiting.back();
@@ -72,10 +81,12 @@ void qvForm::Note(Keys& top) {
       }
     }
     const std::size_t first = waiting.size();
+    keys.has_only_widgets = true;
     qvKeepFields(keys.Kids, [&](Keys* kid) {
       if (!kid || !in_tree_.insert(kid).second) return false;
       if (kid->Parent.Get() != &keys) kid->Parent.Set(&keys);
       if (kid->rank == 0) kid->rank = ++last_rank_;
+      if (!IsOnlyWidget(*kid)) keys.has_only_widgets = false;
       waiting.push_back(kid);
       return true;
     });

@@ -1,5 +1,6 @@
 // Copies of a page. They share its content and resources, and get annotations of their own.
 #include "pdf/document/annotations/annot.h"
+#include "report/document/editing/annotation_copies.h"
 #include "report/document/names/joined_ids.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
@@ -47,13 +48,12 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   }
   qvRemoveLinks(PeekObjects(), *pdf_.get());
   NoteLinksAnew();
-  for (const qvRef<qvPDFObject>& object : Objects(other->GetKnownObjects())) {
+  Objects originals = other->GetKnownObjects();
+  std::erase_if(originals, [](const qvRef<qvPDFObject>& object) {
     const qvRef<qvPDFAnnot>& annotation = object->GetSourceAnnotation();
-    if (!object->IsAnnotation() || (annotation && !IsCopiedAsObject(*annotation))) continue;
-    const qvRef<qvObject> made = document->CreateObject(object->GetType(), object.get());
-    if (!made) continue;
-    const qvRef<qvPDFObject> copy(static_cast<qvPDFObject*>(made.get()));
-    copy->MakeIndependent();
+    return !object->IsAnnotation() || (annotation && !IsCopiedAsObject(*annotation));
+  });
+  for (const qvRef<qvPDFObject>& copy : qvCopyAnnotations(originals, *this)) {
     document->AddObject(copy, static_cast<std::size_t>(GetPage()));
     ids.Adopt(*copy);
   }

@@ -41,6 +41,37 @@ void AppendSearchUnit(std::u16string& text, char16_t unit) {
   }
 }
 
+// How many units at that place only part the letters of a word.
+using Parting = std::size_t (*)(std::u16string_view text, std::size_t at);
+
+constexpr char16_t soft_hyphen = 0x00AD;
+
+bool IsHyphen(char16_t unit) {
+  return unit == u'-' || unit == 0x2010 || unit == soft_hyphen;
+}
+
+bool EndsLineInWord(std::u16string_view text, std::size_t hyphen) {
+  return hyphen > 0 && text[hyphen - 1] != u' ' && text.substr(hyphen + 1).starts_with(u' ');
+}
+
+std::size_t CountHyphen(std::u16string_view text, std::size_t at) {
+  if (!IsHyphen(text[at])) return 0;
+  if (EndsLineInWord(text, at)) return 2;
+  return text[at] == soft_hyphen ? 1 : 0;
+}
+
+// The hyphen may be the word's own.
+std::size_t CountEndBehindHyphen(std::u16string_view text, std::size_t at) {
+  return at > 0 && IsHyphen(text[at - 1]) && EndsLineInWord(text, at - 1) ? 1 : 0;
+}
+
+std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
+  const auto is_blank = [&](std::size_t other) {
+    return other >= text.size() || text[other] == u' ';
+  };
+  return text[at] == u' ' && at > 0 && is_blank(at - 2) && is_blank(at + 2) ? 1 : 0;
+}
+
 }  // namespace
 
 void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
@@ -49,4 +80,36 @@ void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
     text = turned = qvInVisualOrder(std::u16string(text));
   for (const char16_t unit : text)
     AppendSearchUnit(search_text, unit);
+}
+
+std::vector<std::pair<std::size_t, std::size_t>> qvFindParted(std::u16string_view search_text,
+                                                              std::u16string_view wanted,
+                                                              bool case_sensitive) {
+  std::vector<std::pair<std::size_t, std::size_t>> found;
+  const auto find = [&](Parting parting, std::u16string_view word) {
+    std::u16string joined;
+    std::vector<std::size_t> places;
+    for (std::size_t at = 0; at < search_text.size(); ++at) {
+      at += parting(search_text, at);
+      if (at >= search_text.size()) break;
+      joined += search_text[at];
+      places.push_back(at);
+    }
+    if (joined.size() == search_text.size()) return;
+    for (std::size_t at = 0;; at += word.size()) {
+      at = case_sensitive ? joined.find(word, at) : FindIgnoringCase(joined, word, at);
+      if (at == joined.npos) return;
+      const std::size_t first = places[at], end = places[at + word.size() - 1] + 1;
+      // Where nothing parts it, it is found as it stands.
+      if (end - first != wanted.size()) found.emplace_back(first, end);
+    }
+  };
+  find(CountHyphen, wanted);
+  find(CountEndBehindHyphen, wanted);
+  // The gaps between such words look no different. Fewer letters may well be words of one.
+  constexpr std::size_t shortest_word = 3;
+  std::u16string letters(wanted);
+  std::erase(letters, u' ');
+  if (letters.size() >= shortest_word) find(CountBlankBetweenLetters, letters);
+  return found;
 }

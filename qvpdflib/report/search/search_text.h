@@ -3,7 +3,16 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 // Ligatures become their letters, a letter and its accent one character where there is one, and any
 // white space one blank. Hebrew and Arabic come in the order in which a page sets them.
 void qvAppendSearchText(std::u16string& search_text, std::u16string_view text);
+
+// Where a reader sees the text, though the search text has more than that there: the end of a line
+// parts a word ("confi- dential"), a soft hyphen may, or its letters stand as far apart as words do
+// ("S e c r e t"). The first unit of each place, and the one behind it.
+std::vector<std::pair<std::size_t, std::size_t>> qvFindParted(std::u16string_view search_text,
+                                                              std::u16string_view wanted,
+                                                              bool case_sensitive);

@@ -67,12 +67,17 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
+    const auto add = [&](std::size_t first, std::size_t end) {
+      matches.push_back(Describe(first, end));
+      matches.back().page = page;
+    };
     for (std::size_t at = 0;; at += wanted.size()) {
       at = case_sensitive ? text_.find(wanted, at) : FindIgnoringCase(text_, wanted, at);
-      if (at == text_.npos) return;
-      matches.push_back(Describe(at, at + wanted.size()));
-      matches.back().page = page;
+      if (at == text_.npos) break;
+      add(at, at + wanted.size());
     }
+    for (const auto& [first, end] : qvFindParted(text_, wanted, case_sensitive))
+      add(first, end);
   }
 
  private:

@@ -19,35 +19,10 @@ namespace {
 
 using Places = std::vector<qvTextPlace>;
 
-// A word that a line's end has parted reads "Whit- field" here.
-constexpr std::u16string_view parted_word = u"- ";
-
-// As one word, with its hyphen or without.
-std::u16string JoinParted(std::u16string_view text, bool keeps_hyphen) {
-  std::u16string joined;
-  for (std::size_t at; (at = text.find(parted_word)) != text.npos;) {
-    joined += text.substr(0, at + keeps_hyphen);
-    text.remove_prefix(at + parted_word.size());
-  }
-  return joined += text;
-}
-
-// Letters that stand as far apart as words, or one below the other, read "S e c r e t" here.
-std::u16string JoinSingleLetters(std::u16string_view text) {
-  const auto is_blank = [&](std::size_t at) { return at >= text.size() || text[at] == u' '; };
-  std::u16string joined;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const bool parts_letters = text[i] == u' ' && i >= 1 && is_blank(i - 2) && is_blank(i + 2);
-    if (!parts_letters) joined += text[i];
-  }
-  return joined;
-}
-
 std::u16string ToSearchText(std::u16string_view text) {
   std::u16string letters;
   for (const char16_t unit : text) {
-    const bool is_sign =
-        unit == u'\u00AD' || unit == u'\u200B' || (unit >= 0x202A && unit <= 0x202E);
+    const bool is_sign = unit == u'\u200B' || (unit >= 0x202A && unit <= 0x202E);
     if (!is_sign) letters += unit;  // one that only says how the others are set
   }
   std::u16string search_text;
@@ -63,21 +38,17 @@ class WantedText {
 
   // With some words around it; nothing when the text isn't there. Takes a search text.
   std::u16string FindIn(const std::u16string& text) const {
-    if (const std::u16string found = Cut(text); !found.empty()) return found;
-    constexpr std::size_t shortest_word = 3;  // fewer letters may well be words of one
-    if (text_.size() >= shortest_word) {
-      const std::u16string found = Cut(JoinSingleLetters(text));
-      if (!found.empty()) return found;
-    }
-    if (text.find(parted_word) == text.npos) return {};
-    const std::u16string found = Cut(JoinParted(text, false));
-    return found.empty() ? Cut(JoinParted(text, true)) : found;
+    const std::size_t at = FindIgnoringCase(text, text_);
+    if (at != text.npos) return Cut(text, at, at + text_.size());
+    const auto parted = qvFindParted(text, text_, false);
+    return parted.empty() ? std::u16string() : Cut(text, parted[0].first, parted[0].second);
   }
 
   // Where the one text goes on in the other, perhaps between running heads and feet: the lines
   // there, of which each may be the last or the first of what goes on.
   bool GoesAcross(const std::u16string& before, const std::u16string& behind) const {
-    const std::size_t length = text_.size() + parted_word.size();
+    constexpr std::size_t parting = 2;  // a hyphen and the end of its line
+    const std::size_t length = text_.size() + parting;
     for (const std::u16string& end : CutAtLines(before, true)) {
       const std::u16string last = end.substr(end.size() - std::min(end.size(), length));
       for (const std::u16string& start : CutAtLines(behind, false)) {
@@ -93,12 +64,9 @@ class WantedText {
   const std::u16string& Get() const { return text_; }
 
  private:
-  std::u16string Cut(const std::u16string& text) const {
-    const std::size_t at = FindIgnoringCase(text, text_);
-    if (at == text.npos) return {};
+  static std::u16string Cut(const std::u16string& text, std::size_t at, std::size_t end) {
     std::size_t first = at > around ? text.find(u' ', at - around) : 0;
     if (first >= at) first = at;
-    const std::size_t end = at + text_.size();
     std::size_t last = end + around < text.size() ? text.rfind(u' ', end + around) : text.size();
     if (last < end || last == text.npos) last = end;
     first = std::min(text.find_first_not_of(u' ', first), at);

@@ -8,6 +8,7 @@
 #include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "view/window/report_view_wnd.h"
@@ -79,10 +80,10 @@ bool qvTextEdit::BeginEdit(qvPDFObject& object) {
     return false;
   }
   const EditRef edit = std::make_shared<Edit>(object, std::move(editable));
-  const qvRect rect = GetWindowOver(*edit);
+  const qvRect level = GetLevelWindow(*edit);
   edit->to_window = view_->GetPageToWindow(view_->GetPageOf(object))
-                        .Then(qvMatrix::Translation(-rect.left, -rect.top));
-  Create(*view_, rect);
+                        .Then(qvMatrix::Translation(-level.left, -level.top));
+  Create(*view_, GetWindowOver(*edit));
   edit_ = edit;
   const qvPoint pointer = GetPointer();
   const bool is_pointed_at = GetClientRect().Inflated(4, 4).Contains(pointer.x, pointer.y);
@@ -225,7 +226,7 @@ qvPointF qvTextEdit::ToText(qvPoint pixel) const {
 }
 
 // With room for the caret behind the last character.
-qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
+qvRect qvTextEdit::GetLevelWindow(const Edit& edit) const {
   const qvRectF area =
       view_->GetPageToWindow(view_->GetPageOf(*edit.object.get())).BoundsOf(edit.layout.GetArea());
   constexpr float farthest = 1e8f;
@@ -240,6 +241,24 @@ qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
   }
   return {whole(std::floor(area.left)), whole(std::floor(area.top)),
           whole(std::ceil(area.right)) + caret_width, whole(std::ceil(area.bottom))};
+}
+
+// A turned text is edited level: in the middle of where it lies, as far as the view has room.
+qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
+  const qvRect level = GetLevelWindow(edit);
+  const qvPDFObject& object = *edit.object.get();
+  if (object.GetTurn().IsIdentity()) return level;
+  const qvRectF shown =
+      view_->GetPageToWindow(view_->GetPageOf(object)).BoundsOf(object.GetCoveredRect());
+  const qvRect view = view_->GetClientRect();
+  const auto place = [](float first, float end, int length, int room) {
+    const int middle = qvRounded((first + end - static_cast<float>(length)) / 2);
+    const bool is_in_sight = end > 0 && first < static_cast<float>(room);
+    return is_in_sight ? std::clamp(middle, 0, std::max(room - length, 0)) : middle;
+  };
+  const int left = place(shown.left, shown.right, level.Width(), view.Width());
+  const int top = place(shown.top, shown.bottom, level.Height(), view.Height());
+  return {left, top, left + level.Width(), top + level.Height()};
 }
 
 void qvTextEdit::Relayout() {

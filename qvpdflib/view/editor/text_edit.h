@@ -64,6 +64,7 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
   bool Lasts(const EditRef& edit) const;
   qvMatrix GetMatrix() const;
   qvPointF ToText(qvPoint pixel) const;
+  qvRect GetLevelWindow(const Edit& edit) const;
   qvRect GetWindowOver(const Edit& edit) const;
   void Relayout();
   void UpdateCaret();

@@ -7,6 +7,7 @@
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/doc_info.h"
 #include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
 #include "view/printing/print_dialogs.h"
 #include "view/printing/print_job.h"
 
@@ -34,6 +35,16 @@ qvPaper FindUsualPaper(qvReportDoc& document, std::int32_t first_page) {
   const auto page = document.Pdf().GetPageDimensions(static_cast<std::size_t>(first_page) - 1);
   const int number = qvFindPaperNumber(page.width, page.height);
   return number == a4 ? qvPaper::A4 : number == letter ? qvPaper::Letter : qvGetDefaultPaper();
+}
+
+// What is fitted to the sheets of a file keeps the paper that it was made for, as it lies.
+void TakePaperOfPage(qvReportPage* page, qvPrinterSettings& settings) {
+  if (!page || settings.paper_width > 0) return;
+  const qvPoint size = page->GetDisplayedSize();
+  if (qvFindPaperNumber(size.x, size.y) == 0) return;
+  settings.paper_width = std::min(size.x, size.y);
+  settings.paper_length = std::max(size.x, size.y);
+  settings.landscape = size.x > size.y;
 }
 
 qvJobSetup ReadJobSetup(qvReportDoc& document, const qvPrinterSettings& settings) {
@@ -119,6 +130,10 @@ void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
           : qvOpenFilePrinter(request.file, FindUsualPaper(document_, request.first_page));
   const qvPrinterCapabilities& can = printer->GetCapabilities();
   qvJobSetup setup = ReadJobSetup(document_, request.settings);
+  if (can.is_file && !setup.layout.tiles) {
+    const auto first = static_cast<std::size_t>(request.first_page) - 1;
+    TakePaperOfPage(document_.GetPage(first), setup.settings);
+  }
   collates_ = setup.collate;
   copies_ = request.copies;
   if (can.most_copies > copies_ && (can.collates || !collates_))

@@ -48,7 +48,7 @@ TEST(PrintToFile, PagesComeInTheirOrderAndNumber) {
 }
 
 TEST(PrintToFile, PagesHaveTheirPlaceAndSize) {
-  const std::string wide = "/MediaBox[0 0 1224 792]", cropped = "/CropBox[50 400 350 800]";
+  const std::string wide = "/MediaBox[0 92 1224 792]", cropped = "/CropBox[50 400 350 800]";
   const PrintCase cases[] = {
       {{"", cropped, "/UserUnit 2", "/Rotate 90"},
        "",
@@ -62,7 +62,7 @@ TEST(PrintToFile, PagesHaveTheirPlaceAndSize) {
       {{wide, cropped},
        "",
        "--set ScaleToPrinter=2",
-       "612x792 p1@72,72*100 | 612x792 p2@44,158*198"},
+       "612x792 p1@81,81*113 | 612x792 p2@44,158*198"},
       {{wide, cropped},
        "",
        "--set ScaleToPrinter=3",
@@ -85,6 +85,12 @@ TEST(PrintToFile, PagesHaveTheirPlaceAndSize) {
        "--set PrintMultipleSheets=1",
        "612x792 | 612x792 p1@605,61 turned | 612x792"},
       {{wide}, "", "--set PrintMultipleSheets=1 --set ScaleToPrinter=3", "612x792 p1@36,36*50"},
+      // The paper that the document was made for.
+      {{"/MediaBox[0 -399 842 792]", "/MediaBox[0 197 421 792]"},
+       "",
+       "--set ScaleToPrinter=3",
+       "842x1191 p1@72,72*100 | 842x1191 p2@144,144*200"},
+      {{"/MediaBox[0 180 1008 792]"}, "", "--set ScaleToPrinter=3", "1008x612 p1@72,72*100"},
   };
   CheckPrintCases(cases, DescribeSheets);
 }

@@ -54,6 +54,10 @@ TEST(JoinedAttachments, GoWithTheirPages) {
   IqvMemoryStream stream;
   ASSERT_TRUE(other.Save(stream) && stream.SetPosition(0) && document.Append(stream));
   EXPECT_EQ(FilesIn(document), "4 emb secret secret shared\n");
+  ASSERT_TRUE(document.DeletePage(1));
+  EXPECT_EQ(FilesIn(document), "1 emb secret\n");
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(FilesIn(document), "4 emb secret secret shared\n");
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
   EXPECT_EQ(FilesIn(document), "1 emb secret\n");
   IqvMemoryStream archive;

@@ -91,4 +91,37 @@ TEST(LostPlaces, SoDoesAPageThatIsNotChosen) {
   ExpectOnlyTheFirstPage(document);
 }
 
+// Each page shows a layer of its own, beside one that both have.
+TEST(LostPlaces, APartHasTheLayersOfItsPages) {
+  IqvDocument document =
+      SamplePage{.content = "/OC/Both BDC EMC/OC/Ann BDC EMC",
+                 .resources = "/Properties<</Both 10 0 R/Ann 11 0 R>>",
+                 .catalog_keys =
+                     "/OCProperties<</OCGs[10 0 R 11 0 R 12 0 R 13 0 R]/D<</ON[12 0 R]"
+                     "/Order[10 0 R(clients)[12 0 R[11 0 R]][(others)13 0 R]]>>>>",
+                 .objects = {"<</Type/OCG/Name(both)>>", "<</Type/OCG/Name(Ann)>>",
+                             "<</Type/OCG/Name(Bob)>>", "<</Type/OCG/Name(Cy)>>",
+                             "<</Type/Annot/Subtype/Square/Rect[0 0 9 9]/OC 12 0 R>>"}}
+          .Open();
+  IqvDocument other =
+      SamplePage{.page_keys = "/Annots[11 0 R]",
+                 .catalog_keys = "/OCProperties<</OCGs[10 0 R]/D<<>>>>",
+                 .objects = {"<</Type/OCG/Name(Dora)>>",
+                             "<</Type/Annot/Subtype/Square/Rect[0 0 9 9]/OC 10 0 R>>"}}
+          .Open();
+  ASSERT_TRUE(document.Append(other));
+  EXPECT_THAT(Describe(document),
+              AllOf(HasSubstr("(Ann)"), HasSubstr("(Bob)"), HasSubstr("(Dora)")));
+  document.Attribute("PageSequence").SetValue(IqvValue::Integers{1});
+  EXPECT_THAT(Describe(document),
+              AllOf(HasSubstr("(both)"), HasSubstr("(Ann)"), HasSubstr("(clients)"),
+                    Not(HasSubstr("(Bob)")), Not(HasSubstr("(Cy)")), Not(HasSubstr("(others)")),
+                    Not(HasSubstr("(Dora)"))));
+  document.Attribute("PageSequence").SetValue(IqvValue::Integers{});
+  ASSERT_TRUE(document.DeletePage(1));
+  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(Dora)"), Not(HasSubstr("(Ann)"))));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(Ann)"), HasSubstr("(Dora)")));
+}
+
 }  // namespace

@@ -341,7 +341,7 @@ TEST(Redact, WhatItLeavesCanBeFound) {
   EXPECT_THAT(
       found,
       testing::UnorderedElementsAre(
-          "1||dear Ada Lane signed by Ada page", "1|perhaps across its end|Ada Lane",
+          "1||dear Ada La- ne signed by Ada page", "1|perhaps across its end|Ada Lane",
           "2||of London hidden ada lane", "0|title|To Ada Lane", "0|bookmark|About Ada Lane",
           "0|form field|ada lane", "0|attachment|Ada Lane.txt", "0|attachment|of ada lane",
           "0|attachment|Ada Lane within", "0|metadata|<x>Ada Lane</x>", "1|note|ask ADA LANE"));
@@ -360,7 +360,7 @@ TEST(Redact, IsACommandLikeFind) {
   WriteFileBytes(folder / "in.pdf", sample.Bytes());
   EXPECT_EQ(run("find in.pdf secret").output, "1 439 829 1161 1051\n2 199 829 921 1051\n");
   const CommandResult done = run("redact in.pdf out.pdf secret");
-  EXPECT_EQ(done.status, 0);
+  EXPECT_EQ(done.status, 1);  // a page still has it in capitals
   EXPECT_EQ(done.output,
             "2 places blacked out\nfolvane: out.pdf: still says it: page 2: \"Secret\"\n");
   EXPECT_EQ(run("text out.pdf").output, "a\n\fSecret\n\f");

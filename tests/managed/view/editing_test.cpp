@@ -462,4 +462,21 @@ TEST(Editor, WhatAnUndoTakesBackIsNoChange) {
   EXPECT_TRUE(MakePages(1).Append(editor.document));
 }
 
+// It is edited level, and doesn't run out of the window with that.
+TEST(Editor, OfATurnedTextStaysInSight) {
+  const std::string font =
+      "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>";
+  const char* const content =
+      "BT /F 12 Tf -1 0 0 -1 740 200 Tm (Turned text that stands here) Tj ET";
+  Editor editor(OpenBytes(MakeEqualPages(content, "/MediaBox[0 0 790 400]" + font)));
+  const auto count_ink = [&] {
+    return std::ranges::count_if(editor.Screen(),
+                                 [](std::uint32_t c) { return (c & 0xC0C0C0) == 0; });
+  };
+  const auto ink = count_ink();
+  editor.DoubleClick({690 * 20, 203 * 20});
+  EXPECT_EQ(editor.cursor, IqvCursor::Text);
+  EXPECT_NEAR(double(count_ink()), double(ink), 80);  // another 300 are those of the lost words
+}
+
 }  // namespace

@@ -14,6 +14,7 @@
 #include "pdf/syntax/stream_wrapper.h"
 
 namespace {
+constexpr std::size_t any_number = static_cast<std::size_t>(-1);
 constexpr int most_levels = 256;  // of fields below each other; parents may form a ring
 // All full names together: a long one stands in those of all fields below it.
 constexpr std::size_t most_name_bytes = std::size_t{64} << 20;
@@ -419,7 +420,7 @@ qvPDFAcroFormField* qvPDFAcroFormField::FindNamed() {
 }
 
 // A nameless one with kids only holds what these share, and is looked through.
-std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::ListBelow(bool named) {
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::ListBelow(bool named, std::size_t most) {
   struct Level {
     qvPDFAcroFormField* holder;
     std::size_t next;
@@ -427,7 +428,7 @@ std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::ListBelow(bool named) {
   std::vector<qvPDFAcroFormField*> found;
   std::unordered_set<const qvPDFAcroFormField*> holders;
   std::vector<Level> levels{{this, 0}};
-  while (!levels.empty()) {
+  while (!levels.empty() && found.size() < most) {
     Level& level = levels.back();
     if (level.next == level.holder->Kids.GetCount()) {
       levels.pop_back();
@@ -444,14 +445,18 @@ std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::ListBelow(bool named) {
   return found;
 }
 
-std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetWidgets() {
-  if (!Kids.IsEmpty()) return ListBelow(false);
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::ListWidgets(std::size_t most) {
+  if (!Kids.IsEmpty()) return ListBelow(false, most);
   if (Subtype.IsEmpty() && Rect.IsEmpty() && AP.IsEmpty()) return {};
   return {this};
 }
 
+std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetWidgets() {
+  return ListWidgets(any_number);
+}
+
 std::vector<qvPDFAcroFormField*> qvPDFAcroFormField::GetFields() {
-  return ListBelow(true);
+  return ListBelow(true, any_number);
 }
 
 // ---- Form data -------------------------------------------------------------------------

@@ -61,6 +61,9 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   Drawn drawn = Drawn::ByOthers;
   // The field was taken out of the form, whether or not a page still lists it.
   bool is_removed = false;
+  // No kid has a name or kids of its own, so its place in the list is its number as a widget. False
+  // also for a list that nobody has looked at.
+  bool has_only_widgets = false;
   // Ranks ascend among the kids of a field and in the order of calculation, so that those who were
   // taken out find their places again in whatever order they come back. 0 = none.
   std::uint32_t rank = 0;
@@ -100,6 +103,8 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   void AddKid(qvRef<qvPDFAcroFormField> kid);
   // The places on pages where it shows: itself, or its nameless kids.
   std::vector<qvPDFAcroFormField*> GetWidgets();
+  // Whether there are so many of them.
+  bool HasWidgets(std::size_t count) { return ListWidgets(count).size() == count; }
   // The named ones right below it.
   std::vector<qvPDFAcroFormField*> GetFields();
   // The nearest one with a name, from this one upwards; null without any.
@@ -122,7 +127,8 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   const qvPDFAcroFormField* FindUpwards(const Question& question) const;
   qvVariant Resolve(const qvVariant& value) const;
   qvVariant ResolveTexts(const qvVariant& value, int levels = 2) const;
-  std::vector<qvPDFAcroFormField*> ListBelow(bool named);
+  std::vector<qvPDFAcroFormField*> ListWidgets(std::size_t most);
+  std::vector<qvPDFAcroFormField*> ListBelow(bool named, std::size_t most);
   const qvPDFAcroFormDictionary* GetForm() const;
 };
 

@@ -73,11 +73,21 @@ void qvGiveFilesToPages(qvPDFDocument& document) {
   }
 }
 
+void qvNoteFilesOfLostPage(qvPDFDocument& document, std::size_t index) {
+  const qvPDFPage* const page = FindAttachments(document) ? document.GetPagePtr(index) : nullptr;
+  if (!page || page->Get(files_key).IsEmpty()) return;
+  for (const qvRef<qvPDFObjBase>& file : ReadFiles(page->Get(files_key), page->GetSource()))
+    if (file) document.GetPageList().lost_files.emplace(file.get(), file);
+}
+
 void qvLeaveOutFilesOfPages(qvPDFDocument& document, const std::vector<bool>& is_written) {
   qvPDFTree* const files = FindAttachments(document);
-  if (!files || !document.GetPageList().LookThrough(files_key)) return;
+  const auto& gone = document.GetPageList().lost_files;
+  if (!files || (gone.empty() && !document.GetPageList().LookThrough(files_key))) return;
   Files all;  // stay in memory for as long as they are compared
   std::unordered_set<const qvPDFObjBase*> written, lost;
+  for (const auto& [file, held] : gone)
+    lost.insert(file);
   for (std::size_t index = 0; index < is_written.size(); ++index) {
     qvPDFPage* const page = document.GetPagePtr(index);
     if (!page || page->Get(files_key).IsEmpty()) continue;

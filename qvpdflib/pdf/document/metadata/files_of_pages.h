@@ -8,6 +8,8 @@ class qvPDFDocument;
 
 // Before the document gets others' pages, or gives its own away.
 void qvGiveFilesToPages(qvPDFDocument& document);
+// Before the page leaves the document.
+void qvNoteFilesOfLostPage(qvPDFDocument& document, std::size_t index);
 // Attachments that only pages name which the next file lacks leave it, until the alternates of the
 // save are gone. The list says of each page whether it is written.
 void qvLeaveOutFilesOfPages(qvPDFDocument& document, const std::vector<bool>& is_written);

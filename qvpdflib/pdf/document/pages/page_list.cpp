@@ -339,6 +339,7 @@ void qvPDFPageList::Move(std::size_t from, std::size_t to) {
 
 void qvPDFPageList::RemoveAll() {
   slots_.clear();
+  lost_files.clear();
   nodes_.assign(1, Node());
   inherited_.assign(1, {});
   known_nodes_.clear();

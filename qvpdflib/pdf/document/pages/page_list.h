@@ -61,6 +61,8 @@ class qvPDFPageList {
   bool IsAsInFile() const { return !has_changed_; }
   // Has one gone? It may have come back.
   bool HasLost() const { return has_lost_; }
+  // The attachments that those pages name as theirs.
+  std::unordered_map<const qvPDFObjBase*, qvRef<qvPDFObjBase>> lost_files;
   bool HasLabels() const;
   // Null for a file without any.
   qvRef<qvPDFTree> FindLabels(const qvPDFSource& source) const;

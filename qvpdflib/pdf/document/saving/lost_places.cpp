@@ -9,6 +9,7 @@
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/lost_bookmarks.h"
 #include "pdf/document/saving/lost_structure.h"
+#include "pdf/document/structure/structure.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 

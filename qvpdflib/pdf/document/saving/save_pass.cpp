@@ -9,6 +9,7 @@
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/navigation/page_labels.h"
 #include "pdf/document/pages/page_list.h"
+#include "pdf/document/saving/lost_layers.h"
 #include "pdf/document/saving/xref_section.h"
 #include "pdf/syntax/reading/source.h"
 
@@ -318,11 +319,34 @@ bool qvPDFSavePass::WriteCatalog() {
   qvPDFCatalog& catalog = document_.GetCatalog();
   if (qvFindSavedClaim(document_).part == 3) document_.AssociateAttachments();
   if (cipher_) NameExtension();
+  if (!lost_places_->IsEmpty()) HoldBackLayers();
   if (const qvRef<qvPDFTree> labels = qvMakePageLabels(document_, pages_))
     NeedOwnCatalog().Set("PageLabels", qvVariant::Object(labels));
   const bool is_written = target_.WriteObject(catalog);
   section_.root = target_.GetNumber(catalog);
   return is_written;
+}
+
+void qvPDFSavePass::HoldBackLayers() {
+  const auto& written = static_cast<qvPDFCatalog&>(document_.GetCatalog().GetAlternate());
+  qvPDFOptionalContentPropertiesDictionary* const layers = written.OCProperties.Get();
+  if (!layers) return;
+  // Another pass finds it in the catalog of this save, whole.
+  all_layers_ = qvMakeRef<qvPDFOptionalContentPropertiesDictionary>();
+  all_layers_->CopyFrom(*layers);
+  NeedOwnCatalog().OCProperties.Set(all_layers_);
+  layers_number_ = target_.AddObject();
+  target_.SetNumber(*all_layers_, layers_number_);
+}
+
+bool qvPDFSavePass::WriteLayers() {
+  if (!all_layers_) return true;
+  // One that was made since waits for its first content.
+  const auto layers = qvKeepLayers(*all_layers_, [this](qvPDFOptionalContentGroup& group) {
+    return !group.GetSource() || target_.HasNumber(group);
+  });
+  target_.SetNumber(*layers, layers_number_);
+  return target_.WriteObject(*layers) && target_.WritePending();
 }
 
 // Metadata that vouches for a standard says the same as the dates: where it stays, they do.
@@ -358,7 +382,7 @@ bool qvPDFSavePass::WriteEnd() {
     target_.BeginObject(missing_page_).WriteString("null");
     target_.EndObject();
   }
-  if (!WriteInfo() || !WritePrivateData()) return false;
+  if (!WriteLayers() || !WriteInfo() || !WritePrivateData()) return false;
   WritePageTree();
   section_.id[0] = document_.GetFileIdentifier(0);
   section_.id[1] = document_.GetFileIdentifier(1);

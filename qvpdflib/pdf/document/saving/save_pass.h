@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/saving/left_out.h"
 #include "pdf/document/saving/lost_places.h"
@@ -59,6 +60,8 @@ class qvPDFSavePass {
   void NameExtension();
   bool WriteEncryption();
   bool WriteCatalog();
+  void HoldBackLayers();
+  bool WriteLayers();
   bool WritePages();
   bool WriteAnnotationsOfCopies();
   bool WriteInfo();
@@ -77,6 +80,9 @@ class qvPDFSavePass {
   std::uint32_t missing_page_ = 0;  // what references to pages that are left out lead to
   std::optional<qvPDFLeftOut> left_out_;
   std::optional<qvPDFLostPlaces> lost_places_;
+  // Of a part of the document: the list of all, which is written when the pages are.
+  qvRef<qvPDFOptionalContentPropertiesDictionary> all_layers_;
+  std::uint32_t layers_number_ = 0;
   qvResourceList uncalled_;  // that lists of resources name no longer
   qvPDFXrefSection section_;
 };

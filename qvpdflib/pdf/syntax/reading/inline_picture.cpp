@@ -69,18 +69,34 @@ class Picture {
     return std::ceil(row / 8) * Get("Height", "H").ToInteger();
   }
 
-  // Plain samples tell nothing by themselves, and the name of a colour space only to those who have
-  // the resources. But the picture's end must follow.
-  std::size_t MeasureSamples(ByteView data) const {
-    constexpr int most_components = 32;
-    for (int components = 1; components <= most_components; ++components) {
-      const double length = BytesWith(components);
-      if (!(length > 0 && length <= static_cast<double>(data.size()))) break;
-      qvPDFLexer behind(data.subspan(static_cast<std::size_t>(length)));
-      behind.NextToken();
-      if (behind.IsKeyword("EI")) return static_cast<std::size_t>(length);
+  // 0 where only those know who have the resources.
+  int CountComponents() const {
+    if (Get("ImageMask", "IM").ToBoolean()) return 1;
+    constexpr std::pair<std::string_view, int> spaces[] = {
+        {"DeviceGray", 1}, {"G", 1},   {"Indexed", 1},    {"I", 1},
+        {"DeviceRGB", 3},  {"RGB", 3}, {"DeviceCMYK", 4}, {"CMYK", 4}};
+    const qvVariant space = FirstOf(Get("ColorSpace", "CS"));
+    for (const auto& [name, components] : spaces) {
+      if (space.IsName(name)) return components;
     }
     return 0;
+  }
+
+  // Plain samples tell nothing by themselves, but the picture's end must follow. Where it doesn't
+  // follow those that the colour space has, the keys are wrong.
+  std::size_t MeasureSamples(ByteView data) const {
+    constexpr int most_components = 32;
+    const auto measure = [&](int components) -> std::size_t {
+      const double length = BytesWith(components);
+      if (!(length > 0 && length <= static_cast<double>(data.size()))) return 0;
+      qvPDFLexer behind(data.subspan(static_cast<std::size_t>(length)));
+      behind.NextToken();
+      return behind.IsKeyword("EI") ? static_cast<std::size_t>(length) : 0;
+    };
+    std::size_t length = measure(CountComponents());
+    for (int components = 1; length == 0 && components <= most_components; ++components)
+      length = measure(components);
+    return length;
   }
 
   // By the first of several filters; what the others make of the samples is hardly ever longer.

@@ -76,6 +76,8 @@ class qvPDFTarget {
   // its file, or it is one that only the save itself can write (a page that is left out).
   std::uint32_t GetNumber(qvPDFObjBase& object);
   std::uint32_t GetNumber(qvPDFSource& source, std::uint32_t number);
+  // Has something that is written referred to it?
+  bool HasNumber(qvPDFCoreObject& object) { return NumberOf(object.GetAlternate()) != 0; }
   // Says under which number the caller writes the object, or what stands for it: references to
   // nodes of an old page tree can lead to the new one.
   void SetNumber(qvPDFObjBase& object, std::uint32_t number);

@@ -8,6 +8,7 @@
 #include "report/content/reading/page_content.h"
 #include "report/document/host/external_document.h"
 #include "report/document/navigation/hyperlinks.h"
+#include "report/fields/form.h"
 #include "report/pages/report_page.h"
 
 // ---- Pages ----
@@ -43,6 +44,7 @@ void qvEditSteps::InsertPage(std::size_t index, qvReportPage& page) {
     next->SetNumber(static_cast<std::int32_t>(index) + 1);
   NumberPages(index + 1);
   qvFollowPages(document_, [=](std::size_t page) { return page < index ? page : page + 1; });
+  const qvForm::ManyWidgets together(document_);
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())
       document_.MakeUniqueObjectName(*object);
@@ -55,6 +57,7 @@ void qvEditSteps::RemovePage(std::size_t index) {
   const bool has_form = !document_.Pdf().GetCatalog().AcroForm.IsEmpty();
   if (const qvRef<qvReportPage> page{has_form ? document_.GetPage(index)
                                               : document_.PeekPage(index)}) {
+    const qvForm::ManyWidgets together(document_);
     for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->GetKnownObjects())) {
       object->SetSelected(false);
       object->OnRemoved();

@@ -57,6 +57,12 @@ class Snapshot {
       drawn->SetHyperLink(object.GetHyperLink());
   }
 
+  // Of a widget: not only how that one was, but all those of its field.
+  bool TellsAllWidgets() const {
+    const auto* const widget = dynamic_cast<const qvFieldWidget*>(copy_.get());
+    return widget && widget->GetField().KnowsAllLooks();
+  }
+
   void Restore(qvPDFObject& object) const {
     const std::int32_t page = object.GetPage();
     // A name that was made on demand since may have been handed to somebody.
@@ -94,12 +100,16 @@ class Change : public qvUndoManager::qvStackItem {
     if (object.GetDocument()) entries_.push_back({qvRef<qvPDFObject>(&object), Snapshot(object)});
   }
 
-  // All are noted before the first one changes: a field and its widgets show each other's state, and
-  // links depend on their words.
+  // All are noted before the first one changes: a field and its widgets show each other's state,
+  // and links depend on their words.
   void Replay() override {
     std::vector<std::pair<Entry*, Snapshot>> present;
     for (Entry& entry : entries_) {
-      if (entry.object->IsInDocument()) present.emplace_back(&entry, Snapshot(*entry.object));
+      if (!entry.object->IsInDocument()) continue;
+      const auto* const widget = dynamic_cast<const qvFieldWidget*>(entry.object.get());
+      const bool tells_all = widget && entry.other.TellsAllWidgets();
+      const qvFieldEx::AllLooks looks(tells_all ? &widget->GetField() : nullptr);
+      present.emplace_back(&entry, Snapshot(*entry.object));
     }
     for (auto& [entry, now] : present) {
       if (entry->object->IsInDocument())

@@ -40,7 +40,7 @@ qvFieldWidget::qvFieldWidget(ObjectTypeConstants type, qvRef<qvFieldEx> field, K
     SetSourceAnnotation(keys_);
   }
   Bind(std::move(field));
-  TakeName(field_->ListWidgets());
+  TakeName();
 }
 
 qvFieldWidget::~qvFieldWidget() {
@@ -69,16 +69,12 @@ void qvFieldWidget::Bind(qvRef<qvFieldEx> field) {
   stand_in_ = nullptr;
 }
 
-void qvFieldWidget::TakeName(const std::vector<Keys*>& widgets) {
+void qvFieldWidget::TakeName() {
   given_name_ = field_->GetName();
-  // Pages list them in the field's order, as a rule.
-  const std::size_t usual = field_->known_widgets_.size() - 1;
-  const auto own = usual < widgets.size() && widgets[usual] == keys_.get()
-                       ? widgets.begin() + static_cast<std::ptrdiff_t>(usual)
-                       : std::find(widgets.begin(), widgets.end(), keys_.get());
-  if (widgets.size() > 1 && own != widgets.end())
-    given_name_.AppendA('.' + std::to_string(own - widgets.begin()));
-  SetName(given_name_);
+  const int place = keys_->is_removed ? -1 : field_->FindWidgetIndex(*this);
+  if (place >= 0 && field_->GetKeys().HasWidgets(2))
+    given_name_.AppendA('.' + std::to_string(place));
+  if (!GetName().IsEqual(given_name_)) SetName(given_name_);
 }
 
 HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
@@ -101,7 +97,7 @@ HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
   keys_->rank = 0;
   if (!own->CanHave(own->GetValue())) own->StoreValue({});  // that of another button
   Bind(own);
-  TakeName({});
+  TakeName();
   if (form) form->Add(*this);
   return S_OK;
 }
@@ -266,6 +262,10 @@ bool qvFieldWidget::KeepsValue(const Attribute& row, const AttributeValue& value
 HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   if (!IsBeingCopied() && GetField().RefusesChangeOf(attribute)) return E_ACCESSDENIED;
   const bool is_value = qvFieldEx::IsValueRow(attribute);
+  const Attribute* const of_field = field_->FindAttribute(attribute.Id);
+  const bool is_own = !of_field || qvFieldEx::BelongsToWidgets(*of_field) ||
+                      (qvFieldEx::IsLook(attribute) && !is_value);
+  const qvFieldEx::AllLooks looks(is_own ? nullptr : field_.get());
   // Only the fields of the form record their values themselves.
   if (!(is_value && is_in_form_) && GetUndoEnabled()) qvAnnotation::RecordUndo();
   if (!value.FitTo(attribute.Type)) return S_OK;
@@ -342,10 +342,11 @@ bool qvFieldWidget::CopyFrom(qvObject& source) {
   if (source.GetType() != GetType()) return false;
   if (&source == this) return true;
   const qvRef<qvFieldWidget> alive(this);
-  const auto& other = static_cast<qvFieldWidget&>(source);
-  is_being_copied_ = true;
-  const bool copied = qvAnnotation::CopyFrom(source);
-  is_being_copied_ = false;
+  auto& other = static_cast<qvFieldWidget&>(source);
+  const bool copied = [&] {
+    const qvFieldEx::Copying flags(is_being_copied_, other.is_being_copied_);
+    return qvAnnotation::CopyFrom(source);
+  }();
   if (copied) TakeDictionary(other);
   SetSourceAnnotation(keys_);
   stand_in_ = nullptr;
@@ -354,7 +355,7 @@ bool qvFieldWidget::CopyFrom(qvObject& source) {
   ReturnTo(other.field_->original_.field);
   SetFieldName(other.field_->GetName());
   FollowPlace();
-  qvRef(field_)->CopyFrom(*other.field_);
+  qvRef(field_)->CopyFor(other);
   return true;
 }
 

@@ -60,7 +60,7 @@ class qvFieldWidget : public qvAnnotation {
   friend class qvForm;
 
   void Bind(qvRef<qvFieldEx> field);
-  void TakeName(const std::vector<Keys*>& widgets);
+  void TakeName();
   void FollowPlace();
   void WritePlace();
   void WriteFlags();

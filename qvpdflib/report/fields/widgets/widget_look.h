@@ -62,6 +62,7 @@ class qvSavedLook {
   explicit qvSavedLook(qvPDFAcroFormField& widget);
 
   bool IsOf(const qvPDFAcroFormField& widget) const { return widget_ == &widget; }
+  qvPDFAcroFormField& GetWidget() const { return *widget_; }
   std::uint32_t GetRank() const { return rank_; }
   void ApplyTo(qvPDFAcroFormField& widget) const;
 

@@ -80,6 +80,7 @@ qvPicture::qvPicture(qvReportDoc* document, qvContentContextRef context, qvPDFIm
                      const qvResourceMap& resources, const qvMatrix& to_page)
     : qvPicture(document) {
   SetImage(qvRef<qvPDFImage>(&image));
+  settings_.is_content = true;
   pixels_.context = std::move(context);
   pixels_.resources = &resources;
   SetPlacement(to_page);
@@ -251,6 +252,7 @@ void qvPicture::TakeFile(const qvPictureFromFile& file) {
   const std::int32_t usual =
       file.is_encoded ? DocumentDefault : ReadSetting(GetDocument(), u"DefaultImageCompression");
   SetImage(file.image);
+  settings_.is_content = false;
   settings_.compression = chosen ? chosen : usual && own ? usual : own;
   const bool keeps_data = file.is_encoded && Suits(settings_.compression, own);
   pixels_.encoded_as = keeps_data ? settings_.compression : NotEncoded;
@@ -403,7 +405,7 @@ void qvPicture::ConstrainRect(qvRectF& rect) const {
 int qvPicture::ChooseInterpolation(int usual) const {
   constexpr int never = 1, always = 2;
   qvReportDoc* const document = GetDocument();
-  if (!document || pixels_.context || GetImage()->GetBits() != 1) return usual;
+  if (!document || settings_.is_content || GetImage()->GetBits() != 1) return usual;
   const std::int32_t wanted = ReadSetting(document, u"BlackAndWhiteImageInterpolation");
   if (wanted == 1 || wanted == 2) return wanted == 1 ? always : never;
   const qvReportPage* const page =

@@ -133,6 +133,7 @@ class qvPicture : public qvPDFObject {
     bool has_own_look = false;  // not that of the stamp that it came from
     Bytes file_data;            // until it is loaded
     qvRef<qvPDFObject> form;    // shown when there are no pixels
+    bool is_content = false;    // the page came with it, whatever was done to its pixels since
   };
   enum MaskKind { SoftMask, ImageMask };
 

@@ -46,6 +46,7 @@ struct qvPictureBitmap {
   std::int32_t color_depth = 24;        // of a pixel in the rows
   std::vector<std::int32_t> palette;    // 0x00RRGGBB; none = from black to white
   std::shared_ptr<const Bytes> rows;
+  bool interpolate = false;  // smooth when it is enlarged
 
   // A JPEG file, or Flate data with rows from the top down, of indices or of red, green and blue.
   // Where there is any, the rows are only what it decodes to.

@@ -273,6 +273,7 @@ qvRef<qvPDFImage> ComposeFromFlate(const qvPictureBitmap& bitmap) {
 }
 
 void AddPaletteAndMasks(qvPDFImage& image, const qvPictureBitmap& bitmap) {
+  image.Interpolate = bitmap.interpolate;
   if (bitmap.GetInk() != qvNoColor) {
     image.ImageMask = true;
     image.ColorSpace = {};
@@ -355,6 +356,7 @@ qvPictureBitmap qvDescribeImage(const qvPDFImage& image, const qvResourceMap& re
   qvPictureBitmap bitmap;
   bitmap.width = image.Width;
   bitmap.height = image.Height;
+  bitmap.interpolate = image.Interpolate;
   if (image.IsStencil()) {
     bitmap.SetPixelFormat(1);
     bitmap.mask = !image.Decode.IsEmpty() && image.Decode[0] >= 1 ? 0 : 1;

@@ -1,0 +1,9 @@
+// Copies of annotations for another page of their document. Those of widgets belong to the fields
+// of their originals.
+#pragma once
+
+#include "report/pages/report_page.h"
+
+// In the same order. They know their page, but don't lie on it yet.
+qvReportPage::Objects qvCopyAnnotations(const qvReportPage::Objects& originals,
+                                        const qvReportPage& page);
