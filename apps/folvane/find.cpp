@@ -8,6 +8,7 @@
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 #include "apps/folvane/messages.h"
+#include "platform/text.h"
 
 using namespace Varkel::Folvane;
 
@@ -78,7 +79,8 @@ std::string JoinPages(const std::vector<int>& pages) {
   return text;
 }
 
-// Each running head is one line, however many pages have it. Answers whether any page says it.
+// Each running head is one line, however many pages have it. Answers whether any page says it in the
+// same capitals: others were meant to stay.
 bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
                      const std::string& text) {
   struct Line {
@@ -102,7 +104,11 @@ bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
     }
     Tell(file, "still says it: " + where + ": \"" + words + '"');
   }
-  return std::ranges::any_of(lines, [](const Line& line) { return line.pages[0] != 0; });
+  return std::ranges::any_of(lines, [&](const Line& line) {
+    const bool has_other_capitals = line.words.find(text) == std::string::npos &&
+                                    FindIgnoringCase(line.words, text) != std::string::npos;
+    return line.pages[0] != 0 && !has_other_capitals;
+  });
 }
 
 // The file itself is looked through, unless it went down a pipe.
