@@ -27,7 +27,7 @@ bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {
 // Whether lines go on in the look of the one before. A bold line above others is a heading, but not
 // in the midst of bold words.
 bool GoesOn(const qvTextPiece& last, const qvTextPiece& next) {
-  if (last.glyphs && next.glyphs && qvHaveSameFont(last, next)) return true;
+  if (last.glyphs && next.glyphs) return qvHaveSameFont(last, next);
   const qvTextFont before = last.text->GetTextFont(), after = next.text->GetTextFont();
   if (!before.own || !after.own) return qvHaveSameFont(last, next);
   const FString& words = *last.text->GetFormattedText();
@@ -42,10 +42,10 @@ std::size_t CollectParagraphLines(LineRun lines) {
   std::size_t count = 1;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
-    if (!qvHaveSamePaint(last, next) || !GoesOn(last, next)) break;
     const int left = qvCompareWithTolerance(last.box.left, next.box.left, last.box.Width(), 1);
     const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
+    if (!qvHaveSamePaint(last, next) || !GoesOn(last, next)) break;
   }
   return count;
 }

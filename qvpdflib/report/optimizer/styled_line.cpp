@@ -56,6 +56,7 @@ bool qvStyledLine::Add(const qvTextPiece& piece, bool has_blank_before) {
 qvRef<qvText> qvStyledLine::Make() const {
   const qvTextPiece& head = *parts_.front().piece;
   const qvRef<qvText> text = head.text->MakeWithGlyphs(head.GetLetters(), {});
+  text->ForgetGlyphPositions();  // it gets others
   const TextFormat usual = text->GetFormattedText()->GetFormatAt(0);
   const float origin = text->GetGlyphs()->GetOrigin().x;
   FString words;
