@@ -56,14 +56,17 @@ std::vector<qvRef<qvPDFFont>> qvAppearanceFonts::FindAskedFor(std::u16string_vie
 }
 
 bool qvDescribesFont(std::u16string_view key, const qvPDFFont& font) {
-  constexpr std::int32_t bold_from = 600;
   const auto given = qvParseFontKey(key);
   const auto own = qvParseFontKey(qvMakeFontKey(font));
-  return given && own && given->face_name == own->face_name &&
-         (given->weight >= bold_from) == (own->weight >= bold_from) && given->italic == own->italic;
+  return given && own && given->face_name == own->face_name && qvStyleOf(*given) == qvStyleOf(*own);
 }
 
-std::u16string qvMakeFontKey(const qvPDFFont& font) {
+std::size_t qvStyleOf(const qvFontRecord& font) {
+  constexpr std::int32_t bold_from = 600;
+  return (font.weight >= bold_from ? 1 : 0) + (font.italic ? 2 : 0);
+}
+
+qvFontRecord qvDescribeFont(const qvPDFFont& font) {
   const qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
   qvFontRecord record;
   if (descriptor && !descriptor->FontFamily.IsEmpty()) {
@@ -78,5 +81,9 @@ std::u16string qvMakeFontKey(const qvPDFFont& font) {
   record.italic = font.IsItalic();
   record.underline = font.IsUnderlined();
   record.strike_out = font.IsStruckOut();
-  return qvMakeFontKey(record);
+  return record;
+}
+
+std::u16string qvMakeFontKey(const qvPDFFont& font) {
+  return qvMakeFontKey(qvDescribeFont(font));
 }

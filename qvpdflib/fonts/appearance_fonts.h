@@ -33,7 +33,10 @@ class qvAppearanceFonts {
   std::map<Style, qvRef<qvFaceFont>> faces_;
 };
 
-// The key by which a text object can ask for a font like this one.
+// What a text object can ask for to get a font like this one, and the key for that.
+qvFontRecord qvDescribeFont(const qvPDFFont& font);
 std::u16string qvMakeFontKey(const qvPDFFont& font);
+// 0 for a regular face, 1 for a bold one, 2 for italics, 3 for both.
+std::size_t qvStyleOf(const qvFontRecord& font);
 // Whether the key names the face and the style of the font, at whatever size.
 bool qvDescribesFont(std::u16string_view key, const qvPDFFont& font);

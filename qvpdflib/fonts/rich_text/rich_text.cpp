@@ -198,6 +198,16 @@ void FString::ApplyFont(const qvFontRecord& font, std::int32_t colour) {
   JoinRuns(runs, 0, runs.size());
 }
 
+void FString::RenumberFaces(std::span<const std::size_t> faces) {
+  if (IsEmpty()) return;
+  std::vector<Run>& runs = EditRuns();
+  for (Run& run : runs) {
+    const std::size_t face = run.format.GetFace();
+    run.format.SetFace(face < faces.size() ? faces[face] : 0);
+  }
+  JoinRuns(runs, 0, runs.size());
+}
+
 void FString::CompactRuns() {
   if (GetRunCount() < 2) return;
   std::vector<Run>& runs = runs_.Edit();

@@ -45,6 +45,13 @@ struct TextFormat {
   void Set(TextAttribute attribute, std::int32_t value, bool on = true);
   // Size, weight, slant and lines; the record has no name.
   qvFontRecord GetFont() const;
+  // The number of a font that the text has beside its usual one; 0 = whichever has that style. It
+  // stands above the attributes, and markup doesn't tell it.
+  std::size_t GetFace() const { return set >> 8 & most_faces; }
+  void SetFace(std::size_t face) {
+    set = (set & ~(most_faces << 8)) | (static_cast<std::uint32_t>(face) & most_faces) << 8;
+  }
+  static constexpr std::uint32_t most_faces = 0xFF;
 
   friend bool operator==(const TextFormat&, const TextFormat&) = default;
 };
@@ -115,6 +122,8 @@ class FString {
                    bool on = true);
   // Size, style and colour over the whole text; the name of the font is not a matter of formats.
   void ApplyFont(const qvFontRecord& font, std::int32_t colour);
+  // Each run with the number n (TextFormat::GetFace) gets the n-th of these, or 0.
+  void RenumberFaces(std::span<const std::size_t> faces);
   // Joins neighbours with the same format.
   void CompactRuns();
 

@@ -6,8 +6,10 @@
 #include "core/values/layout_math.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/optimizer/decorations.h"
+#include "report/optimizer/styled_line.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text_glyphs.h"
 
@@ -40,36 +42,18 @@ Joining JoinTest(const qvTextPiece& head, std::int32_t right, const qvTextPiece&
 
 // ---- Glyphs ----
 
-bool CanChangeColor(const qvTextPiece& piece) {
-  return piece.text->GetRenderingMode() == TextRenderMode::Fill && !piece.text->GetFill().brush &&
-         piece.CanLayOutAgain(qvLigatures::Count);
-}
-
-// Glyphs have one colour; more need a layout, whose advances keep each character in its place.
-void TakeColors(qvText& text, JoinedPieces pieces) {
-  const std::shared_ptr<const qvTextGlyphs> glyphs = text.GetGlyphs();
-  const std::vector<float> offsets = glyphs->GetTextOffsets();
-  FString rich = *text.GetFormattedText();
-  int first = 0;
-  for (std::size_t index = 0; index < pieces.size(); ++index) {
-    const float next =
-        index + 1 < pieces.size() ? static_cast<float>(pieces[index + 1]->box.left) : HUGE_VALF;
-    int end = first;
-    while (end < rich.GetLength() && glyphs->GetOrigin().x + offsets[end] + 1 < next)
-      ++end;
-    const auto color = static_cast<std::int32_t>(pieces[index]->GetColor());
-    if (end > first) rich.SetAttribute(first, end - 1, TextAttribute::Colour, color);
-    first = end;
-  }
-  text.SetColors(nullptr, nullptr);
-  text.SetRichText(rich);
-}
-
 // In the same font.
 std::shared_ptr<const qvTextGlyphs> FindBlankGlyphs(const qvTextPiece& before,
                                                     const qvTextPiece& next) {
   const std::optional<qvTextPiece> blank = qvFindBlankBetween(before, next);
   return blank && blank->glyphs && qvHaveSameFont(*blank, next) ? blank->glyphs : nullptr;
+}
+
+// It parts words however narrow it is.
+bool HasBlankBetween(const qvTextPiece& before, const qvTextPiece& next) {
+  const std::size_t end = before.first_glyph + before.glyph_count;
+  return end < before.glyphs->AsShown().codes.size() || next.first_glyph > 0 ||
+         qvFindBlankBetween(before, next);
 }
 
 void DropClip(qvText& text, JoinedPieces pieces) {
@@ -83,6 +67,24 @@ qvTextPiece Succeed(const qvTextPiece& head, qvRef<qvText> text) {
   line.original = head.original;
   line.underline = head.underline;
   line.strike_out = head.strike_out;
+  return line;
+}
+
+qvTextPiece JoinStyles(JoinedPieces pieces, const qvStyledLine& styles) {
+  const qvTextPiece& head = *pieces.front();
+  const qvRef<qvText> text = styles.Make();
+  if (text->GetText()->FindCharW(u' ') >= 0) {
+    qvTextStyle style = text->GetTextStyle();
+    style.horizontal_alignment = justified_line;
+    text->SetTextStyle(style);
+  }
+  DropClip(*text, pieces);
+  const auto differs = [&](const qvTextPiece* piece) {
+    return piece->GetColor() != head.GetColor();
+  };
+  if (std::ranges::any_of(pieces, differs)) text->SetColors(nullptr, nullptr);
+  qvTextPiece line = Succeed(head, text);
+  line.underline = line.strike_out = false;  // its words have them
   return line;
 }
 
@@ -140,6 +142,14 @@ void MakeSingleLine(qvTextPiece& piece) {
 
 // ---- A page ----
 
+// Bullets come from all kinds of fonts.
+bool IsMarker(const qvTextPiece& head, bool has_font_of_line) {
+  if (qvIsListMarker(head)) return true;
+  const FString text = has_font_of_line ? FString() : qvGetTrimmedText(head);
+  const char16_t sign = text.GetAt(0);
+  return text.GetLength() == 1 && !qvIsAsciiDigit(sign) && !qvIsAsciiLetter(sign);
+}
+
 class LineJoiner {
  public:
   LineJoiner(qvTextPieces& pieces, const qvJoinOptions& options)
@@ -159,15 +169,32 @@ class LineJoiner {
   Joining CompareTexts(const qvTextPiece& next) {
     const qvTextPiece& head = *line_.front();
     const Joining join = JoinTest(head, right_, next, options_);
-    if (join == Joining::No) return join;
-    if (head.kind != next.kind || !qvHaveSameFont(head, next)) return Joining::OtherFont;
-    if (!qvHaveSamePaint(*line_.back(), next)) return Joining::No;
+    const bool has_same_font = qvHaveSameFont(head, next);
+    const bool is_marked =
+        join == Joining::WithBlank && line_.size() == 1 && IsMarker(head, has_same_font);
+    if (join == Joining::No || is_marked) return Joining::No;
+    if (head.kind != next.kind || (!head.glyphs && !has_same_font)) return Joining::OtherFont;
+    if (!qvHaveSamePaint(*line_.back(), next))
+      return has_same_font ? Joining::No : Joining::OtherFont;
     // What is clipped keeps its clip, which all the others must have too.
     if (next.text->GetClip() != head.text->GetClip() && !qvIsUnclipped(next)) return Joining::No;
-    if (!head.glyphs || (!is_colorful_ && head.GetColor() == next.GetColor())) return join;
-    const auto can_change = [](const qvTextPiece* piece) { return CanChangeColor(*piece); };
-    is_colorful_ = CanChangeColor(next) && (is_colorful_ || std::ranges::all_of(line_, can_change));
-    return is_colorful_ ? join : Joining::OtherFont;
+    const bool is_alike = has_same_font && head.GetColor() == next.GetColor();
+    if (!head.glyphs || (!styles_ && is_alike)) return join;
+    return AddStyle(next, join == Joining::WithBlank) ? join : Joining::OtherFont;
+  }
+
+  bool AddStyle(const qvTextPiece& next, bool has_gap) {
+    qvStyledLine styles(options_.ligatures);
+    for (std::size_t i = 0; !styles_ && i < line_.size(); ++i) {
+      const bool has_blank =
+          i > 0 && (has_blank_before_[i] || HasBlankBetween(*line_[i - 1], *line_[i]));
+      if (!styles.Add(*line_[i], has_blank)) return false;
+    }
+    const bool has_blank = has_gap || HasBlankBetween(*line_.back(), next);
+    if (styles_) return styles_->Add(next, has_blank);
+    if (!styles.Add(next, has_blank)) return false;
+    styles_.emplace(std::move(styles));
+    return true;
   }
 
   void CollectLine(std::size_t first) {
@@ -191,7 +218,6 @@ class LineJoiner {
       const Joining join = CompareTexts(next);
       if (join == Joining::OtherFont) is_final_[first] = is_final_[index] = true;
       if (join >= Joining::No) return;
-      if (join == Joining::WithBlank && line_.size() == 1 && qvIsListMarker(head)) return;
       line_.push_back(&next);
       has_blank_before_.push_back(join == Joining::WithBlank);
       right_ = std::max(right_, next.box.right);
@@ -205,10 +231,11 @@ class LineJoiner {
     line_ = {&head};
     has_blank_before_ = {false};
     right_ = head.box.right;
-    is_colorful_ = false;
+    styles_.reset();
     if (head.IsLine()) CollectLine(first);
 
     qvTextPiece line = line_.size() == 1 ? std::move(head)
+                       : styles_         ? JoinStyles(line_, *styles_)
                        : head.glyphs     ? qvJoinGlyphs(line_)
                                          : JoinLayouts(line_, has_blank_before_);
     const bool is_line =
@@ -229,7 +256,7 @@ class LineJoiner {
   std::vector<const qvTextPiece*> line_;
   std::vector<bool> has_blank_before_;
   std::int32_t right_ = 0;
-  bool is_colorful_ = false;
+  std::optional<qvStyledLine> styles_;  // where it has more than one look
 };
 
 }  // namespace
@@ -273,10 +300,6 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
   if (text->GetText()->FindCharW(u' ') >= 0)
     text->SetTextStyle({.font = {}, .font_name = {}, .horizontal_alignment = justified_line});
   DropClip(*text, pieces);
-  const auto differs = [&](const qvTextPiece* piece) {
-    return piece->GetColor() != head.GetColor();
-  };
-  if (std::ranges::any_of(pieces, differs)) TakeColors(*text, pieces);
   return Succeed(head, text);
 }
 

@@ -11,6 +11,8 @@ struct qvJoinOptions {
   bool apart_when_overlapping = false;
   bool apart_beyond_a_blank = false;
   const qvRect* area = nullptr;  // no line begins outside of it
+  // What lines in several styles may show as letters.
+  qvLigatures ligatures = qvLigatures::Count;
 };
 
 // The pieces are in the order of their rows, and stay so.

@@ -2,6 +2,7 @@
 
 #include "core/text/text_scan.h"
 #include "report/optimizer/actual_words.h"
+#include "report/optimizer/covered_texts.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
 #include "report/optimizer/line_joining.h"
@@ -47,9 +48,11 @@ qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks,
     marked.clear();
   };
   qvRef<qvText> blank;
+  const qvCovers covers(objects);
   for (std::size_t place = 0; place < objects.size(); ++place) {
     if (!IsMovableText(*objects[place])) continue;
     const qvRef<qvText> text(static_cast<qvText*>(objects[place].get()));
+    if (covers.Hide(*text, place)) continue;
     const auto stands_for = actual_texts.find(objects[place].get());
     objects[place] = nullptr;
     if (!options_.joins_lines || !IsInArea(*text)) {
@@ -81,7 +84,9 @@ void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
   qvSortPieces(pieces);
   qvJoinLines(pieces, {.apart_when_overlapping = (options_.flags & ApartWhenOverlapping) != 0,
                        .apart_beyond_a_blank = (options_.flags & ApartBeyondABlank) != 0,
-                       .area = options_.area ? &*options_.area : nullptr});
+                       .area = options_.area ? &*options_.area : nullptr,
+                       .ligatures = options_.builds_paragraphs ? qvLigatures::MayDissolve
+                                                               : qvLigatures::Count});
 }
 
 qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {

@@ -7,6 +7,7 @@
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
 #include "report/content/writing/glyph_cutting.h"
+#include "report/optimizer/face_list.h"
 #include "report/optimizer/line_columns.h"
 
 namespace {
@@ -23,15 +24,28 @@ bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {
   return indent > 10 && indent < first.box.Width();
 }
 
+// Whether lines go on in the look of the one before. A bold line above others is a heading, but not
+// in the midst of bold words.
+bool GoesOn(const qvTextPiece& last, const qvTextPiece& next) {
+  if (last.glyphs && next.glyphs) return qvHaveSameFont(last, next);
+  const qvTextFont before = last.text->GetTextFont(), after = next.text->GetTextFont();
+  if (!before.own || !after.own) return qvHaveSameFont(last, next);
+  const FString& words = *last.text->GetFormattedText();
+  return qvAreAsLarge(last, next) &&
+         (&before.own->GetRoot() == &after.own->GetRoot() ||
+          qvFindFace(before, words.GetFormatAt(words.GetLength() - 1)) ==
+              qvFindFace(after, next.text->GetFormattedText()->GetFormatAt(0)));
+}
+
 // How many lines from the first one on look alike and share an edge.
 std::size_t CollectParagraphLines(LineRun lines) {
   std::size_t count = 1;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
-    if (!qvHaveSameFont(last, next) || !qvHaveSamePaint(last, next)) break;
     const int left = qvCompareWithTolerance(last.box.left, next.box.left, last.box.Width(), 1);
     const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
+    if (!qvHaveSamePaint(last, next) || !GoesOn(last, next)) break;
   }
   return count;
 }

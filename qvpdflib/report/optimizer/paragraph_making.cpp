@@ -4,6 +4,7 @@
 
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
+#include "report/optimizer/face_list.h"
 #include "report/optimizer/paragraph_building.h"
 #include "report/text/layout/format_text.h"
 
@@ -20,19 +21,23 @@ class ParagraphMaker {
         em_(head_.text->GetFont()->GetSize() * 20) {}
 
   qvRef<qvText> Make() {
+    if (!FindFont()) return nullptr;
     FindIndent();
     FindAlignment();
     AverageSpacing();
-    for (const qvTextPiece* const line : lines_)
-      texts_.push_back(GetLineText(*line));
+    for (std::size_t index = 0; IsFromContent() && index < lines_.size(); ++index)
+      KeepSpacing(*lines_[index], texts_[index]);
     FindBox();
 
     const qvRef<qvText> text = head_.text->MakeCopy();
     const auto count = static_cast<float>(lines_.size());
     const auto distance =
         static_cast<float>(lines_.back()->baseline - head_.baseline) / (count - 1);
-    text->SetLineLayout({.indentation = indent_, .leading = IsFromContent() ? distance / em_ : 0});
+    text->SetLineLayout({.indentation = indent_,
+                         .hanging = hanging_,
+                         .leading = IsFromContent() ? distance / em_ : 0});
     text->SetTextStyle(style_);
+    if (font_.own) text->SetOwnFonts(font_);
     text->SetRichText(JoinTexts());
     const float top = text->GetBoundRect().Normalized().top;
     const qvFormatText laid_out = text->FormatText();
@@ -41,7 +46,8 @@ class ParagraphMaker {
     if (IsFromContent() && !KeepsPlaces(text->FormatText())) return nullptr;
     if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
       text->SetClip(nullptr);
-    if (std::ranges::any_of(lines_, [&](auto* line) { return line->GetColor() != style_.color; }))
+    const FString& words = *text->GetFormattedText();
+    if (!words.IsAttributeUniform(TextAttribute::Colour, 0, words.GetLength() - 1))
       text->SetColors(nullptr, nullptr);
     text->SetOptimized(qvText::Optimized::Final);
     return text;
@@ -50,28 +56,52 @@ class ParagraphMaker {
  private:
   enum Alignment : std::int16_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
 
+  // Lines in several fonts become a text that knows all of these.
+  bool FindFont() {
+    for (const qvTextPiece* const line : lines_)
+      texts_.push_back(qvGetTrimmedText(*line));
+    const auto has_font_of_head = [&](const qvTextPiece* line) {
+      const qvTextFont font = line->text->GetTextFont();
+      return !font.own || (!font.faces && &font.own->GetRoot() == &font_.own->GetRoot());
+    };
+    if (std::ranges::all_of(lines_, has_font_of_head)) return true;
+    qvFaceList faces;
+    FString all;
+    for (std::size_t index = 0; index < lines_.size(); ++index) {
+      if (!faces.Add(lines_[index]->text->GetTextFont(), texts_[index])) return false;
+      all.AppendText(texts_[index]);
+    }
+    font_ = faces.MakeFont(font_.document, all);
+    const auto key = qvParseFontKey(font_.key.ToWide());
+    em_ = key ? static_cast<float>(key->size) / 10'000 * 20 : 0;
+    return em_ > 0;
+  }
+
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
 
   // Rows of a table may look like a paragraph, and one margin for all would carry their numbers
   // into other columns.
   bool KeepsPlaces(const qvFormatText& laid_out) const {
-    // A text has no hanging indent, so running text gives up a small one.
-    const bool hangs = head_.box.left < lines_[1]->box.left && qvIsLongLine(head_);
     const auto is_near = [&](float place, std::int32_t before, float ems) {
       return std::fabs(place - static_cast<float>(before)) <= ems * head_.em;
     };
     return std::ranges::equal(laid_out.GetLines(), lines_, [&](const auto& now, auto* before) {
-      return is_near(now.origin.x, before->box.left, hangs ? 3 : 0.25f) &&
+      return is_near(now.origin.x, before->box.left, 0.25f) &&
              is_near(now.origin.y + laid_out.GetAscent(), before->baseline, 0.25f);
     });
   }
 
   void FindIndent() {
-    const std::int32_t indent = head_.box.left - lines_[1]->box.left;
-    if (indent <= 10) return;
-    indent_ = layout_.indentation != 0 ? qvRounded(layout_.indentation) : indent + 1;
+    const qvRect &head = head_.box, &next = lines_[1]->box;
+    const std::int32_t indent = head.left - next.left;
     // Lines that are centred, or end at one edge and begin anywhere, have none.
-    if (lines_.size() > 2 && std::abs(lines_[2]->box.left - lines_[1]->box.left) > 10) indent_ = 0;
+    if (lines_.size() > 2 && std::abs(lines_[2]->box.left - next.left) > 10) return;
+    if (indent > 10)
+      indent_ = layout_.indentation != 0 ? qvRounded(layout_.indentation) : indent + 1;
+    const std::int32_t behind = head.right - next.right;
+    const bool is_aligned =
+        lines_.size() == 2 && (std::abs(behind) <= 10 || std::abs(indent + behind) <= 20);
+    if (IsFromContent() && indent < -10 && !is_aligned) hanging_ = -indent;
   }
 
   void FindAlignment() {
@@ -79,18 +109,24 @@ class ParagraphMaker {
       return qvCompareWithTolerance(value, first, std::abs(first), 1) == 0;
     };
     const auto middle = [](const qvRect& box) { return (box.left + box.right) / 2; };
-    bool left = true, right = true, center = true;
+    // A line that is stretched to the others' end must not be seen to move.
+    const auto ends_alike = [&](const qvTextPiece& line) {
+      return !IsFromContent() || std::abs(line.box.right - head_.box.right) <= 10;
+    };
+    bool left = true, right = true, center = true, is_flush = true;
     for (const qvTextPiece* const line : lines_.subspan(1)) {
-      if (line == lines_.back()) is_justified_ = left && right;
-      left &= agree(line->box.left, head_.box.left - indent_);
+      if (line == lines_.back())
+        is_justified_ = left && right && is_flush && line->box.right <= head_.box.right + 10;
+      is_flush &= ends_alike(*line);
+      left &= agree(line->box.left, head_.box.left - indent_ + hanging_);
       right &= agree(line->box.right, head_.box.right);
       center &= agree(middle(line->box), middle(head_.box));
     }
-    style_.horizontal_alignment = indent_ != 0 ? Left
-                                  : left       ? (is_justified_ ? Justify : Left)
-                                  : right      ? Right
-                                  : center     ? Center
-                                               : Left;
+    style_.horizontal_alignment = indent_ != 0 || hanging_ != 0 ? Left
+                                  : left                        ? (is_justified_ ? Justify : Left)
+                                  : right                       ? Right
+                                  : center                      ? Center
+                                                                : Left;
   }
 
   void AverageSpacing() {
@@ -107,9 +143,7 @@ class ParagraphMaker {
   }
 
   // Where its own spacing differs from the paragraph's, its advances make up for that.
-  FString GetLineText(const qvTextPiece& line) const {
-    FString text = qvGetTrimmedText(line);
-    if (!IsFromContent()) return text;
+  void KeepSpacing(const qvTextPiece& line, FString& text) const {
     const qvTextLayout own = line.text->GetTextLayout();
     std::vector<float> advances(text.GetAdvances().begin(), text.GetAdvances().end());
     advances.resize(static_cast<std::size_t>(text.GetLength()));
@@ -117,14 +151,19 @@ class ParagraphMaker {
       const bool is_blank = text.GetAt(static_cast<int>(at)) == u' ';
       const float more = own.character_spacing - layout_.character_spacing +
                          (is_blank ? own.word_spacing - layout_.word_spacing : 0);
-      advances[at] += more / 10 / em_;
+      advances[at] += more / 10 / GetEmAt(text, at);
     }
     text.CopyFloatArrayFrom(advances);
-    return text;
   }
 
+  float GetEmAt(const FString& text, std::size_t index) const {
+    return qvGetEmAt(text, index, static_cast<std::int32_t>(std::lround(em_ / 20 * 10'000)));
+  }
+
+  std::int32_t GetIndent(std::size_t index) const { return index == 0 ? indent_ : hanging_; }
+
   float GetLineWidth(std::size_t index) const {
-    const float indent = index == 0 ? static_cast<float>(indent_) : 0;
+    const auto indent = static_cast<float>(GetIndent(index));
     if (is_justified_ && !IsFromContent())
       return indent + static_cast<float>(lines_[index]->box.Width() + 1);
     const float width = qvFormatText(texts_[index], font_, layout_).GetTextWidth();
@@ -133,10 +172,15 @@ class ParagraphMaker {
 
   void FindBox() {
     for (std::size_t index = 0; index < lines_.size(); ++index) {
-      const float width = GetLineWidth(index);
+      float width = GetLineWidth(index);
+      // A layout counts whole twips, and a line of many parts lacks some of them.
+      if (IsFromContent()) {
+        const std::int32_t seen = lines_[index]->box.Width() + GetIndent(index);
+        width = std::max(width, static_cast<float>(seen));
+      }
       if (index > 0 && width <= width_) continue;
       width_ = width;
-      left_ = static_cast<float>(lines_[index]->box.left - (index == 0 ? indent_ : 0));
+      left_ = static_cast<float>(lines_[index]->box.left - GetIndent(index));
     }
     // Room for what rounding adds. Lines whose characters keep their places need hardly any.
     width_ += IsFromContent() ? 0.1f : std::round(head_.blank_width);
@@ -148,7 +192,7 @@ class ParagraphMaker {
       FString blank(qvString::FromWide(u" "), all.GetFormatAt(all.GetLength() - 1));
       // Wide enough that the next word stays on its line.
       const float room = width_ - GetLineWidth(index - 1) - qvGetFirstWordWidth(*lines_[index]);
-      if (const float more = room / (em_ * layout_.horizontal_scale / 100);
+      if (const float more = room / (GetEmAt(blank, 0) * layout_.horizontal_scale / 100);
           IsFromContent() && more > 0)
         blank.CopyFloatArrayFrom({&more, 1});
       all.AppendText(blank);
@@ -166,6 +210,7 @@ class ParagraphMaker {
 
   std::vector<FString> texts_;
   std::int32_t indent_ = 0;
+  std::int32_t hanging_ = 0;
   bool is_justified_ = false;
   float left_ = 0;
   float width_ = 0;

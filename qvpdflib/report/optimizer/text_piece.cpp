@@ -96,15 +96,25 @@ bool IsSameMatrix(const qvMatrix& a, const qvMatrix& b) {
                    std::fabs(a.d - b.d)}) <= rounding;
 }
 
+bool AreAsLarge(const qvFontRecord& a, const qvFontRecord& b) {
+  constexpr std::int64_t rounding = 10;
+  return std::abs(std::int64_t{a.size} - b.size) <= rounding && a.underline == b.underline &&
+         a.strike_out == b.strike_out;
+}
+
 bool IsSameFontKey(const qvString& a, const qvString& b) {
   if (a.IsEqual(b)) return true;
   const auto first = qvParseFontKey(a.ToWide()), second = qvParseFontKey(b.ToWide());
-  constexpr std::int64_t rounding = 10;
-  return first && second && std::abs(std::int64_t{first->size} - second->size) <= rounding &&
-         first->weight == second->weight && first->italic == second->italic &&
-         first->underline == second->underline && first->strike_out == second->strike_out &&
+  return first && second && AreAsLarge(*first, *second) && first->weight == second->weight &&
+         first->italic == second->italic &&
          qvResolveInstalledFontName(first->face_name) ==
              qvResolveInstalledFontName(second->face_name);
+}
+
+bool AreShapedAlike(const qvText& a, const qvText& b) {
+  const qvTextLayout one = a.GetTextLayout(), other = b.GetTextLayout();
+  return one.horizontal_scale == other.horizontal_scale && one.shape == other.shape &&
+         one.right_to_left == other.right_to_left;
 }
 
 }  // namespace
@@ -215,10 +225,14 @@ bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b) {
            IsSameMatrix(first.em_to_page, second.em_to_page);
   }
   const qvTextFont first = a.text->GetTextFont(), second = b.text->GetTextFont();
-  const qvTextLayout one = a.text->GetTextLayout(), other = b.text->GetTextLayout();
-  return first.own == second.own && one.horizontal_scale == other.horizontal_scale &&
-         one.shape == other.shape && one.right_to_left == other.right_to_left &&
-         IsSameFontKey(first.GetKey(), second.GetKey());
+  return first.own == second.own && first.faces == second.faces &&
+         AreShapedAlike(*a.text, *b.text) && IsSameFontKey(first.GetKey(), second.GetKey());
+}
+
+bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b) {
+  const auto first = qvParseFontKey(a.text->GetTextFont().GetKey().ToWide());
+  const auto second = qvParseFontKey(b.text->GetTextFont().GetKey().ToWide());
+  return first && second && AreAsLarge(*first, *second) && AreShapedAlike(*a.text, *b.text);
 }
 
 bool qvIsUnclipped(const qvTextPiece& piece) {

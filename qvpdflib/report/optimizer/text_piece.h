@@ -76,6 +76,8 @@ void qvSortPieces(qvTextPieces& pieces);
 
 // Do both have the same face, size and style; and so that one object can show the glyphs of both?
 bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b);
+// Whatever their faces are.
+bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b);
 // Are both seen, and painted, in the same way, but for their colours? Only then may they be one.
 bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b);
 // The clip takes nothing from it.

@@ -16,12 +16,13 @@
 
 namespace {
 
-// A text of an object goes by its font key; in forms and fields there are only the glyphs.
+// A text of an object goes by its font key; in forms and fields, and where a text has several
+// faces, there are only the glyphs.
 bool HasWantedFont(const qvTextMatch& match, const qvTextSearch::FontFilter& filter) {
   const qvPDFObject* const object = match.characters.front().object.get();
-  const std::u16string key = object && object->HasValidText()
-                                 ? object->GetTextFont().GetKey().ToWide()
-                                 : qvMakeFontKey(*match.font);
+  const bool has_key = object && object->HasValidText() && !object->GetTextFont().faces;
+  const std::u16string key =
+      has_key ? object->GetTextFont().GetKey().ToWide() : qvMakeFontKey(*match.font);
   const qvFontRecord font = qvParseFontKey(key).value_or(qvFontRecord());
   return std::lround(font.size / 10'000.0) == filter.size &&
          IsEqualIgnoringCase(font.face_name, filter.face_name.ToWide()) &&

@@ -45,9 +45,11 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
       {At(10, "1.") + At(28, "item") + At(10, "2.", 60) + At(22, "5", 60), {"1.", "item", "2.5"}},
       {At(10, "red") + "1 0 0 rg" + At(28, "der"), {"redder"}},
       {At(10, "seen") + "3 Tr" + At(34, "unseen"), {"seen", "unseen"}},
-      {At(10, "big") + SampleText(28, 80, "/F 9 Tf (small) Tj"), {"big", "small"}},
+      {At(10, "big") + SampleText(28, 80, "/F 9 Tf (small) Tj"), {"bigsmall"}},
       {At(10, "x") + SampleText(16, 78, "/F 6 Tf (i) Tj") + At(20, "y"), {"x", "i", "y"}},
       {At(10, "high") + At(34, "low", 79), {"high", "low"}},
+      {At(10, "old") + "q 1 g 5 75 50 20 re f Q" + At(10, "n") + At(16, "ew"),
+       {"old", "(figure)", "new"}},
       {At(10, "in") + "q 0 0 30 100 re W n" + At(22, "side") + "Q", {"in", "side"}},
       {At(10, "a") + At(22, "b") + At(28, "c"), {"a", "bc"}, 1 + 8},
   };
@@ -61,6 +63,60 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
       EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
     }
   }
+}
+
+// The bold words have feet, which an installed face for Courier hasn't; and no format names
+// Helvetica.
+TEST(Optimizer, WordsInOtherFacesBelongToTheirLineAndKeepThem) {
+  const auto open = [](const std::string& content) {
+    return SamplePage{.content = content,
+                      .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Times-Bold>>",
+                                  "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"},
+                      .fonts = "/B 10 0 R/H 11 0 R"}
+        .Open();
+  };
+  const auto line = [](int x) {
+    return At(x, "one") + SampleText(x + 24, 80, "/B 10 Tf (two) Tj") + At(x + 46, "six") +
+           SampleText(x + 70, 80, "/H 10 Tf (ten) Tj");
+  };
+  IqvDocument document = open(line(10));
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(1));
+  ASSERT_THAT(TextsOf(document), ElementsAre("one two six ten"));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+
+  IqvDocument longer = open(At(10, "xx") + line(28));
+  const Picture moved = PictureOf(longer);
+  const IqvObject text = document.GetPage(1).Objects()[0];
+  for (const auto& [attribute, words] : {std::pair("Text", "xx one two six ten"),
+                                         std::pair("FormattedText", "xx one <b>two</b> six ten")}) {
+    ASSERT_TRUE(text.Attribute(attribute).SetValue(words));
+    EXPECT_EQ(PictureOf(document).Difference(moved), IqvRectangle()) << attribute;
+    IqvDocument other = SamplePage{}.Open();
+    other.GetPage(1).CreateObjectCopy(text);
+    EXPECT_EQ(PictureOf(other).Difference(moved), IqvRectangle()) << attribute;
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle()) << attribute;
+  }
+}
+
+TEST(Optimizer, ParagraphsGoOnAfterABoldWordButNotAfterAHeading) {
+  const auto bold = [](const std::string& words) {
+    return "/B 10 Tf (" + words + ") Tj /F 10 Tf ";
+  };
+  IqvDocument document =
+      SamplePage{.content = SampleText(6, 88, bold("a bold line it")) +
+                            At(6, "aa bb cc dd ee", 77) +
+                            SampleText(6, 66, "(fff ) Tj" + bold("g h") + "( i jjjj) Tj") +
+                            SampleText(6, 55, bold("end") + "( of it) Tj"),
+                 .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"},
+                 .fonts = "/B 10 0 R"}
+          .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document),
+              ElementsAre("a bold line it", "aa bb cc dd ee fff g h i jjjj end of it"));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
 TEST(Optimizer, JoinedTextsSayWhatTheirContentSaysTheyStandFor) {
@@ -156,9 +212,11 @@ TEST(Optimizer, RowsOfNumbersStayInTheirColumnsAndAHangingParagraphIsOne) {
       SamplePage{At(58, "188,980", 88) + At(58, "409,038", 77) + At(4, "2,218,40 1,180,16", 66) +
                  At(4, "a b c d e f g h", 30) + At(16, "ii jj kk l mm", 19) + At(16, "end", 8)}
           .Open();
+  const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
   EXPECT_THAT(TextsOf(document), ElementsAre("188,980", "409,038", "2,218,40 1,180,16",
                                              "a b c d e f g h ii jj kk l mm end"));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
 TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {

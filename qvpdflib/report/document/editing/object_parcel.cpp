@@ -47,6 +47,10 @@ std::string NameOfFont(std::size_t object) {
   return std::string("Own").append(std::to_string(object));
 }
 
+std::string NameOfFont(std::size_t object, std::size_t face) {
+  return NameOfFont(object).append("Face").append(std::to_string(face));
+}
+
 qvEditableContent::Source SourceOfPack(const qvContentContextRef& context, ByteView content) {
   qvContentState start;
   start.ctm = qvPageToTwips(*context->GetPage());
@@ -124,8 +128,13 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
     entries[i].use = ChooseUse(object);
     const bool is_recorded = entries[i].use == Use::Transparency;
     if (object.GetType() == qvObjectTypeText && is_recorded) {
-      if (const qvRef<qvPDFFont> font = object.GetTextFont().own)
-        pack.GetResourceMap().SetAt(NameOfFont(i), qvRef<qvPDFResource>(&font->GetRoot()));
+      const qvTextFont fonts = object.GetTextFont();
+      const auto put = [&](const std::string& name, const qvRef<qvPDFFont>& font) {
+        if (font) pack.GetResourceMap().SetAt(name, qvRef<qvPDFResource>(&font->GetRoot()));
+      };
+      put(NameOfFont(i), fonts.own);
+      for (std::size_t face = 0; fonts.faces && face < fonts.faces->size(); ++face)
+        put(NameOfFont(i, face), (*fonts.faces)[face].font);
     }
     if (is_recorded && !object.GetTransparency()) continue;
     if (qvRef<qvPDFObject> copy = MakeDrawable(object)) {
@@ -248,10 +257,7 @@ class Unpacking {
       return drawn[0];
     }
     if (!drawn.empty()) recorded->SetTransparency(drawn[0]->GetTransparency());
-    auto* const font = dynamic_cast<qvPDFFont*>(
-        pack_.GetResourceMap().Lookup(NameOfFont(index), ResourceType::Font));
-    if (auto* const text = dynamic_cast<qvText*>(recorded.get()); text && font)
-      text->SetOwnFont(qvRef<qvPDFFont>(font), context_);
+    if (auto* const text = dynamic_cast<qvText*>(recorded.get())) GiveFonts(*text, index);
     return recorded;
   }
 
@@ -266,6 +272,20 @@ class Unpacking {
       if (qvAction* const action = recorded.GetAction(qvObjectEvent(event)))
         object.SetAction(qvObjectEvent(event), qvRef<qvAction>(action));
     }
+  }
+
+  void GiveFonts(qvText& text, std::size_t index) {
+    const auto find = [&](const std::string& name) {
+      return qvRef<qvPDFFont>(
+          dynamic_cast<qvPDFFont*>(pack_.GetResourceMap().Lookup(name, ResourceType::Font)));
+    };
+    qvTextFont fonts{.own = find(NameOfFont(index))};
+    if (!fonts.own) return;
+    std::vector<qvRef<qvPDFFont>> faces;
+    while (qvRef<qvPDFFont> face = find(NameOfFont(index, faces.size())))
+      faces.push_back(std::move(face));
+    fonts.faces = qvMakeTextFaces(std::move(faces));
+    text.SetOwnFonts(fonts, context_);
   }
 
   // Each is handed out once, whatever the entries say.

@@ -69,8 +69,8 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
   for (std::size_t at = 1; at < needed.size(); ++at) {
     if (needed[at] == in_ligature) needed[at] = needed[at - 1];
   }
-  TakeParts(
-      qvMakeTextParts(rich_text_, joins ? needed : shown_, {font.document, font_key_, font.own}));
+  TakeParts(qvMakeTextParts(rich_text_, joins ? needed : shown_,
+                            {font.document, font_key_, font.own, font.faces}));
 }
 
 qvFormatText::qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,
@@ -107,7 +107,7 @@ void qvFormatText::TakeText(const FString& text) {
 void qvFormatText::TakeParts(std::vector<qvTextPart> parts) {
   parts_ = std::move(parts);
   if (parts_.empty()) parts_.emplace_back();
-  if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = 0;
+  if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = layout_.hanging = 0;
   given_box_ = layout_.box;
   if (layout_.quarter_turns % 2 != 0) {
     layout_.box = About(CenterOf(given_box_), QuarterTurns(1)).BoundsOf(given_box_);
@@ -351,13 +351,13 @@ bool qvFormatText::MayCutWord(std::size_t start, std::size_t end, float width) c
          qvIsIdeograph(text_[end - 1]);
 }
 
-// How far a word goes that is wider than the box: one character at least.
-std::size_t qvFormatText::FitWord(std::size_t start, std::size_t end) const {
+// How far a word goes that is wider than its line: one character at least.
+std::size_t qvFormatText::FitWord(std::size_t start, std::size_t end, float room) const {
   std::size_t fits = start + 1;
   std::size_t beyond = end;
   while (fits + 1 < beyond) {
     const std::size_t middle = fits + (beyond - fits) / 2;
-    (GetWidth(start, middle) <= layout_.box.Width() ? fits : beyond) = middle;
+    (GetWidth(start, middle) <= room ? fits : beyond) = middle;
   }
   return fits + IsSecondUnit(text_[fits]);
 }
@@ -420,8 +420,8 @@ void qvFormatText::BreakLines() {
   const auto end_line = [&](std::size_t end, std::size_t next) {
     lines_.push_back({.start = start, .end = end});
     start = behind_tab = next;
-    x = 0;
-    x_there = 0;
+    x = layout_.hanging;
+    x_there = layout_.hanging;
   };
 
   for (std::size_t at = 0; at < length && (lines_.size() < most || at < shown_end);) {
@@ -437,8 +437,9 @@ void qvFormatText::BreakLines() {
     while (word_end < length && !IsWordBreak(text_[word_end]))
       ++word_end;
     const float width = GetWidth(at, word_end);
-    const bool is_too_wide = word_end - at >= 2 && width > box && MayCutWord(at, word_end, width);
-    const std::size_t end = is_too_wide ? FitWord(at, word_end) : word_end;
+    const float room = box - (lines_.empty() ? 0 : layout_.hanging);
+    const bool is_too_wide = word_end - at >= 2 && width > room && MayCutWord(at, word_end, width);
+    const std::size_t end = is_too_wide ? FitWord(at, word_end, room) : word_end;
     if (end > at && x + width > box && !is_empty) end_line(at, at);
     if (end > at) is_empty = false;
     x += width;
@@ -465,7 +466,7 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   line.width = GetWidth(line.start, line.visible_end);
 
   const float free_width = layout_.box.Width() - line.width;
-  float x = layout_.gap + (index == 0 ? layout_.indentation : 0);
+  float x = layout_.gap + (index == 0 ? layout_.indentation : layout_.hanging);
   if (layout_.horizontal == Across::Center) x = free_width / 2;
   if (layout_.horizontal == Across::Right) x = free_width - 1 - layout_.gap;
   if (layout_.horizontal == Across::Justify) {

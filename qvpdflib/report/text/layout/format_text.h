@@ -25,6 +25,7 @@ struct qvTextLayout {
   Down vertical = Down::Top;
   float gap = 0;                // between text and edges
   float indentation = 0;        // of the first line, where lines begin at the left
+  float hanging = 0;            // the same of all others
   float character_spacing = 0;  // twips * 10
   float word_spacing = 0;       // twips * 10
   float horizontal_scale = 100;
@@ -147,7 +148,7 @@ class qvFormatText {
   bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;
   bool MayCutWord(std::size_t start, std::size_t end, float width) const;
-  std::size_t FitWord(std::size_t start, std::size_t end) const;
+  std::size_t FitWord(std::size_t start, std::size_t end, float room) const;
   bool HasTabs() const;
   float WidenTab(std::size_t index, double x);
   void MakeRoomForTabs();

@@ -41,7 +41,8 @@ class FormatFonts {
   const qvRef<qvPDFFont>& Installed(Fonts& fonts) const {
     if (fonts.installed || !source_.document) return fonts.installed;
     qvFontRecord record = fonts.record;
-    if (source_.own) record.face_name = qvFindSimilarFamily(*source_.own, record.face_name);
+    const qvRef<qvPDFFont>& model = fonts.own ? fonts.own : source_.own;
+    if (model) record.face_name = qvFindSimilarFamily(*model, record.face_name);
     fonts.installed =
         source_.document->CreateAppearanceFont(qvString::FromWide(qvMakeFontKey(record)));
     return fonts.installed;
@@ -72,13 +73,32 @@ class FormatFonts {
     if (format.Has(TextAttribute::Underline)) record.underline = 1;
     if (format.Has(TextAttribute::StrikeOut)) record.strike_out = 1;
 
-    const bool is_own_style = record.weight == base_.weight && record.italic == base_.italic;
     Fonts fonts{record, nullptr, nullptr, nullptr};
     if (!source_.own) return fonts;
-    qvRef<qvPDFFont>& sized = is_own_style || !source_.document ? fonts.own : fonts.replaced;
-    sized = source_.own->AtSize(static_cast<float>(record.size) / 10'000);
+    const bool is_own_style = record.weight == base_.weight && record.italic == base_.italic;
+    const qvTextFace* const face = FindFace(format, record);
+    if (face) fonts.record.face_name = face->look.face_name;
+    qvRef<qvPDFFont>& sized =
+        face || is_own_style || !source_.document ? fonts.own : fonts.replaced;
+    sized = (face ? face->font : source_.own)->AtSize(static_cast<float>(record.size) / 10'000);
     sized->SetLines(record.underline, record.strike_out);
     return fonts;
+  }
+
+  // Null where it is the text's own font, or none of the document.
+  const qvTextFace* FindFace(const TextFormat& format, const qvFontRecord& record) const {
+    if (!source_.faces) return nullptr;
+    const std::vector<qvTextFace>& faces = *source_.faces;
+    const auto has_style = [](const qvTextFace& face, const qvFontRecord& wanted) {
+      return face.font && qvStyleOf(face.look) == qvStyleOf(wanted);
+    };
+    // A word that has become bold since needs another one.
+    const std::size_t index = format.GetFace() - 1;
+    if (index < faces.size() && has_style(faces[index], format.GetFont())) return &faces[index];
+    if (qvStyleOf(record) == qvStyleOf(base_)) return nullptr;
+    const auto found =
+        std::ranges::find_if(faces, [&](const auto& face) { return has_style(face, record); });
+    return found == faces.end() ? nullptr : &*found;
   }
 
   const qvTextFont& source_;
@@ -185,10 +205,27 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
 
 }  // namespace
 
+qvTextFaces qvMakeTextFaces(std::vector<qvRef<qvPDFFont>> fonts) {
+  std::vector<qvTextFace> faces;
+  for (qvRef<qvPDFFont>& font : fonts) {
+    const qvFontRecord look = font ? qvDescribeFont(*font) : qvFontRecord();
+    faces.push_back({std::move(font), look});
+  }
+  if (faces.empty()) return nullptr;
+  return std::make_shared<const std::vector<qvTextFace>>(std::move(faces));
+}
+
 qvString qvTextFont::GetKey() const {
   if (!key.IsEmpty()) return key;
   if (own) return qvString::FromWide(qvMakeFontKey(*own));
   return document ? document->GetDefaultFontKey() : qvString();
+}
+
+float qvGetEmAt(const FString& text, std::size_t index, std::int32_t key_size) {
+  const TextFormat& format = text.GetFormatAt(static_cast<int>(index));
+  const std::int32_t size =
+      format.Has(TextAttribute::Size) ? format.Get(TextAttribute::Size) : key_size;
+  return static_cast<float>(size) / 10'000 * 20;
 }
 
 std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,

@@ -1,14 +1,26 @@
 // From the formats of a rich text to the fonts that show it. The formats know size and style; the
-// face is named once for the whole text.
+// face is named once for the whole text, or is one of those that came with it.
 #pragma once
 
+#include <memory>
 #include <vector>
 
+#include "core/text/font_names.h"
 #include "dc/drawing/pen.h"
 #include "fonts/font.h"
 #include "fonts/rich_text/rich_text.h"
 
 class qvReportDoc;
+
+// Further fonts of a document that one text shows some of its words in. Formats give their numbers
+// from 1 on, or only a style.
+struct qvTextFace {
+  qvRef<qvPDFFont> font;  // null: nobody knows it any more
+  qvFontRecord look;
+};
+using qvTextFaces = std::shared_ptr<const std::vector<qvTextFace>>;
+// Null without any.
+qvTextFaces qvMakeTextFaces(std::vector<qvRef<qvPDFFont>> fonts);
 
 // Where the fonts of a text come from. Without a document there is only `own`, and without that
 // nothing is measured or drawn.
@@ -16,8 +28,10 @@ struct qvTextFont {
   qvReportDoc* document = nullptr;
   qvString key = {};  // empty: that of `own`, or else the document's default font
   // A font of the document that is what the key describes. It shows the characters that it has;
-  // the others, and other styles, come from the installed face that is nearest to the key.
+  // the others come from the installed face that is nearest to it.
   qvRef<qvPDFFont> own = {};
+  // Other words have these. Styles that neither has come from an installed face.
+  qvTextFaces faces = {};
 
   // The key that counts.
   qvString GetKey() const;
@@ -34,6 +48,9 @@ struct qvTextPart {
   // where it is. Without a font of their own, they are gaps.
   qvRef<qvPDFFont> stands_for = {};
 };
+
+// Of a character in twips; the size of the key counts for those that have none.
+float qvGetEmAt(const FString& text, std::size_t index, std::int32_t key_size);
 
 // At least one. The characters are those of the text as they are shown.
 std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,

@@ -139,10 +139,7 @@ class PlaceKeeper {
  private:
   // Twips along the line.
   float EmAt(const FString& text, std::size_t index) const {
-    const TextFormat& format = text.GetFormatAt(static_cast<int>(index));
-    const std::int32_t size =
-        format.Has(TextAttribute::Size) ? format.Get(TextAttribute::Size) : key_size_;
-    return static_cast<float>(size) / 500 * layout_.horizontal_scale / 100;
+    return qvGetEmAt(text, index, key_size_) * layout_.horizontal_scale / 100;
   }
 
   // Kerning is a matter of two neighbours; a blank is as wide before any word.

@@ -92,22 +92,27 @@ void qvText::DescribeGlyphs() {
   if (knows_positions_) TakeGlyphPositions(true);
 }
 
-// Gives the text advances with which its layout stands where the glyphs do. What all characters, or
-// all blanks, have in common is spacing, and so outlasts a change of the text.
+// Its layout then stands where the glyphs do.
 void qvText::TakeGlyphPositions(bool find_spacing) {
+  if (glyphs_->GetEm() > 0) TakePlaces(glyphs_->GetTextOffsets(), find_spacing);
+}
+
+// Gives the text advances with which its characters have these places. What all characters, or all
+// blanks, have in common is spacing, and so outlasts a change of the text.
+void qvText::TakePlaces(std::span<const float> places, bool find_spacing) {
   FString& text = settings_->text;
-  const std::vector<float> offsets = glyphs_->GetTextOffsets();
   const float scale = settings_->horizontal_scale / 100;
   const auto length = static_cast<std::size_t>(text.GetLength());
-  if (offsets.size() != length + 1 || !(glyphs_->GetEm() * scale > 0)) return;
+  if (places.size() != length + 1 || !(scale > 0)) return;
   const auto find_gaps = [&] {
     text.CopyFloatArrayFrom({});
     const qvFormatText laid_out = FormatText();
     std::vector<float> gaps;
     for (std::size_t i = 0; i < length; ++i)
-      gaps.push_back((offsets[i + 1] - offsets[i] - laid_out.GetCharWidth(i)) / scale);
+      gaps.push_back((places[i + 1] - places[i] - laid_out.GetCharWidth(i)) / scale);
     return gaps;
   };
+  const auto key_size = static_cast<std::int32_t>(SizeOf(GetTextStyle().font));
 
   std::vector<float> gaps = find_gaps();
   if (find_spacing) {
@@ -117,8 +122,9 @@ void qvText::TakeGlyphPositions(bool find_spacing) {
     const std::u16string characters = text.GetPlainText().ToWide();
     const std::size_t blank = characters.find(u' ');
     const std::vector<bool> is_wide = qvFindWideGaps(
-        characters, offsets, glyphs_->GetEm() * scale * glyphs_->GetFont()->GetApparentEm(),
-        blank < length ? offsets[blank + 1] - offsets[blank] - gaps[blank] * scale : 0);
+        characters, places,
+        qvGetEmAt(text, 0, key_size) * scale * settings_->own_font->GetApparentEm(),
+        blank < length ? places[blank + 1] - places[blank] - gaps[blank] * scale : 0);
     for (std::size_t i = 0; i + 1 < length; ++i) {
       if (!is_wide[i])
         (characters[i] == u' ' ? after_blanks : after_letters).push_back(gaps[i] * 10);
@@ -133,8 +139,8 @@ void qvText::TakeGlyphPositions(bool find_spacing) {
   }
   constexpr float nothing = 0.01f;  // twips
   if (std::ranges::all_of(gaps, [](float gap) { return std::fabs(gap) < nothing; })) return;
-  for (float& gap : gaps)
-    gap /= glyphs_->GetEm();
+  for (std::size_t i = 0; i < length; ++i)
+    gaps[i] /= qvGetEmAt(text, i, key_size);
   text.CopyFloatArrayFrom(gaps);
 }
 
@@ -155,7 +161,9 @@ const qvTextStyle& qvText::GetTextStyle() const {
 
 qvTextFont qvText::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
-  if (IsOwnFont(font.key)) font.own = settings_->own_font;
+  if (!IsOwnFont(font.key)) return font;
+  font.own = settings_->own_font;
+  font.faces = settings_->faces;
   return font;
 }
 
@@ -174,6 +182,7 @@ qvTextLayout qvText::GetTextLayout() const {
   // Glyphs don't give way to a border.
   if (glyphs_) layout.box = GetBoundRect().Normalized();
   layout.indentation = static_cast<float>(settings.indentation);
+  layout.hanging = static_cast<float>(settings.hanging);
   layout.horizontal_scale = settings.horizontal_scale;
   layout.angle = static_cast<float>(GetTextStyle().angle);
   if (settings.leading > 0)
@@ -304,8 +313,8 @@ void qvText::Transform(const qvMatrix& matrix) {
 void qvText::TransformText(const qvMatrix& matrix) {
   if (!settings_) return;  // the glyphs will tell
   qvPDFObject::TransformText(matrix);
-  settings_->indentation =
-      qvRounded(static_cast<float>(settings_->indentation * matrix.MeanScale()));
+  for (std::int32_t* const indent : {&settings_->indentation, &settings_->hanging})
+    *indent = qvRounded(static_cast<float>(*indent * matrix.MeanScale()));
 }
 
 // Ligatures, joined letters and glyphs whose characters nobody knows would not come back from a

@@ -34,9 +34,9 @@ class qvText : public qvPDFObject {
   void ClearGlyphPositions();
   // In place of the text, with its own formats. It is modified then, but nobody is told.
   void SetRichText(const FString& text);
-  // The font of a file that its font key describes, with the context for glyphs that are
-  // procedures.
-  void SetOwnFont(qvRef<qvPDFFont> font, qvContentContextRef context);
+  // Those of a file. Without a key, that of the text describes one of them. Glyphs that are
+  // procedures need a context, which a text that was read has.
+  void SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context = nullptr);
   // Appends as many lines of the stream as the box has room for, one at least, and leaves the
   // stream behind them. Answers the number of characters.
   int Pour(qvTextStream& stream);
@@ -63,10 +63,14 @@ class qvText : public qvPDFObject {
   struct LineLayout {
     bool single_line = false;
     std::int32_t indentation = 0;
+    std::int32_t hanging = 0;
     float leading = 0;  // from baseline to baseline, in em; 0 = as the font needs it
   };
   // Counts once the text is laid out.
   void SetLineLayout(const LineLayout& layout);
+  // In place of the glyphs of its first words, a line in several styles. Each character begins at
+  // its place, in twips from that of the first one, and the last one ends at the last place.
+  void SetStyledLine(const FString& text, const qvTextFont& font, std::span<const float> places);
   // What the optimiser has made of it: a whole line, or something that joins nothing any more.
   enum class Optimized : std::uint8_t { No, Line, Final };
   Optimized GetOptimized() const { return optimized_; }
@@ -114,6 +118,7 @@ class qvText : public qvPDFObject {
   Settings& NeedSettings() const;
   void DescribeGlyphs();
   void TakeGlyphPositions(bool find_spacing);
+  void TakePlaces(std::span<const float> places, bool find_spacing);
   qvPointF GetOrigin() const;
   qvMatrix GetGlyphMove() const;
   void DrawBackground(qvDC& dc) const;
@@ -128,6 +133,7 @@ class qvText : public qvPDFObject {
   void OnFontChanged();
   void OnFontIdChanged();
   void FindOwnFont();
+  qvRef<qvPDFFont> FindPageFont(const qvString& name);
   void TakePaint(const qvText& other);
 
   std::shared_ptr<const qvTextGlyphs> glyphs_;  // null: the text is laid out

@@ -7,6 +7,7 @@
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/object/kept_formats.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text_glyphs.h"
 #include "report/text/object/text_rows.h"
@@ -83,6 +84,28 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
                              text.NeedSettings().turns_about_text = value.ToInteger() != 0;
                            })};
 
+  // As TextFontId, for words in other faces.
+  static constexpr Attribute FaceIds{
+      .Id = 45,
+      .Name = u"FaceIds",
+      .Type = AttributeType::StringArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            AttributeValue::Strings names;
+            if (const qvTextFaces& faces = text.NeedSettings().faces) {
+              for (const qvTextFace& face : *faces)
+                names.push_back(face.font ? qvString::FromBytes(face.font->GetId()) : qvString());
+            }
+            return names;
+          },
+          [](qvText& text, AttributeValue&& value) {
+            std::vector<qvRef<qvPDFFont>> fonts;
+            for (const qvString& name : value.Take<AttributeValue::Strings>())
+              fonts.push_back(text.FindPageFont(name));
+            text.NeedSettings().faces = qvMakeTextFaces(std::move(fonts));
+          })};
+
   static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
 
   static bool IsText(const Attribute& row) {
@@ -117,6 +140,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::TextAngle,
       Rows::Setting<&Settings::horizontal_scale>(Rows::horizontal_scale, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
       Rows::Setting<&Settings::indentation>(29, u"Indentation", Int32, 0, u"Indentation of the first line in twips"),
+      Rows::Setting<&Settings::hanging>(46, u"HangingIndentation", Int32, 0, u"Indentation of all lines but the first in twips"),
       Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font"),
       Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
       Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
@@ -130,6 +154,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::WithId(Rows::StrokeWidth, 4),
       Rows::XForm,
       Rows::TurnsAboutText,
+      Rows::FaceIds,
       Rows::HyperLink,
       Rows::Locked,
       Rows::Hidden,
@@ -204,6 +229,11 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
   const FString former_text = std::exchange(settings_->former_text, {});
+  if (is_text && settings_->faces) {
+    const bool has_tags = attribute.Id == Rows::FormattedText.Id;
+    qvKeepFormats(former_text, settings_->text,
+                  has_tags ? qvGivenFormats::Tags : qvGivenFormats::None);
+  }
   if (is_text && KeepsPlaces())
     qvKeepPlaces(former_text, settings_->text, GetTextFont(), GetTextLayout());
 
@@ -246,6 +276,7 @@ void qvText::OnFontChanged() {
 void qvText::OnFontIdChanged() {
   const auto record = qvParseFontKey(GetTextFont().GetKey().ToWide());
   settings_->text.CopyFloatArrayFrom({});
+  settings_->faces = nullptr;
   FindOwnFont();
   if (!settings_->own_font || !record) return;
   const auto font = settings_->own_font->AtSize(static_cast<float>(record->size) / 10'000);
@@ -256,21 +287,30 @@ void qvText::OnFontIdChanged() {
   RefreshBoundText();
 }
 
-void qvText::SetOwnFont(qvRef<qvPDFFont> font, qvContentContextRef context) {
-  NeedSettings().own_font = std::move(font);
-  context_ = std::move(context);
+void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
+  Settings& settings = NeedSettings();
+  settings.own_font = fonts.own;
+  settings.faces = fonts.faces;
+  if (context) context_ = std::move(context);
+  if (fonts.key.IsEmpty()) return;
+  qvTextStyle style = GetTextStyle();
+  style.font = fonts.key;
+  style.font_name = qvString::FromBytes(fonts.own->GetId());
+  SetTextStyle(style);
 }
 
 void qvText::FindOwnFont() {
-  settings_->own_font = nullptr;
-  const qvString& name = GetTextStyle().font_name;
+  settings_->own_font = FindPageFont(GetTextStyle().font_name);
+}
+
+qvRef<qvPDFFont> qvText::FindPageFont(const qvString& name) {
   qvReportDoc* const document = GetDocument();
-  if (name.IsEmpty() || !document || GetPage() < 0) return;
+  if (name.IsEmpty() || !document || GetPage() < 0) return nullptr;
   const qvReportPage* const page = document->GetPage(static_cast<std::size_t>(GetPage()));
-  if (!page || !page->Pdf()) return;
-  settings_->own_font = qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
-      page->Pdf()->GetResourceMap().Lookup(name.ToUTF8(), ResourceType::Font)));
+  if (!page || !page->Pdf()) return nullptr;
   if (!context_) context_ = std::make_shared<qvContentContext>(*page->Pdf());
+  return qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
+      page->Pdf()->GetResourceMap().Lookup(name.ToUTF8(), ResourceType::Font)));
 }
 
 // ---- Records and copies ----

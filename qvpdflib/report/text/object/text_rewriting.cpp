@@ -67,5 +67,21 @@ void qvText::SetLineLayout(const LineLayout& layout) {
   Settings& settings = NeedSettings();
   settings.single_line = layout.single_line;
   settings.indentation = layout.indentation;
+  settings.hanging = layout.hanging;
   settings.leading = layout.leading;
+}
+
+void qvText::SetStyledLine(const FString& text, const qvTextFont& font,
+                           std::span<const float> places) {
+  const qvPointF origin = GetOrigin();
+  SetOwnFonts(font);
+  settings_->text = text;
+  qvTextStyle style = GetTextStyle();
+  style.character_spacing = style.word_spacing = 0;
+  SetTextStyle(style);
+  TakePlaces(places, true);
+  LayOutAnew(origin);
+  qvRectF rect = GetBoundRect();
+  rect.right = rect.left + places.back();
+  SetBoundRect(rect);
 }

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "fonts/rich_text/rich_text.h"
+#include "report/text/layout/text_parts.h"
 #include "report/text/object/text.h"
 
 struct qvText::Before {
@@ -18,9 +19,11 @@ struct qvText::Settings {
   FString text;
   // Of the document. It counts while the font key describes it, at any size.
   qvRef<qvPDFFont> own_font;
+  qvTextFaces faces;  // that go with it
   COLORREF background = qvNoColor;
   float horizontal_scale = 100;
   std::int32_t indentation = 0;
+  std::int32_t hanging = 0;
   float leading = 0;  // em; 0 = as the font needs it
   qvMatrix shape;
   bool single_line = false;

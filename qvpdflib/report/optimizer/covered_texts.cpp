@@ -1,0 +1,60 @@
+#include "report/optimizer/covered_texts.h"
+
+#include <algorithm>
+
+#include "colorspace/images/image.h"
+#include "platform/rounding.h"
+#include "report/objects/pictures/picture.h"
+
+namespace {
+
+bool IsOpaque(const qvPDFObject& object) {
+  if (object.IsAnnotation() || object.GetTransparency() || object.GetOpacity() < 100 ||
+      !object.IsVisible() || object.GetHidden())
+    return false;
+  if (object.GetType() == qvObjectTypeFrame)
+    return !object.GetFill().brush && object.GetFill().color != qvNoColor;
+  if (object.GetType() != qvObjectTypePicture) return false;
+  const qvPDFImage* const image = static_cast<const qvPicture&>(object).GetImage();
+  return image && !image->IsStencil() && image->Mask.IsEmpty() && !image->SMask.Get();
+}
+
+qvRect GetSeenArea(const qvPDFObject& object) {
+  qvRect area = object.GetIntegerRect().Normalized();
+  for (const qvClip* clip = object.GetClip().get(); clip; clip = clip->GetParent().get()) {
+    if (clip->GetKind() != qvClip::Kind::Rectangle) return {};
+    const qvRectF& seen = clip->GetRectangle();
+    area = area.Intersected(
+        {qvRounded(seen.left), qvRounded(seen.top), qvRounded(seen.right), qvRounded(seen.bottom)});
+  }
+  return area;
+}
+
+}  // namespace
+
+qvCovers::qvCovers(const qvMembers& objects) {
+  constexpr std::size_t most = 100;
+  for (std::size_t place = 0; place < objects.size(); ++place) {
+    if (!IsOpaque(*objects[place])) continue;
+    if (const qvRect area = GetSeenArea(*objects[place]); !area.IsEmpty())
+      covers_.push_back({objects[place].get(), place, area});
+  }
+  if (covers_.size() <= most) return;
+  std::ranges::nth_element(covers_, covers_.begin() + most, std::greater(), [](const Cover& cover) {
+    return std::int64_t{cover.area.Width()} * cover.area.Height();
+  });
+  covers_.resize(most);
+}
+
+bool qvCovers::Hide(const qvText& text, std::size_t place) const {
+  if (covers_.empty() || !qvPaintsText(text.GetRenderingMode())) return false;
+  // Boxes of fonts are higher than their letters.
+  const qvRect box = text.GetIntegerRect().Normalized();
+  const std::int32_t margin = box.Height() / 4;
+  const qvRect letters{box.left, box.top + margin, box.right, box.bottom - margin};
+  return std::ranges::any_of(covers_, [&](const Cover& cover) {
+    return cover.place > place && cover.area.United(letters) == cover.area &&
+           (cover.object->GetLayer().IsEmpty() ||
+            cover.object->GetLayer().IsEqual(text.GetLayer()));
+  });
+}
