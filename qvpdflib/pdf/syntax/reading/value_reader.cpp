@@ -56,12 +56,18 @@ std::string ReadPath(qvPDFLexer& lexer) {
 
 bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
   using Tag = qvVariant::Tag;
+  // Two bytes of text can be an array. Values stand here first, and then in what holds them.
+  constexpr std::uint64_t memory_of_a_value = 3 * sizeof(qvVariant);
+  constexpr std::uint64_t memory_of_a_bracket = 96;
+  constexpr std::size_t most_room_kept = 1 << 16;
+  if (items_.capacity() > most_room_kept) items_ = {};
   items_.clear();
   open_.clear();
   had_problems_ = false;
-  const std::size_t most_items = limits_->Get().single / sizeof(qvVariant);
+  std::uint64_t memory = 0;
   for (PDFToken token = lexer.GetToken();; token = lexer.NextToken()) {
-    if (items_.size() > most_items) return false;
+    memory += memory_of_a_value;
+    if (!limits_->Allows(memory)) return false;
     switch (token) {
       case PDFToken::Name:
         items_.push_back(qvVariant::Name(lexer.GetText()));
@@ -79,6 +85,7 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
       case PDFToken::ArrayStart:
         if (open_.size() >= static_cast<std::size_t>(limits_->Get().nesting)) return false;
         open_.push_back({items_.size(), token == PDFToken::DictionaryStart});
+        memory += memory_of_a_bracket;
         continue;
       case PDFToken::DictionaryEnd:
       case PDFToken::ArrayEnd:
