@@ -56,18 +56,15 @@ std::string ReadPath(qvPDFLexer& lexer) {
 
 bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
   using Tag = qvVariant::Tag;
-  // Two bytes of text can be an array. Values stand here first, and then in what holds them.
-  constexpr std::uint64_t memory_of_a_value = 3 * sizeof(qvVariant);
-  constexpr std::uint64_t memory_of_a_bracket = 96;
   constexpr std::size_t most_room_kept = 1 << 16;
   if (items_.capacity() > most_room_kept) items_ = {};
   items_.clear();
   open_.clear();
   had_problems_ = false;
-  std::uint64_t memory = 0;
+  memory_ = 0;
   for (PDFToken token = lexer.GetToken();; token = lexer.NextToken()) {
-    memory += memory_of_a_value;
-    if (!limits_->Allows(memory)) return false;
+    // The list of items grows to twice its size.
+    if (!limits_->Allows(memory_ + 2 * items_.size() * sizeof(qvVariant))) return false;
     switch (token) {
       case PDFToken::Name:
         items_.push_back(qvVariant::Name(lexer.GetText()));
@@ -85,7 +82,6 @@ bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
       case PDFToken::ArrayStart:
         if (open_.size() >= static_cast<std::size_t>(limits_->Get().nesting)) return false;
         open_.push_back({items_.size(), token == PDFToken::DictionaryStart});
-        memory += memory_of_a_bracket;
         continue;
       case PDFToken::DictionaryEnd:
       case PDFToken::ArrayEnd:
@@ -167,8 +163,10 @@ bool qvPDFValueReader::Close(bool is_dictionary) {
 }
 
 void qvPDFValueReader::CloseInnermost() {
+  constexpr std::uint64_t memory_of_a_bracket = 96;  // which can be two bytes of text
   const auto [first, is_dictionary] = open_.back();
   open_.pop_back();
+  memory_ += memory_of_a_bracket + (items_.size() - first) * sizeof(qvVariant);
   qvVariant value;
   if (is_dictionary) {
     value = MakeDictionary(first);
