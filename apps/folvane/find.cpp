@@ -89,12 +89,12 @@ bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
     std::vector<int> pages;
   };
   std::vector<Line> lines;
+  std::map<std::pair<std::string, std::string>, std::size_t> on_pages;
   for (const auto& [page, place, words] : document.FindEverywhere(text)) {
-    auto line = std::ranges::find_if(lines, [&](const Line& known) {
-      return known.place == place && known.words == words && known.pages[0] != 0 && page != 0;
-    });
-    if (line == lines.end()) line = lines.insert(line, {place, words, {}});
-    line->pages.push_back(page);
+    std::size_t line = lines.size();
+    if (page != 0) line = on_pages.try_emplace({place, words}, line).first->second;
+    if (line == lines.size()) lines.push_back({place, words, {}});
+    lines[line].pages.push_back(page);
   }
   for (const auto& [place, words, pages] : lines) {
     std::string where = place;

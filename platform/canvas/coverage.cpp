@@ -217,6 +217,35 @@ void qvCoverage::AddEdge(const Edge& edge, int band, int band_end) {
   }
 }
 
+// The edges from `next` on have reached no band before. False when time is over.
+bool qvCoverage::AddBand(int band, int band_end, std::size_t& next) {
+  constexpr std::size_t edges_between_looks = 1 << 12;
+  std::size_t added = 0;
+  const auto add = [&](const Edge& edge) {
+    if (++added % edges_between_looks == 0 && qvPageWork::IsOver()) is_given_up_ = true;
+    if (!is_given_up_) AddEdge(edge, band, band_end);
+  };
+  for (const std::uint32_t i : reaching_) {
+    add(edges_[i]);
+  }
+  std::erase_if(reaching_,
+                [&](std::uint32_t i) { return edges_[i].y1 <= static_cast<float>(band_end); });
+  for (; next < edges_.size() && edges_[next].y0 < static_cast<float>(band_end); ++next) {
+    add(edges_[next]);
+    if (edges_[next].y1 > static_cast<float>(band_end)) {
+      reaching_.push_back(static_cast<std::uint32_t>(next));
+    }
+  }
+  return !is_given_up_;
+}
+
+void qvCoverage::Forget() {
+  std::ranges::fill(steps_, 0.0f);
+  std::ranges::fill(marks_, 0);
+  reaching_.clear();
+  edges_.clear();
+}
+
 void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
   if (edges_.empty() || IsGivenUp()) return;
   stride_ = (width_ + 2 + 63) / 64 * 64;
@@ -235,17 +264,7 @@ void qvCoverage::Finish(FillRule rule, bool smooth, qvCoverageSink& sink) {
   std::size_t next = 0;
   for (int band = first; band < end; band += band_rows) {
     const int band_end = std::min(band + band_rows, end);
-    for (const std::uint32_t i : reaching_) {
-      AddEdge(edges_[i], band, band_end);
-    }
-    std::erase_if(reaching_,
-                  [&](std::uint32_t i) { return edges_[i].y1 <= static_cast<float>(band_end); });
-    for (; next < edges_.size() && edges_[next].y0 < static_cast<float>(band_end); ++next) {
-      AddEdge(edges_[next], band, band_end);
-      if (edges_[next].y1 > static_cast<float>(band_end)) {
-        reaching_.push_back(static_cast<std::uint32_t>(next));
-      }
-    }
+    if (!AddBand(band, band_end, next)) return Forget();
     for (int row = band; row < band_end; ++row) {
       FinishRow(row - band, row + box_.top, rule, smooth, sink);
     }

@@ -52,7 +52,9 @@ class qvCoverage {
   void AddCurve(qvPlace p0, qvPlace p1, qvPlace p2, qvPlace p3);
   void AddClipped(double x0, double y0, double x1, double y1, float direction);
   void Keep(double x0, double y0, double x1, double y1, float direction);
+  bool AddBand(int band, int band_end, std::size_t& next);
   void AddEdge(const Edge& edge, int band, int band_end);
+  void Forget();
   void AddToRow(int row, float x0, float x1, float height);
   void FinishRow(int row, int y, FillRule rule, bool smooth, qvCoverageSink& sink);
   void Mark(int row, int first, int last);

@@ -15,10 +15,14 @@ psSettings psReadInterpreterSettings() {
   settings.mask_replacement =
       is_known ? static_cast<psMaskReplacement>(replacement) : psMaskReplacement::Keep;
 
-  if (const int mebibytes = qvGetSetting(section, "MemoryLimit", 0); mebibytes > 0) {
+  // Whoever bounds documents means jobs too.
+  const auto get_limit = [&](std::string_view name) {
+    return qvGetSetting(section, name, qvGetSetting("Limits", name, 0));
+  };
+  if (const int mebibytes = get_limit("MemoryLimit"); mebibytes > 0) {
     settings.memory = static_cast<std::uint64_t>(mebibytes) << 20;
   }
-  if (const int seconds = qvGetSetting(section, "TimeLimit", 0); seconds > 0) {
+  if (const int seconds = get_limit("TimeLimit"); seconds > 0) {
     settings.time = std::chrono::seconds(seconds);
   }
   if (const int seconds = qvGetSetting(section, "TimeLimitPerMegabyte", -1); seconds >= 0) {

@@ -4,6 +4,8 @@
 #include <array>
 #include <cstring>
 
+#include "platform/page_work.h"
+
 namespace {
 
 using ByteTable = std::array<std::uint8_t, 256>;
@@ -53,7 +55,8 @@ class SampleRows : public qvPictureRows {
     return true;
   }
   bool ReadRow(std::span<std::uint8_t> row) override {
-    if (rows_read_ == samples_.height || row.size() < RowBytes()) return false;
+    if (rows_read_ == samples_.height || row.size() < RowBytes() || qvPageWork::IsOver())
+      return false;
     if (!samples_.source->ReadRow(packed_)) {
       samples_.is_damaged = true;
       return false;

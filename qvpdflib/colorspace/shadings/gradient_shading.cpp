@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "colorspace/shadings/shading_program.h"
+#include "platform/page_work.h"
 
 qvColorRamp::qvColorRamp(const qvFunctionProgram& function, const qvColorConverter& converter,
                          qvInterval domain)
@@ -32,7 +33,7 @@ class PlaneShading : public qvShadingProgram {
     const qvMatrix matrix = to_shading.Then(to_domain_);
     std::vector<float> inputs;
     std::vector<float> colors;
-    for (int y = 0; y < area.height; ++y) {
+    for (int y = 0; y < area.height && !qvPageWork::IsOver(); ++y) {
       const auto at = [&](int x) {
         return std::array{
             static_cast<float>(matrix.a * (x + 0.5) + matrix.c * (y + 0.5) + matrix.e),

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "colorspace/spaces/color_converter.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -42,6 +43,7 @@ class InkConverter : public qvColorConverter {
       base_->ConvertColors(looks.data(), pixels.first(now));
       colors += now * GetCount();
       pixels = pixels.subspan(now);
+      if (!pixels.empty() && qvPageWork::IsOver()) return LeaveWhite(pixels);
     }
   }
 
@@ -53,11 +55,14 @@ class InkConverter : public qvColorConverter {
       std::uint32_t pixel = 0;  // real ones are opaque
     };
     std::array<Known, 1024> all{};
+    std::size_t computed = 0;
     for (std::uint32_t& pixel : pixels) {
       std::uint64_t inks = 0;
       std::memcpy(&inks, samples, GetCount());
       Known& known = all[inks * 0x9E3779B97F4A7C15 >> 54];
       if (known.pixel == 0 || known.inks != inks) {
+        if (++computed % all.size() == 0 && qvPageWork::IsOver())
+          return LeaveWhite(pixels.subspan(static_cast<std::size_t>(&pixel - pixels.data())));
         known.inks = inks;
         qvColorConverter::ConvertBytes(samples, {&known.pixel, 1});
       }
@@ -68,6 +73,12 @@ class InkConverter : public qvColorConverter {
 
  private:
   static constexpr std::size_t longest_key = sizeof(std::uint64_t);
+
+  // A function can have thousands of steps, and a row millions of pixels.
+  static void LeaveWhite(std::span<std::uint32_t> pixels) {
+    std::ranges::fill(pixels, 0xFFFFFFFF);
+  }
+
   qvColorConverterRef base_;
   qvFunctionRef tints_;
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "core/filters/ascii85.h"
+#include "core/filters/ascii_hex.h"
 #include "imaging/coding/lzw.h"
 #include "imaging/fax/fax.h"
 #include "imaging/files/png.h"
@@ -78,7 +80,9 @@ std::optional<Bytes> qvDecodeAll(Decoder& decoder, ByteView data, const Limits& 
   Bytes decoded;
   std::size_t done = 0;
   while (done < data.size() && !decoder.Ended()) {
-    done += decoder.Decode(data.subspan(done), decoded, step);
+    // Not every decoder minds the room.
+    const ByteView rest = data.subspan(done);
+    done += decoder.Decode(rest.first(std::min(rest.size(), step)), decoded, step);
     if (!limits.Allows(decoded.size()) || limits.TimeIsOver() || qvPageWork::IsOver())
       return std::nullopt;
     if (done < data.size() && !decoder.Ended() && decoded.capacity() - decoded.size() < step) {
@@ -111,10 +115,14 @@ std::optional<Bytes> DecodeOne(FilterId filter, ByteView data, const FilterParam
     case FilterId::LZW:
       decoded = qvLZWDecodeBuffer(data, parameters, limits);
       break;
-    case FilterId::ASCIIHex:
-      return qvASCIIHexDecodeBuffer(data);
-    case FilterId::ASCII85:
-      return qvASCII85DecodeBuffer(data);
+    case FilterId::ASCIIHex: {
+      ASCIIHexDecoder decoder;
+      return qvDecodeAll(decoder, data, limits);
+    }
+    case FilterId::ASCII85: {
+      ASCII85Decoder decoder;
+      return qvDecodeAll(decoder, data, limits);
+    }
     case FilterId::RunLength:
       return qvRunLengthDecodeBuffer(data, limits);
     case FilterId::DCT: {

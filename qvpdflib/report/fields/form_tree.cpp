@@ -3,6 +3,7 @@
 
 #include "pdf/document/annotations/unread_annots.h"
 #include "pdf/document/catalog.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field_lists.h"
@@ -157,8 +158,9 @@ void qvForm::ReadPages() {
   ReadTree();
   if (std::exchange(are_pages_read_, true)) return;
   for (std::size_t index = 0; index < document_.GetPageCount(); ++index) {
+    const qvPageWork work;
     qvPDFPage* const page = document_.Pdf().GetPagePtr(index);
-    for (std::size_t i = 0; page && i < page->GetAnnotCount(); ++i) {
+    for (std::size_t i = 0; page && i < page->GetAnnotCount() && !qvPageWork::IsOver(); ++i) {
       qvVariant room;
       const qvDictionary* const unread = qvFindUnreadAnnot(*page, i, room);
       if (unread && !IsField((*unread)["Subtype"])) continue;

@@ -265,7 +265,7 @@ class FileTexts {
   }
 
   void Add(qvTextPlace place) {
-    if (std::ranges::find(places_, place) == places_.end()) places_.push_back(std::move(place));
+    if (named_.insert(place).second) places_.push_back(std::move(place));
   }
 
   static constexpr std::string_view attachment = "attachment";
@@ -275,6 +275,7 @@ class FileTexts {
   const WantedText& wanted_;
   int depth_;
   Places& places_;
+  std::set<qvTextPlace> named_{places_.begin(), places_.end()};
   std::int32_t page_number_ = 0;
   std::set<std::uint32_t> seen_;
   std::deque<Object> waiting_;

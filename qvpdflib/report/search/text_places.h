@@ -2,6 +2,7 @@
 // finds what is shown; this one finds what is there.
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -16,7 +17,7 @@ struct qvTextPlace {
   std::string place;             // "title", "bookmark"; empty for the page's own text
   std::u16string text;           // with some words around it
 
-  friend bool operator==(const qvTextPlace&, const qvTextPlace&) = default;
+  friend auto operator<=>(const qvTextPlace&, const qvTextPlace&) = default;
 };
 
 // Capitals, blanks, and the ends of lines and pages make no difference. Looks through a copy, whose

@@ -103,8 +103,8 @@ std::vector<PartName> ReadFixedDocumentSequenceMarkup(const MarkupSource& source
 }
 
 std::vector<PageContent> ReadFixedDocumentMarkup(const MarkupSource& source) {
-  // One part may be named as a page a million times.
-  constexpr std::int64_t weight_of_a_page = 2048;
+  // One part may be named as a page a million times; those of real packages have one each.
+  constexpr std::int64_t weight_of_a_page = 16 << 10;
   std::vector<PageContent> pages;
   ReadBelowRoot(source, [&](MarkupCursor& cursor) {
     if (cursor.Name() != "PageContent") return;

@@ -4,7 +4,9 @@
 #include <lcms2.h>
 
 #include "colorspace/classes.h"
+#include "colorspace/spaces/color_converter.h"
 #include "tests/colorspace/both_pages.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -78,6 +80,18 @@ TEST(ColorSpace, ColorsLookAsElsewhere) {
     EXPECT_LE(ColorDistance(color, other), patch.tolerance)
         << patch.space << std::hex << ' ' << color << ' ' << other;
   }
+}
+
+TEST(ColorSpace, InksStayWhiteOnceTheTimeOfThePageIsOver) {
+  const qvColorConverterRef black =
+      qvInkConverter(1, qvGrayConverter(),
+                     qvMakePowerFunction({.domain = {}, .range = {}, .from = {0}, .to = {0}}));
+  const std::vector<float> colors(1000, 1);
+  std::vector<std::uint32_t> pixels(colors.size());
+  const SpentPage page;
+  black->ConvertColors(colors.data(), pixels);
+  EXPECT_EQ(pixels.front(), 0xFF000000);
+  EXPECT_EQ(pixels.back(), 0xFFFFFFFF);
 }
 
 TEST(ColorSpace, CannotStandOnItself) {

@@ -149,6 +149,13 @@ TEST(Flate, StopsAtTheLimit) {
   EXPECT_TRUE(qvFlateDecodeBuffer(bomb, Limits({.single = 30000000})));
 }
 
+TEST(ASCII85, StopsAtTheLimit) {
+  const Bytes zeros(1'000'000, 'z');  // four bytes each
+  const auto filter = static_cast<std::uint32_t>(FilterId::ASCII85);
+  EXPECT_FALSE(qvFilterDecodeChain(zeros, filter, {}, Limits({.single = 2'000'000})));
+  EXPECT_EQ(qvFilterDecodeChain(zeros, filter, {}, Limits())->size(), 4 * zeros.size());
+}
+
 TEST(Predictors, UndoEveryPngRow) {
   // Rows of three pixels with the tags Paeth, Sub, Up, Average, Paeth and None; the last row
   // is cut short.

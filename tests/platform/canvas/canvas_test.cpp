@@ -4,9 +4,12 @@
 
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "platform/base.h"
+#include "platform/canvas/coverage.h"
 #include "tests/support/picture_rows.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -202,6 +205,27 @@ TEST(Canvas, AShapeOfMoreEdgesThanCanBeKeptEndsThePage) {
     EXPECT_LE(canvas.GetWorkLeft(), 0) << is_line;
     EXPECT_EQ(Painted(canvas), 0) << is_line;
   }
+}
+
+TEST(Coverage, AShapeIsLeftOutWhenTimeEndsWhileItsEdgesAreSummedUp) {
+  struct Sink : qvCoverageSink {
+    void Partly(int, int, std::span<const std::uint8_t>) override { ++runs; }
+    void Wholly(int, int, int) override { ++runs; }
+    int runs = 0;
+  } sink;
+  qvCoverage coverage;
+  const auto fill_square = [&](int times) {
+    coverage.Begin({0, 0, 9, 9});
+    for (int i = 0; i < times; ++i) {
+      coverage.AddLine(2, 2, 2, 4);
+      coverage.AddLine(4, 4, 4, 2);
+    }
+    coverage.Finish(FillRule::Winding, true, sink);
+    return std::exchange(sink.runs, 0);
+  };
+  const SpentPage page;
+  EXPECT_EQ(fill_square(5'000), 0);
+  EXPECT_EQ(fill_square(1), 2) << "nothing of the other may be left";
 }
 
 TEST(Canvas, ThePenIsStretchedWithThePath) {

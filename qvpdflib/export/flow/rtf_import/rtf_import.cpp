@@ -22,13 +22,18 @@ struct ImportedPages {
   std::u16string author;
 };
 
+rtf_import::Content ReadContent(ByteView file, rtf_import::Allowance& allowance) {
+  const qvPageWork until_the_first_page;
+  const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
+  return rtf_import::IsRtf(bytes) ? rtf_import::ReadRtf(bytes, allowance)
+                                  : rtf_import::ReadPlainText(bytes, allowance);
+}
+
 // Throws when the limits of the document are met.
 ImportedPages MakeImportedPages(qvReportDoc& document, ByteView file) {
   using namespace rtf_import;
   Allowance allowance(document.Pdf().GetLimits());
-  const std::string_view bytes(reinterpret_cast<const char*>(file.data()), file.size());
-  const Content content =
-      IsRtf(bytes) ? ReadRtf(bytes, allowance) : ReadPlainText(bytes, allowance);
+  const Content content = ReadContent(file, allowance);
   ImportedPages made{{}, content.title, content.author};
   for (const std::unique_ptr<qvLayoutManager>& layout : SetPages(document, content, allowance))
     made.pages.push_back(

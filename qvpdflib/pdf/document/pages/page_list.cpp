@@ -12,7 +12,7 @@ constexpr const char* inheritable_keys[] = {"MediaBox", "CropBox", "Rotate", "Re
 
 // A page may stand in a tree more than once; far more pages than objects are no document.
 constexpr std::size_t most_pages_per_object = 4;
-constexpr std::size_t few_pages = 100'000;
+constexpr std::size_t few_pages = 10'000;
 
 // A value that many pages can share without holding it each.
 qvVariant MakeShared(const qvVariant& value, qvPDFSource& source) {
@@ -121,6 +121,11 @@ bool qvPDFPageList::ReadNode(qvPDFSource& source, std::uint32_t number, std::uin
     AddLeaf(walk.kids[next], node);
     for (std::size_t i = 0; next == walk.lost_kid && i < walk.lost_pages; ++i)
       AddLeaf({}, node);
+  }
+  const auto has_more = [](const Walk& walk) { return walk.next < walk.kids.GetCount(); };
+  if (std::ranges::any_of(walks, has_more)) {
+    source.GetOwner().SetParseErrorFlags(PDFWarning::SomethingRepaired);
+    source.ReportOnce(number, "Document", "Pages", -2, "Far more pages than objects");
   }
   return true;
 }

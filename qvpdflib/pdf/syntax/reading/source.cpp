@@ -81,10 +81,12 @@ qvPDFSource::qvPDFSource(std::shared_ptr<qvIOBasic> stream, IqvPDFOwner& owner)
 qvPDFSource::~qvPDFSource() {
   ForgetMe();
   ForgetObjectStreams();
+  owner_->GetLimits().GiveBack(held_by_large_objects_);
 }
 
 void qvPDFSource::SetOwner(IqvPDFOwner& owner) {
   ForgetObjectStreams();
+  owner_->GetLimits().GiveBack(std::exchange(held_by_large_objects_, 0));
   owner_ = &owner;
   reader_.SetLimits(owner.GetLimits());
 }
@@ -340,6 +342,21 @@ void qvPDFSource::RemoveObject(std::uint32_t number) {
   if (qvRef<qvPDFObjBase>* object = objects_.Find(number)) object->reset();
 }
 
+// Objects stay. There may be millions of small ones, but only so much in large ones.
+bool qvPDFSource::MayKeepLastValue(std::uint32_t number) {
+  constexpr std::uint64_t small = 4096;
+  const std::uint64_t memory = reader_.GetMemory();
+  if (memory <= small || large_objects_.contains(number)) return true;
+  if (!owner_->GetLimits().Take(memory)) {
+    owner_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
+    ReportOnce(number, "Document", "Objects", -4, "An object needs more memory than is allowed");
+    return false;
+  }
+  large_objects_.insert(number);
+  held_by_large_objects_ += memory;
+  return true;
+}
+
 qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_view type_name) {
   qvRef<qvPDFObjBase> old(GetObject(number));
   const bool is_plain = old && typeid(*old) == typeid(qvPDFCoreObject);
@@ -350,7 +367,8 @@ qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_vi
   qvPDFContent content;
   if (is_plain) {
     content = static_cast<qvPDFCoreObject*>(old.get())->CopyContent();
-  } else if (!xref_.hasOffsetEntry(number) || !ReadContent(number, content)) {
+  } else if (!xref_.hasOffsetEntry(number) || !ReadContent(number, content) ||
+             !MayKeepLastValue(number)) {
     return {};
   }
   // Wrong parents lead to the pictures of other fields, which would then be none any more.

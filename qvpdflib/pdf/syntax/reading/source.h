@@ -101,6 +101,7 @@ class qvPDFSource : public qvWeakTarget {
   bool ReadBehind(const Header& header, qvPDFContent& content);
   bool ReadFromFile(std::uint32_t number, qvPDFContent& content);
   bool ReadFromObjectStream(std::uint32_t number, qvPDFContent& content);
+  bool MayKeepLastValue(std::uint32_t number);
   ObjectStream* GetObjectStream(std::uint32_t number);
   void ForgetObjectStreams();
   void TakeStream(qvPDFContent& content, const Header& header);
@@ -117,6 +118,8 @@ class qvPDFSource : public qvWeakTarget {
   std::vector<std::uint32_t> being_loaded_;
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
   std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits
+  std::set<std::uint32_t> large_objects_;
+  std::uint64_t held_by_large_objects_ = 0;
   std::set<std::string> reported_;
   std::uint32_t last_unreadable_ = 0;
   std::vector<std::int64_t> stream_ends_;  // every "endstream", once a length was wrong

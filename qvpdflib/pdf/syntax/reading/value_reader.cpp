@@ -56,12 +56,15 @@ std::string ReadPath(qvPDFLexer& lexer) {
 
 bool qvPDFValueReader::Read(qvPDFLexer& lexer, qvVariant& value) {
   using Tag = qvVariant::Tag;
+  constexpr std::size_t most_room_kept = 1 << 16;
+  if (items_.capacity() > most_room_kept) items_ = {};
   items_.clear();
   open_.clear();
   had_problems_ = false;
-  const std::size_t most_items = limits_->Get().single / sizeof(qvVariant);
+  memory_ = 0;
   for (PDFToken token = lexer.GetToken();; token = lexer.NextToken()) {
-    if (items_.size() > most_items) return false;
+    // The list of items grows to twice its size.
+    if (!limits_->Allows(memory_ + 2 * items_.size() * sizeof(qvVariant))) return false;
     switch (token) {
       case PDFToken::Name:
         items_.push_back(qvVariant::Name(lexer.GetText()));
@@ -160,8 +163,10 @@ bool qvPDFValueReader::Close(bool is_dictionary) {
 }
 
 void qvPDFValueReader::CloseInnermost() {
+  constexpr std::uint64_t memory_of_a_bracket = 96;  // which can be two bytes of text
   const auto [first, is_dictionary] = open_.back();
   open_.pop_back();
+  memory_ += memory_of_a_bracket + (items_.size() - first) * sizeof(qvVariant);
   qvVariant value;
   if (is_dictionary) {
     value = MakeDictionary(first);

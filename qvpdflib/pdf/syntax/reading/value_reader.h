@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 #include "core/values/variant.h"
@@ -27,6 +28,8 @@ class qvPDFValueReader {
   // Did the last value hold things that had to be passed over (a key that came twice, a value
   // without a key)?
   bool HadProblems() const { return had_problems_; }
+  // About what the last value takes, in bytes.
+  std::uint64_t GetMemory() const { return memory_; }
 
  private:
   struct Open {
@@ -43,5 +46,6 @@ class qvPDFValueReader {
   const Limits* limits_;
   std::vector<qvVariant> items_;  // finished values of all brackets that are still open
   std::vector<Open> open_;
+  std::uint64_t memory_ = 0;
   bool had_problems_ = false;
 };

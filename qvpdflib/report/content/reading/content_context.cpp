@@ -74,6 +74,7 @@ std::vector<qvContentContext::Piece> qvContentContext::MeasurePieces(
   const qvVariant contents = source->Resolve(page_->Get("Contents"));
   const CVariantArray* const several = contents.GetArray();
   for (const qvVariant& item : several ? *several : CVariantArray{page_->Get("Contents")}) {
+    if (qvPageWork::IsOver()) break;
     qvPDFContent read;
     if (!item.IsReference() || !source->ReadContent(item.GetNumber(), read) || !read.body) continue;
     const std::optional<Bytes> data = read.body->GetData();
@@ -89,8 +90,7 @@ std::size_t qvContentContext::FindSoundContent(std::size_t position) {
   const qvPDFCoreObject* const content = running_.empty() ? nullptr : running_.back();
   const auto [known, is_new] = pieces_.try_emplace(content);
   if (is_new) known->second = MeasurePieces(content);
-  const auto piece = std::ranges::find_if(
-      known->second, [&](const Piece& candidate) { return position < candidate.end; });
+  const auto piece = std::ranges::upper_bound(known->second, position, {}, &Piece::end);
   return piece != known->second.end() && piece->is_damaged ? piece->end : position;
 }
 

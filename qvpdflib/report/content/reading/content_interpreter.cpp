@@ -327,7 +327,11 @@ bool qvContentInterpreter::ChangeState(std::uint32_t word) {
       state_.miter_limit = static_cast<float>(number);
       return true;
     case Word("d"):
-      SetDashes();
+      if (std::vector<float> dashes = AllNumbers(); !dashes.empty()) {
+        const float phase = dashes.back();
+        dashes.pop_back();
+        SetDashes(std::move(dashes), phase);
+      }
       return true;
     case Word("gs"):
       if (const auto* extended = Find<qvPDFExtGState>(LastName(), ResourceType::ExtGState)) {
@@ -344,13 +348,17 @@ bool qvContentInterpreter::ChangeState(std::uint32_t word) {
   }
 }
 
-void qvContentInterpreter::SetDashes() {
-  std::vector<float> dashes = AllNumbers();
-  if (dashes.empty()) return;
-  state_.dash_phase = dashes.back();
-  dashes.pop_back();
+// Each line that is drawn gets its own.
+constexpr std::size_t most_dashes = 256;
+
+void qvContentInterpreter::SetDashes(std::vector<float> lengths, float phase) {
+  if (lengths.size() > most_dashes) {
+    lengths.resize(most_dashes);
+    Report(TooMuch, "d");
+  }
+  state_.dash_phase = phase;
   state_.dashes =
-      dashes.empty() ? nullptr : std::make_shared<const std::vector<float>>(std::move(dashes));
+      lengths.empty() ? nullptr : std::make_shared<const std::vector<float>>(std::move(lengths));
 }
 
 void qvContentInterpreter::ApplyExtendedState(const qvPDFExtGState& extended) {
@@ -364,11 +372,9 @@ void qvContentInterpreter::ApplyExtendedState(const qvPDFExtGState& extended) {
   if (has("D") && extended.D.GetCount() == 2 && extended.D[0].GetArray()) {
     const CVariantArray& lengths = *extended.D[0].GetArray();
     std::vector<float> dashes;
-    for (std::size_t i = 0; i < lengths.GetCount(); ++i)
+    for (std::size_t i = 0; i < std::min(lengths.GetCount(), most_dashes + 1); ++i)
       dashes.push_back(lengths.GetFloat(i));
-    state_.dash_phase = extended.D.GetFloat(1);
-    state_.dashes =
-        dashes.empty() ? nullptr : std::make_shared<const std::vector<float>>(std::move(dashes));
+    SetDashes(std::move(dashes), extended.D.GetFloat(1));
   }
   if (has("Font") && extended.Font.GetCount() == 2 && extended.GetSource()) {
     const auto font = extended.GetSource()->Load<qvPDFFont>(extended.Font[0].GetNumber(), "Font");

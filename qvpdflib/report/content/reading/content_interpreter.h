@@ -94,7 +94,7 @@ class qvContentInterpreter {
   // ---- State ----
   void Save();
   void Restore();
-  void SetDashes();
+  void SetDashes(std::vector<float> lengths, float phase);
   void ApplyExtendedState(const qvPDFExtGState& extended);
 
   // ---- Colours ----

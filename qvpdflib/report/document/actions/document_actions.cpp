@@ -7,6 +7,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/page_work.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/objects/actions/action.h"
@@ -59,7 +60,8 @@ qvRef<qvPDFAction> ReadNamedScripts(qvPDFCatalog& catalog) {
 
 // Most pages don't, and need no objects just because they are turned to.
 bool ActsOnPageEvents(qvPDFPage& page) {
-  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+  const qvPageWork work;
+  for (std::size_t i = 0; i < page.GetAnnotCount() && !qvPageWork::IsOver(); ++i) {
     qvVariant room;
     const qvDictionary* const unread = qvFindUnreadAnnot(page, i, room);
     if (unread && (*unread)["AA"].IsEmpty()) continue;

@@ -8,6 +8,7 @@
 #include "report/text/object/text.h"
 #include "tests/report/test_document.h"
 #include "tests/support/files.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -274,6 +275,10 @@ TEST_F(RtfImport, AFailureLeavesTheDocumentAsItWas) {
   EXPECT_EQ(qvRtfImport::Import(*document_, folder_.Path()), E_FAIL);
   document_->Pdf().GetLimits().Set({.memory = 1 << 20});
   EXPECT_EQ(ImportFile("{\\rtf1{\\info{\\title T}}" + Repeated("a\\page ", 500)), E_FAIL);
+  {
+    const SpentPage page;
+    EXPECT_EQ(ImportFile("plain text"), E_FAIL);
+  }
   EXPECT_EQ(document_->GetPageCount(), 1u);
   EXPECT_EQ(document_->GetPageWidth(), 10000);
   EXPECT_EQ(AttributeText(*document_, u"Title"), "");

@@ -186,6 +186,20 @@ TEST(Values, ManyKeysTakeNoQuadraticTime) {
   EXPECT_TRUE(reader.HadProblems());
 }
 
+// Two bytes of text can take a hundred of memory.
+TEST(Values, TakeNoMoreMemoryThanThereIs) {
+  const Limits limits({.memory = 1 << 20});
+  qvPDFValueReader reader(limits);
+  for (const std::string_view item : {"[]", "<<>>", "1 ", "/a", "()"}) {
+    std::string text = "[";
+    for (int i = 0; i < 50'000; ++i)
+      text += item;
+    qvPDFLexer lexer(std::string_view(text += "]"));
+    qvVariant value;
+    EXPECT_FALSE(reader.ReadNext(lexer, value)) << item;
+  }
+}
+
 TEST(Numbers, AreWrittenWithoutExponents) {
   StreamWrapper stream;
   const double values[] = {0.1, 1e-7, 0.24000000953674316, 123456789, 1e20, -2.5};

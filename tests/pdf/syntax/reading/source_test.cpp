@@ -170,4 +170,18 @@ TEST(XrefStream, GoesIntoTheTable) {
   }
 }
 
+TEST(Source, KeepsOnlySoManyLargeObjects) {
+  std::string large = "[";
+  for (int i = 0; i < 10'000; ++i)
+    large += "1 ";
+  TestPDF pdf;
+  pdf.OpenObjects(std::vector<std::string>(20, large + "]"));
+  pdf.owner.GetLimits().Set({.memory = 1 << 20});
+  int kept = 0;
+  for (std::uint32_t number = 1; number <= 20; ++number)
+    kept += pdf.source->LoadObject(number, "PDFCoreObject") != nullptr;
+  EXPECT_GE(kept, 2);
+  EXPECT_LE(kept, 6);
+}
+
 }  // namespace

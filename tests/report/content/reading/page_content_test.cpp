@@ -178,6 +178,26 @@ TEST(PageContent, FewOperatorsThatTakeLongEndWithTheTimeOfThePage) {
   EXPECT_LT(target.paths, 10);
 }
 
+// Each of a million lines would have a copy of them.
+TEST(PageContent, ALineHasNoMoreDashesThanAnybodyDraws) {
+  class DashTarget : public IqvContentTarget {
+   public:
+    void DrawPath(const qvContentState& state, const qvPathRef&, FillRule, bool, bool) override {
+      dashes = state.dashes->size();
+    }
+    std::size_t dashes = 0;
+  } target;
+  std::string content = "[";
+  for (int i = 0; i < 5'000; ++i)
+    content += "1 ";
+  content += "] 0 d 0 0 m 9 9 l S";
+  TestPage page("");
+  const auto context = std::make_shared<qvContentContext>(page.Page());
+  qvContentInterpreter(context, target, context->GetResources(), {})
+      .Run({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()});
+  EXPECT_EQ(target.dashes, 256u);
+}
+
 TEST(PageContent, SaysWhatItShows) {
   const std::pair<const char*, const char*> cases[] = {
       {"(One) Tj 0 -12 Td (two) Tj", "One\ntwo\n"},

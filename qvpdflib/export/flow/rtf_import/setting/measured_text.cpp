@@ -38,6 +38,7 @@ qvString MakeKey(const Content& content, const CharacterFormat& format) {
 // Without the characters that only steer other programs.
 std::u16string KeepShown(std::u16string_view text) {
   std::u16string shown;
+  shown.reserve(text.size());
   for (const char16_t character : text) {
     const bool is_control = character < u' ' && character != u'\t' && character != u'\n';
     const bool has_no_width = character == 0xAD || (character >= 0x200B && character <= 0x200F) ||

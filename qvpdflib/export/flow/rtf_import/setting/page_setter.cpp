@@ -90,6 +90,7 @@ class PageSetter {
   }
 
   void StartPage() {
+    page_work_.emplace();
     setting_.allowance.Take(16 << 10);
     pages_.push_back(std::make_unique<qvLayoutManager>(setting_.paper));
     filling_ = {.y = setting_.body.top};
@@ -140,6 +141,7 @@ class PageSetter {
 
   Setting setting_;
   std::vector<std::unique_ptr<qvLayoutManager>> pages_;
+  std::optional<qvPageWork> page_work_;  // on the last of them
   std::vector<ColumnEdges> columns_;
   Filling filling_;
 };
