@@ -113,6 +113,7 @@ zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
       graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)),
       recognition_(zwDocxRecognition::Create(document, *package_)) {
   purpose = DrawingPurpose::Export;
+  package_->page_total = static_cast<int>(pages_.size());
   package_->Links().SetExportedPages(pages_);
   if (settings.Options().RemoveInvisibleObjects)
     filter_ = std::make_unique<zwInvisibleContentFilter>();

@@ -211,9 +211,11 @@ void zwDocxPageLayout::ComputeBodyBox() {
     body.right = std::max(flow.right, std::min(page_section.rightmostParagraph, PageWidth()));
     body.right = std::min(std::max(body.right, body.left + PageWidth() / 4), PageWidth());
     body.top = std::max(std::min(header.extent, flow.top), 0);
-    body.bottom =
-        footer.IsGenerated() ? std::max(footer.extent - 10, flow.bottom + spare) : PageHeight();
-    body.bottom = std::min(body.bottom, PageHeight());
+    // What somebody adds goes to a new page before it reaches the foot or the paper's edge.
+    constexpr int distance = 200;
+    const int end = footer.IsGenerated() ? footer.extent - distance
+                                         : PageHeight() - std::min(body.top, default_margin);
+    body.bottom = std::min(std::max(end, flow.bottom + spare), PageHeight());
   }
   page_section.contentBox = body;
 }

@@ -94,6 +94,7 @@ class zwDocxPageLayout {
   // The body lies between their extents.
   zwDocxHFWriter header;
   zwDocxHFWriter footer;
+  DocxPageCount count;
 
   // ---- What the analysis found ----
   bool all_absolute = false;

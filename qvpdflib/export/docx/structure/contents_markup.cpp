@@ -31,11 +31,6 @@ bool IsLeaderPart(DocxTocPart part) {
   return part == DocxTocPart::Leader || part == DocxTocPart::LeaderContinued;
 }
 
-bool StandsApart(const zwDocxTextWriter& before, const zwDocxTextWriter& run) {
-  return before.trailingBlankWidth > 0 || run.leadingBlankWidth > 0 ||
-         run.bounds.left - before.bounds.right > run.metrics.blank / 2;
-}
-
 }  // namespace
 
 zwDocxTextWriter* zwDocxTOCParagraphWriter::FindRunByRole(DocxTocPart part) const {
@@ -104,7 +99,7 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
     } else if (has_section && (run.tocPart == DocxTocPart::Title ||
                                (run.lineStart && paragraph_.firstLineIndent >= 0))) {
       output.WriteTab(run);
-    } else if (i > 0 && !run.lineStart && StandsApart(*runs[i - 1], run)) {
+    } else if (i > 0 && !run.lineStart && run.StandsApartFrom(*runs[i - 1])) {
       output.WriteBlank();
     }
     output.Write(run);

@@ -217,13 +217,13 @@ TEST(DocxHeaders, ShowOnThePagesThatHadThem) {
 TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
   const DocxFile file(PagesWithHeads({"Title", "Left", "Right", "Left", "Right"}));
   EXPECT_THAT(file.Attributes("w:headerReference", "w:type"),
-              ElementsAre("first", "even", "default"));
+              UnorderedElementsAre("first", "even", "default"));
   EXPECT_THAT(file.Paragraphs("word/header2.xml"), ElementsAre("Left"));
   EXPECT_EQ(CountOf(file.Body(), "<w:titlePg/>"), 1);
   EXPECT_THAT(file.Part("word/settings.xml"), HasSubstr("<w:evenAndOddHeaders/>"));
 }
 
-TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
+TEST(DocxHeaders, LeaveHeadingsInTheBody) {
   std::vector<LetterPage> pages;
   for (const std::string number : {"1", "2", "3", "4", "5"}) {
     const std::string head =
@@ -232,15 +232,52 @@ TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
         {(number == "5" ? "" : head) + ShowText(72, 84, "Heading " + number) + ShowProse(130)});
   }
   const DocxFile file(pages);
-  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
-  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "Page 4 of 5", "Heading 1", "Heading 5"}));
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers", "1"));
+  EXPECT_THAT(file.Paragraphs("word/header2.xml"), ElementsAre("Rivers", "Page 4 of 5"));
+  EXPECT_THAT(file.Paragraphs(), AllOf(IsSupersetOf({"Heading 1", "Heading 4", "Heading 5"}),
+                                       Not(Contains("Rivers"))));
 }
 
-TEST(DocxHeaders, ANumberAtTheFootStaysThereWhateverIsTyped) {
+TEST(DocxHeaders, NumbersThatCountThePagesAreFields) {
+  using Texts = std::vector<std::string>;
+  const struct {
+    Texts feet;
+    Texts fields = {" PAGE "};  // of the first footer
+    Texts starts = {};          // where readers would count otherwise
+    Texts formats = {};
+  } cases[] = {
+      {{"1", "2"}},
+      {{"Page 1 of 1"}, {" PAGE ", " NUMPAGES "}},
+      {{"Seite 1/3", "Seite 2/3", "Seite 3/3"}, {" PAGE ", " NUMPAGES "}},
+      {{"", "- 14 -", "- 15 -"}, {" PAGE "}, {"14"}},
+      {{"i", "ii", "1", "2", "3"}, {" PAGE "}, {"1"}, {"lowerRoman", "lowerRoman"}},
+      {{"1-1", "1-2", "2-1", "2-2", "3-1"}, {" PAGE "}, {"1", "1"}},
+      {{"Report 8", "Report 9", "Report 10"}, {" PAGE "}, {"8"}},
+      {{"", "", "", "", "Page 5"}},
+      {{"2026", "2026", "2026", "2026", "2026"}, {}},
+      {{"3 May", "3 May", "3 May", "3 May"}, {}},
+      {{"12"}, {}},
+  };
+  for (const auto& [feet, fields, starts, formats] : cases) {
+    SCOPED_TRACE(PrintToString(feet));
+    std::vector<LetterPage> pages;
+    for (const std::string& foot : feet)
+      pages.push_back({ShowProse(100, 40) + (foot.empty() ? "" : ShowText(300, 716, foot))});
+    const DocxFile file(pages);
+    EXPECT_EQ(file.Attributes("w:fldSimple", "w:instr", "word/footer1.xml"), fields);
+    EXPECT_EQ(file.Attributes("w:pgNumType", "w:start"), starts);
+    EXPECT_EQ(file.Attributes("w:pgNumType", "w:fmt"), formats);
+  }
+}
+
+TEST(DocxHeaders, NumbersKeepToTheOuterEdge) {
   std::vector<LetterPage> pages;
-  for (const std::string number : {"1", "2", "3", "4"})
-    pages.push_back({ShowProse(100, 40) + ShowText(300, 716, "Page " + number + " of 4")});
-  EXPECT_EQ(CountOf(DocxFile(pages).Body(), "<w:framePr"), 4);
+  for (int number = 1; number <= 4; ++number)
+    pages.push_back(
+        {ShowProse(100, 40) + ShowText(number % 2 == 0 ? 72 : 500, 740, std::to_string(number))});
+  const DocxFile file(pages);
+  EXPECT_THAT(file.Attributes("w:footerReference", "w:type"), ElementsAre("default", "even"));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("<w:framePr")));
 }
 
 // It is no first line of the column below it, however short that one begins.
