@@ -210,9 +210,11 @@ void zwDocxPageLayout::ComputeBodyBox() {
     body.left = std::clamp(flow.left, 0, PageWidth() / 2);
     body.right = std::max(flow.right, std::min(page_section.rightmostParagraph, PageWidth()));
     body.right = std::min(std::max(body.right, body.left + PageWidth() / 4), PageWidth());
-    body.top = std::max(std::min(header.extent, flow.top), 0);
-    // What somebody adds goes to a new page before it reaches the foot or the paper's edge.
+    // What somebody adds goes to a new page before it reaches the foot or the paper's edge, and
+    // begins there below the head.
     constexpr int distance = 200;
+    const int start = header.IsGenerated() ? header.extent + distance : header.extent;
+    body.top = std::max(std::min(start, flow.top), 0);
     const int end = footer.IsGenerated() ? footer.extent - distance
                                          : PageHeight() - std::min(body.top, default_margin);
     body.bottom = std::min(std::max(end, flow.bottom + spare), PageHeight());

@@ -306,13 +306,15 @@ void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPag
 
 // ---- Parts ----
 
+bool zwDocxZones::Part::Shows(const DocxZoneContent* other) const {
+  return content && other ? content->IsSameContent(*other) : content.get() == other;
+}
+
 int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
   const auto& content = ZoneOfPage(page, zone).content;
   std::vector<Part>& parts = Of(zone).parts;
-  const auto same = std::ranges::find_if(parts, [&](const Part& part) {
-    return part.content && content ? part.content->IsSameContent(*content)
-                                   : part.content == content;
-  });
+  const auto same =
+      std::ranges::find_if(parts, [&](const Part& part) { return part.Shows(content.get()); });
   if (same != parts.end()) return static_cast<int>(same - parts.begin()) + 1;
 
   for (zwDocxParagraph* const paragraph : page.paragraphs) {
@@ -346,15 +348,35 @@ void zwDocxZones::NamePartsOfNextPages(Pages pages) {
 }
 
 void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
-  const ReferenceType type = GetReferenceType(page);
-  is_title_page_ = type == FirstPage;
   for (const DocxZone zone : kBothZones) {
-    zwDocxHFWriter& writer = ZoneOfPage(page, zone);
+    const zwDocxHFWriter& writer = ZoneOfPage(page, zone);
     // On a page without the running head, what stands nearest to its place is still the body's.
     if (writer.content && IsActive(zone) && Of(zone).is_in_margin && !writer.is_in_margin)
       DropZone(page, zone);
+  }
+}
+
+bool zwDocxZones::CanShareSection(const zwDocxPageLayout& before,
+                                  const zwDocxPageLayout& page) const {
+  const ReferenceType type = GetReferenceType(page);
+  if (type == FirstPage || page.count.start != 0 ||
+      page.count.number.format != before.count.number.format)
+    return false;
+  const bool is_same_type = type == GetReferenceType(before);
+  return std::ranges::all_of(kBothZones, [&](DocxZone zone) {
+    const auto& content = (zone == DocxZone::Header ? page.header : page.footer).content;
+    const int part = Of(zone).needed[type];
+    return part == 0 ? !content || !is_same_type : Of(zone).parts[part - 1].Shows(content.get());
+  });
+}
+
+void zwDocxZones::NameParts(zwDocxPageLayout& page, bool shares_section) {
+  const ReferenceType type = GetReferenceType(page);
+  is_title_page_ = type == FirstPage || (shares_section && is_title_page_);
+  for (const DocxZone zone : kBothZones) {
     if (!Of(zone).is_wanted) continue;
     // A section that names none shows that of the section before it.
+    zwDocxHFWriter& writer = ZoneOfPage(page, zone);
     int& needed = Of(zone).needed[type];
     if (writer.content || needed != 0) needed = FindOrRegister(page, zone);
     if (writer.content) writer.part = needed;

@@ -52,10 +52,14 @@ class zwDocxZones {
   void DetectZones(zwDocxPageLayout& page);
   // Decides for the whole document, by its first pages.
   void AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPageLayout>> pages);
-  // Before the page is written: its zones go into parts, or back into the body.
+  // Before anything gets its place: what is no running head or foot goes back into the body.
   void SettleZones(zwDocxPageLayout& page);
+  // Whether a section of the page before can go on to this one.
+  bool CanShareSection(const zwDocxPageLayout& before, const zwDocxPageLayout& page) const;
+  // Before the page is written: its zones go into parts.
+  void NameParts(zwDocxPageLayout& page, bool shares_section);
 
-  // In every w:sectPr of the page that was settled last: at its beginning, and after w:cols.
+  // In every w:sectPr of the page that was named last: at its beginning, and after w:cols.
   void WriteReferences(zwDocxWriter& out);
   void WriteTitlePage(zwDocxWriter& out);
   void WriteParts();
@@ -64,6 +68,8 @@ class zwDocxZones {
   struct Part {
     std::shared_ptr<const DocxZoneContent> content;  // null for the empty one
     zwDocxWriter markup;
+
+    bool Shows(const DocxZoneContent* other) const;
   };
   struct Zone {
     bool is_wanted = false;

@@ -86,11 +86,11 @@ bool MayHoldNumber(const zwDocxParagraph& paragraph) {
 
 void DocxPageCount::WriteProperties(zwDocxWriter& out, bool starts_page) const {
   constexpr std::string_view formats[] = {"", "lowerRoman", "upperRoman"};
-  const bool has_start = begins_anew && starts_page;
+  const bool has_start = start != 0 && starts_page;
   if (!has_start && number.format == DocxNumberFormat::Decimal) return;
   out.WriteEmptyElement("w:pgNumType",
                         {{"w:fmt", formats[static_cast<std::size_t>(number.format)]},
-                         {"w:start", has_start ? std::optional(number.value) : std::nullopt}});
+                         {"w:start", has_start ? std::optional(start) : std::nullopt}});
 }
 
 // ---- Reading the words -----------------------------------------------------------------
@@ -209,7 +209,7 @@ void zwDocxPageNumbering::Follow(std::span<zwDocxPageLayout* const> pages) {
   for (std::size_t i = 0; i < pages.size(); ++i) {
     const DocxPageNumber printed = ChooseNumber(known_[known_.size() - pages.size() + i]);
     const int expected = last_.number.value + 1;
-    last_.begins_anew = printed.value != 0 && printed.value != expected;
+    last_.start = printed.value != expected ? printed.value : 0;
     last_.number = printed.value != 0 ? printed : DocxPageNumber{expected, last_.number.format};
     pages[i]->count = last_;
     if (printed.value != 0) MakeFields(*pages[i]);

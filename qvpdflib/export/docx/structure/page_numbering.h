@@ -30,7 +30,7 @@ struct DocxPageNumber {
 // How readers count a page, whether it shows that or not.
 struct DocxPageCount {
   DocxPageNumber number;
-  bool begins_anew = false;  // and doesn't count on from the page before it
+  int start = 0;  // where it doesn't count on from the page before it, its number
 
   void WriteProperties(zwDocxWriter& out, bool starts_page) const;
 };

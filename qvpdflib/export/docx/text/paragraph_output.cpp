@@ -22,7 +22,12 @@ void zwDocxParagraphOutput::OpenProperties(const zwDocxParagraph& paragraph) {
   if (paragraph.tocEntry) paragraph.tocEntry->WriteBefore(out_);
   out_.OpenElement(DocxElement::Paragraph);
   out_.OpenElement(DocxElement::ParagraphProperties);
+  WritePageBreak();
   open_ = &paragraph;
+}
+
+void zwDocxParagraphOutput::WritePageBreak() {
+  if (std::exchange(breaks_page, false)) out_.WriteEmptyElement("w:pageBreakBefore");
 }
 
 void zwDocxParagraphOutput::EndParagraph() {
@@ -252,6 +257,7 @@ int zwDocxParagraphOutput::WriteVerticalSpace(int height, int line_height) {
   const int line = std::min(height, line_height);
   out_.OpenElement(DocxElement::Paragraph);
   out_.OpenElement(DocxElement::ParagraphProperties);
+  WritePageBreak();
   WriteSpacing(line, height - line);
   out_.CloseElement(DocxElement::ParagraphProperties);
   out_.CloseElement(DocxElement::Paragraph);

@@ -382,6 +382,29 @@ TEST(DocxContents, MenusAreNone) {
   EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot", "dot"));
 }
 
+// An update of each page's own field would bring the whole table once for each.
+TEST(DocxContents, ATableOverSeveralPagesIsOneField) {
+  const std::string dots(100, '.');
+  std::vector<LetterPage> pages(2), chapters;
+  for (int i = 0; i < 12; ++i) {
+    const std::string title = std::string("Chapter ") + static_cast<char>('A' + i);
+    pages[i / 6].content +=
+        ShowText(i % 2 == 0 ? 72 : 90, 140 + 20 * (i % 6), title + dots + std::to_string(i + 3));
+    chapters.push_back({ShowText(72, 100, title, "/B 16") + ShowProse(140)});
+  }
+  pages.insert(pages.end(), chapters.begin(), chapters.end());
+  for (std::size_t i = 0; i < pages.size(); ++i)
+    pages[i].content += ShowText(300, 750, std::to_string(i + 1));
+  const DocxFile file(pages);
+  EXPECT_EQ(CountOf(file.Body(), " TOC "), 1);
+  EXPECT_EQ(CountOf(file.Body(), "<w:sdt>"), 1);
+  EXPECT_EQ(CountOf(file.Body(), " PAGEREF "), 12);
+  EXPECT_EQ(CountOf(file.Body(), "<w:outlineLvl w:val=\"1\"/>"), 6);
+  const std::vector<std::string> shown = file.ShownPages();
+  ASSERT_THAT(shown, SizeIs(pages.size()));
+  EXPECT_THAT(shown[1], AllOf(HasSubstr("Chapter G"), Not(HasSubstr("Chapter F"))));
+}
+
 TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
   const std::string dots(100, '.');
   const DocxFile file(
