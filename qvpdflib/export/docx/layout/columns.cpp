@@ -215,7 +215,9 @@ void zwDocxPageLayout::ComputeBodyBox() {
     constexpr int distance = 200;
     const int start = header.IsGenerated() ? header.extent + distance : header.extent;
     body.top = std::max(std::min(start, flow.top), 0);
+    // Columns that a reader fills a little more would begin another page.
     const int end = footer.IsGenerated() ? footer.extent - distance
+                    : is_multi_column    ? PageHeight()
                                          : PageHeight() - std::min(body.top, default_margin);
     body.bottom = std::min(std::max(end, flow.bottom + spare), PageHeight());
   }

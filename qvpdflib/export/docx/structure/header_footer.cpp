@@ -157,6 +157,34 @@ void CollectContent(zwDocxPageLayout& page, DocxZone zone) {
   writer.content = content->IsEmpty() ? nullptr : std::move(content);
 }
 
+// How far the zone comes in from the paper's edge.
+int GetReach(const zwDocxElementWriter& element, DocxZone zone) {
+  return zone == DocxZone::Header ? element.bounds.bottom
+                                  : element.layout->PageHeight() - element.bounds.top;
+}
+int GetReach(const zwDocxPageLayout& page, DocxZone zone) {
+  int reach = 0;
+  for (const zwDocxElementWriter* const element : page.elements) {
+    if (element->groupTag == TagOfZone(zone)) reach = std::max(reach, GetReach(*element, zone));
+  }
+  return reach;
+}
+
+// Headings and last lines may stand apart from their text, as heads and feet do.
+void LeaveTextToBody(zwDocxPageLayout& page, DocxZone zone, int reach) {
+  constexpr int tolerance = 40;
+  bool has_left = false;
+  for (zwDocxElementWriter* const element : page.elements) {
+    if (element->groupTag != TagOfZone(zone) || GetReach(*element, zone) <= reach + tolerance)
+      continue;
+    element->SetGroupTag(DocxGroupTag::Undecided, "no head or foot of other pages reaches so far");
+    has_left = true;
+  }
+  if (!has_left) return;
+  ZoneOfPage(page, zone).extent = zone == DocxZone::Header ? reach : page.PageHeight() - reach;
+  CollectContent(page, zone);
+}
+
 bool HaveSameZone(zwDocxPageLayout& a, zwDocxPageLayout& b, DocxZone zone) {
   const auto& first = ZoneOfPage(a, zone).content;
   const auto& second = ZoneOfPage(b, zone).content;
@@ -168,6 +196,7 @@ struct Repetition {
   bool repeats = false;
   bool alternates = false;
   int first_page = 0;  // that has what comes back
+  int reach = 0;
 
   bool IsFound() const { return repeats || alternates; }
 };
@@ -177,6 +206,7 @@ Repetition FindRepetition(std::span<zwDocxPageLayout* const> pages, DocxZone zon
   int first_page = -1, pairs = 0;
   const auto begin_at = [&](std::size_t page) {
     if (first_page < 0) first_page = static_cast<int>(page);
+    found.reach = std::max(found.reach, GetReach(*pages[page], zone));
   };
   for (std::size_t i = 0; i + 1 < pages.size(); ++i) {
     const bool is_same = HaveSameZone(*pages[i], *pages[i + 1], zone);
@@ -253,6 +283,7 @@ void zwDocxZones::CollectContents(zwDocxPageLayout& page) {
   if (page.runs.empty() || page.elements.empty()) return;
   for (const DocxZone zone : kBothZones) {
     CollectContent(page, zone);
+    if (IsActive(zone) && Of(zone).reach > 0) LeaveTextToBody(page, zone, Of(zone).reach);
     if (!IsActive(zone) || !ZoneOfPage(page, zone).content) DropZone(page, zone);
   }
 }
@@ -296,8 +327,12 @@ void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPag
     if (Of(zone).is_cancelled) {
       for (zwDocxPageLayout* const page : pages)
         DropZone(*page, zone);
-      found = FindRepetition(pages, zone);
+    } else {
+      Of(zone).reach = found.reach;
+      for (zwDocxPageLayout* const page : pages)
+        LeaveTextToBody(*page, zone, found.reach);
     }
+    found = FindRepetition(pages, zone);
     alternates_ |= found.alternates && !found.repeats;
     title_pages_ = std::max(title_pages_, found.first_page);
   }

@@ -75,6 +75,7 @@ class zwDocxZones {
     bool is_wanted = false;
     bool is_cancelled = false;
     bool is_in_margin = false;  // on the pages that were compared
+    int reach = 0;              // on those that have the same; 0 until they were compared
     std::vector<Part> parts;
     // By the type of reference: the parts that the last section had, and those that the next needs.
     std::array<int, 3> named{};
