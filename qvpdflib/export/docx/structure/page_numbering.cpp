@@ -36,6 +36,13 @@ DocxPageNumber ReadPageNumber(std::u16string_view word) {
   return {};
 }
 
+// The digits beside this sign go on with an amount, a time or a date.
+bool IsWithinNumber(std::u16string_view text, std::size_t sign) {
+  constexpr std::u16string_view signs = u".,:";
+  return sign > 0 && sign + 1 < text.size() && signs.find(text[sign]) != signs.npos &&
+         qvIsAsciiDigit(text[sign - 1]) && qvIsAsciiDigit(text[sign + 1]);
+}
+
 // All that a paragraph says, with the label that it seems to begin with.
 struct ParagraphText {
   std::vector<zwDocxTextWriter*> runs;
@@ -114,7 +121,9 @@ std::vector<zwDocxPageNumbering::Word> zwDocxPageNumbering::ReadWords(
     if (end == i) continue;
     Word word{ReadPageNumber(std::u16string_view(text).substr(i, end - i)), text, i, end - i};
     const zwDocxTextWriter* const run = all.FindRun(i, end - i);
-    if (word.number.value == 0 || !run) continue;
+    if (word.number.value == 0 || !run || IsWithinNumber(text, end) ||
+        (i > 0 && IsWithinNumber(text, i - 1)))
+      continue;
     word.baseline = run->baseline;
     word.is_at_edge = is_in_margin && (i == 0 || end == text.size());
     words.push_back(std::move(word));

@@ -256,6 +256,7 @@ TEST(DocxHeaders, NumbersThatCountThePagesAreFields) {
       {{"", "", "", "", "Page 5"}},
       {{"2026", "2026", "2026", "2026", "2026"}, {}},
       {{"3 May", "3 May", "3 May", "3 May"}, {}},
+      {{"1,00", "2,00", "3,00", "4,00"}, {}},
       {{"12"}, {}},
   };
   for (const auto& [feet, fields, starts, formats] : cases) {
