@@ -336,6 +336,9 @@ void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPag
     alternates_ |= found.alternates && !found.repeats;
     title_pages_ = std::max(title_pages_, found.first_page);
   }
+  // Some readers go by the number that a page has, others by its sheet. Where these differ from the
+  // beginning, each page names its own parts.
+  if (pages.front()->count.number.value % 2 == 0) alternates_ = false;
   if (title_pages_ > 0 || alternates_) NamePartsOfNextPages(pages);
 }
 

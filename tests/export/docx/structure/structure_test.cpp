@@ -272,13 +272,20 @@ TEST(DocxHeaders, NumbersThatCountThePagesAreFields) {
 }
 
 TEST(DocxHeaders, NumbersKeepToTheOuterEdge) {
-  std::vector<LetterPage> pages;
-  for (int number = 1; number <= 4; ++number)
-    pages.push_back(
-        {ShowProse(100, 40) + ShowText(number % 2 == 0 ? 72 : 500, 740, std::to_string(number))});
-  const DocxFile file(pages);
-  EXPECT_THAT(file.Attributes("w:footerReference", "w:type"), ElementsAre("default", "even"));
-  EXPECT_THAT(file.Body(), Not(HasSubstr("<w:framePr")));
+  for (const int first : {1, 36}) {
+    std::vector<LetterPage> pages;
+    for (int number = first; number < first + 4; ++number)
+      pages.push_back(
+          {ShowProse(100, 40) + ShowText(number % 2 == 0 ? 72 : 500, 740, std::to_string(number))});
+    const DocxFile file(pages);
+    const std::vector<std::string> types = file.Attributes("w:footerReference", "w:type");
+    // Some readers take the first page for an odd one, whatever its number says.
+    if (first == 1)
+      EXPECT_THAT(types, ElementsAre("default", "even"));
+    else
+      EXPECT_THAT(types, ElementsAre("default", "default", "default", "default"));
+    EXPECT_THAT(file.Body(), Not(HasSubstr("<w:framePr")));
+  }
 }
 
 // It is no first line of the column below it, however short that one begins.
