@@ -165,10 +165,13 @@ zwDocxPageNumbering::PageWords zwDocxPageNumbering::Collect(const zwDocxPageLayo
 // ---- Which of them is the number -------------------------------------------------------
 
 bool zwDocxPageNumbering::StandsOnNeighbours(const Word& word, int page_index) const {
+  // Short documents that were joined have the same bare numbers on every other page.
+  const int reach = word.is_label ? 1 : kReach;
   return std::ranges::any_of(known_, [&](const PageWords& page) {
-    return page.page_index != page_index && std::ranges::any_of(page.words, [&](const Word& other) {
-             return other.IsSameText(word);
-           });
+    const int distance = std::abs(page.page_index - page_index);
+    return distance > 0 && distance <= reach &&
+           std::ranges::any_of(page.words,
+                               [&](const Word& other) { return other.IsSameText(word); });
   });
 }
 
