@@ -170,6 +170,31 @@ TEST(Links, AreTheSameHoweverTheDocumentIsSaved) {
   EXPECT_EQ(LinksOf(SavedFile(*stream)), links);
 }
 
+TEST(Links, GoAlongToXps) {
+  IqvDocument made = MakePages(3);
+  int top = 3000;
+  for (const char* const target : {"www.example.org", "Pages[3]", "Pages[2]"}) {
+    AddText(made.GetPage(1), "here", {1000, top, 3000, top + 400})
+        .Attribute("HyperLink")
+        .SetValue(target);
+    top += 1000;
+  }
+  const TemporaryFolder folder;
+  const std::filesystem::path file = folder / "links.xps";
+  const auto expect_links = [&](IqvDocument& document) {
+    ASSERT_TRUE(document.ExportToXPS(file));
+    EXPECT_THAT(LinksOf(file), AllOf(HasSubstr("http://www.example.org\n"), HasSubstr("#Page3\n"),
+                                     HasSubstr("#Page2\n")));
+  };
+  expect_links(made);
+  IqvDocument opened;
+  ASSERT_TRUE(opened.Open(SavedFile(made).Path()));
+  expect_links(opened);
+  ASSERT_TRUE(opened.DeletePage(2));
+  ASSERT_TRUE(opened.ExportToXPS(file));
+  EXPECT_THAT(LinksOf(file), AllOf(HasSubstr("#Page2\n"), Not(HasSubstr("#Page3"))));
+}
+
 TEST(Links, ANewOneOverThatOfTheFileIsOneStepOfUndo) {
   IqvDocument made = MakePages(1);
   AddText(made.GetPage(1), "here", {1000, 3000, 3000, 3400})

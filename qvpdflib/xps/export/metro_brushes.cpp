@@ -321,6 +321,7 @@ void qvMetroDC::AppendPicture(std::shared_ptr<ImageBrush> brush, const qvMatrix&
                                               placement.Then(ToUnits()));
   path->Fill = std::move(brush);
   path->StrokeThickness = 0;
+  path->NavigateUri = link_;
   path->Opacity = OpacityOf(State().transparency, State().transparency.fill_alpha);
   Append(path);
 }

@@ -72,6 +72,20 @@ void qvMetroDC::Append(ElementRef element) {
   canvases_->Append(last_element_ = std::move(element));
 }
 
+void qvMetroDC::AddLink(const qvRectF& area, const MetroString& address) {
+  if (address.empty() || !Enter({})) return;
+  EndRun();
+  constexpr std::uint32_t transparent_white = 0x00FFFFFF;
+  const auto path = std::make_shared<Path>();
+  path->StrokeThickness = 0;
+  path->Fill = SolidColorBrush::Create({transparent_white});
+  qvPathBuilder rectangle;
+  rectangle.AddRectangle(area);
+  path->Data = std::make_shared<PathGeometry>(*rectangle.Finish(), FillRule::EvenOdd, ToUnits());
+  path->NavigateUri = address;
+  Append(path);
+}
+
 // ---- Transparency ----
 
 // The format can't blend. What would darken is half seen through, so that the words below show.
@@ -153,6 +167,7 @@ void qvMetroDC::DrawPath(const qvPathRef& outline, FillRule rule) {
   const qvMatrix to_units = ToUnits();
   auto path = std::make_shared<Path>();
   path->StrokeThickness = 0;
+  path->NavigateUri = link_;
   if (State().fill.IsVisible())
     path->Fill = MakeBrush(State().fill, outline->Bounds(), path->Opacity);
 
@@ -165,6 +180,7 @@ void qvMetroDC::DrawPath(const qvPathRef& outline, FillRule rule) {
   }
   if (!strokes) return;
   path->Opacity = 1;
+  path->NavigateUri = link_;
   SetStroke(*path, to_units.MeanScale());
   path->Data = std::make_shared<PathGeometry>(
       *outline, rule, to_units.Then(stretch.Inverse().value_or(qvMatrix())));

@@ -19,6 +19,12 @@ class qvMetroDC : public qvDC {
 
   // After StartPage: the part of the drawing that the page shows, and by how much it is enlarged.
   void ShowArea(const qvRectF& area, double unit);
+  // Makes addresses of what the objects that are drawn lead to; without it their links are left
+  // out.
+  using Resolver = std::function<MetroString(std::string_view link)>;
+  void SetResolver(Resolver resolve) { resolve_link_ = std::move(resolve); }
+  // Over what was drawn so far; nobody sees it.
+  void AddLink(const qvRectF& area, const MetroString& address);
   // What the action draws last, as XAML, without a page around it.
   MetroString CaptureMarkup(const std::function<void()>& draw);
 
@@ -114,6 +120,8 @@ class qvMetroDC : public qvDC {
   std::optional<GlyphRun> run_;  // that more glyphs may join
   MetroString run_name_;
   const IqvDrawingOwner* run_owner_ = nullptr;
+  Resolver resolve_link_;
+  MetroString drawn_link_;  // as the object has it
   MetroString link_;
   std::optional<std::u16string> actual_text_;  // what no glyph has taken of it
 };

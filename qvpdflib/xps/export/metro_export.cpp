@@ -8,6 +8,7 @@
 #include "platform/text.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
+#include "report/export/export_links.h"
 #include "xps/export/metro_dc.h"
 
 namespace xps {
@@ -19,14 +20,21 @@ std::shared_ptr<const qvFontFace> FindDefaultFace(qvReportDoc& document) {
   return qvFindFont({.family = font ? WideToUTF8(font->face_name) : ""}).Face();
 }
 
+// In the package, by their indices in the document.
+using PageNumbers = std::unordered_map<std::size_t, std::size_t>;
+
+PageNumbers NumberPages(std::span<const std::size_t> pages) {
+  PageNumbers numbers;
+  for (std::size_t i = 0; i < pages.size(); ++i)
+    numbers.try_emplace(pages[i], i + 1);
+  return numbers;
+}
+
 // Bookmarks that lead to a page which isn't exported are left out; those below them move up.
 class OutlineCollector {
  public:
-  OutlineCollector(qvReportDoc& document, std::span<const std::size_t> pages, PackageOutput& output)
-      : document_(document), output_(output) {
-    for (std::size_t i = 0; i < pages.size(); ++i)
-      numbers_.try_emplace(pages[i], i + 1);
-  }
+  OutlineCollector(qvReportDoc& document, const PageNumbers& numbers, PackageOutput& output)
+      : document_(document), output_(output), numbers_(numbers) {}
 
   void AddChildren(qvPDFBookmark& parent, int level, int depth = 0) {
     if (depth > document_.Pdf().GetLimits().Get().nesting) return;
@@ -60,21 +68,50 @@ class OutlineCollector {
 
   qvReportDoc& document_;
   PackageOutput& output_;
-  std::unordered_map<std::size_t, std::size_t> numbers_;  // in the package, by indices
+  const PageNumbers& numbers_;
   std::unordered_set<const qvPDFBookmark*> seen_;
+};
+
+// Where links of the document lead within the package.
+class LinkResolver {
+ public:
+  LinkResolver(qvReportDoc& document, const PageNumbers& numbers, const PackageOutput& output)
+      : document_(document), output_(output), numbers_(numbers) {}
+
+  // Empty when that is a page which isn't exported.
+  MetroString OfTarget(std::string_view target) const {
+    const std::optional<std::size_t> page = qvReadLinkedPage(target);
+    if (!page) return qvMakeLinkUri(target);
+    const auto number = numbers_.find(*page);
+    return number == numbers_.end() ? MetroString() : output_.GetAddressOfPage(number->second);
+  }
+  MetroString OfObject(std::string_view link) const {
+    return OfTarget(qvResolveExportLink(document_, link));
+  }
+
+ private:
+  qvReportDoc& document_;
+  const PackageOutput& output_;
+  const PageNumbers& numbers_;
 };
 
 void RunMetroExport(qvReportDoc& document, opc::ZipWriter& writer, const MetroOptions& options,
                     qvPageRange range) {
   const std::vector<std::size_t> pages = qvChooseExportPages(document, range);
+  const PageNumbers numbers = NumberPages(pages);
   PackageOutput output(&writer, options);
   output.SetDefaultFont(FindDefaultFace(document));
   if (qvPDFBookmark* const root = document.Pdf().GetCatalog().Outlines.Get())
-    OutlineCollector(document, pages, output).AddChildren(*root, 1);
+    OutlineCollector(document, numbers, output).AddChildren(*root, 1);
+  const LinkResolver links(document, numbers, output);
   qvMetroDC dc(output);
+  if (!options.xaml) dc.SetResolver([&](std::string_view link) { return links.OfObject(link); });
   qvDrawExport(document, dc, pages, [&](const qvExportPage& page) {
     dc.ShowArea(page.area, page.unit);
     document.DrawPageObjects(dc, page.index);
+    if (options.xaml) return;
+    for (const qvExportLink& link : qvReadExportLinks(document, page.index))
+      dc.AddLink(link.area, links.OfTarget(link.target));
   });
 }
 

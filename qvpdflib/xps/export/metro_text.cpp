@@ -39,9 +39,10 @@ std::u16string AsMarkupHoldsIt(std::u16string_view text) {
 }  // namespace
 
 void qvMetroDC::SetCurrentObject(std::string_view link) {
-  if (link == link_) return;
+  if (link == drawn_link_) return;
   EndRun();
-  link_ = link;
+  drawn_link_ = link;
+  link_ = resolve_link_ && !link.empty() ? resolve_link_(link) : MetroString();
 }
 
 float qvMetroDC::DrawText(const qvTextRun& run) {

@@ -104,9 +104,11 @@ void PackageOutput::AddOutlineEntry(MetroString title, const qvPDFObject* target
                                     int level) {
   std::vector<OutlineEntry>& outline = document_.Structure.Outline;
   if (target) entries_of_objects_.emplace(target, outline.size());
-  outline.push_back({ST_IntGEOne(level),
-                     document_.GetName().GetValue() + "#Page" + std::to_string(page),
-                     std::move(title)});
+  outline.push_back({ST_IntGEOne(level), GetAddressOfPage(page), std::move(title)});
+}
+
+MetroString PackageOutput::GetAddressOfPage(std::size_t page) const {
+  return document_.GetName().GetValue() + "#Page" + std::to_string(page);
 }
 
 std::size_t PackageOutput::BeginOutlineHeading(MetroString title, MetroString address, int level) {

@@ -50,6 +50,7 @@ class PackageOutput {
   // The page is the exported one, from 1. The entry leads to the text of the object where that has
   // any, and else to the page.
   void AddOutlineEntry(MetroString title, const qvPDFObject* target, std::size_t page, int level);
+  MetroString GetAddressOfPage(std::size_t page) const;
   // An entry that leads to no page: to the address, or without one to where the first entry below
   // it leads. The end takes it away when it has neither.
   std::size_t BeginOutlineHeading(MetroString title, MetroString address, int level);

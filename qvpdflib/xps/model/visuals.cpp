@@ -38,6 +38,7 @@ void Path::XMLWrite(MarkupWriter& out) const {
   out.Plain(" StrokeEndLineCap", StrokeEndLineCap).Plain(" StrokeStartLineCap", StrokeStartLineCap);
   out.Plain(" StrokeLineJoin", StrokeLineJoin).Plain(" StrokeMiterLimit", StrokeMiterLimit);
   out.Value(" StrokeThickness", StrokeThickness).Value(" Opacity", Opacity);
+  out.NonEmpty(" FixedPage.NavigateUri", NavigateUri);
   // Some readers fill each figure that is an element by itself, and so fill the holes too.
   const bool is_abbreviated = Fill && Data && Data->Figures.size() > 1;
   if (is_abbreviated) Data->WriteAbbreviated(out, " Data", PathGeometry::Steps::Relative);

@@ -6,7 +6,6 @@
 #include "dc/text/glyph_outlines.h"
 #include "export/docx/device/graphics.h"
 #include "export/docx/device/invisible_content_filter.h"
-#include "export/docx/device/page_links.h"
 #include "export/docx/device/recognition.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
@@ -16,6 +15,7 @@
 #include "pdf/document/pages/page.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
+#include "report/export/export_links.h"
 
 namespace {
 
@@ -113,6 +113,7 @@ zwDocxDC::zwDocxDC(qvReportDoc& document, const zwDocxSettings& settings,
       graphics_(std::make_unique<zwDocxGraphics>(*package_, *this)),
       recognition_(zwDocxRecognition::Create(document, *package_)) {
   purpose = DrawingPurpose::Export;
+  package_->page_total = static_cast<int>(pages_.size());
   package_->Links().SetExportedPages(pages_);
   if (settings.Options().RemoveInvisibleObjects)
     filter_ = std::make_unique<zwInvisibleContentFilter>();
@@ -137,7 +138,7 @@ void zwDocxDC::StartPage(int, int) {
     filter_->SetPageSize(zwDocxToTwips(page_box_.right), zwDocxToTwips(page_box_.bottom));
   if (recognition_) recognition_->BeginPage(index, page_box_);
   if (!package_->Options().GenerateHyperlinks) return;
-  for (const DocxLinkArea& link : zwDocxReadPageLinks(document_, index))
+  for (const qvExportLink& link : qvReadExportLinks(document_, index))
     AddLinkArea(package_->Links().AddHyperlink(link.target), link.area);
 }
 
@@ -164,8 +165,8 @@ bool zwDocxDC::HasLostAllWords() const {
 // ---- What holds for all that is drawn ----
 
 void zwDocxDC::SetCurrentObject(std::string_view link) {
-  link_ = link.empty() ? nullptr
-                       : package_->Links().AddHyperlink(zwDocxResolveObjectLink(document_, link));
+  link_ =
+      link.empty() ? nullptr : package_->Links().AddHyperlink(qvResolveExportLink(document_, link));
 }
 
 bool zwDocxDC::BeginGroup(const Group& group) {

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/layout/table_lines.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/structure/page_numbers.h"
@@ -61,6 +62,16 @@ int GetLane(const zwDocxElementWriter& element) {
   return static_cast<int>(
       std::ranges::count_if(element.layout->SeparatorsAt(element.bounds.CenterY()),
                             [&](int x) { return x <= element.bounds.left; }));
+}
+
+// The columns of a table leave strips empty, too. Those of prose have lines at the right alone, or
+// few numbers in what goes across.
+bool IsTableAcross(const zwDocxPageLayout& page, std::span<const int> gutters) {
+  std::vector<zwDocxTableLine> lines = zwDocxCollectLines({page.runs.begin(), page.runs.end()});
+  std::erase_if(lines, [&](const zwDocxTableLine& line) {
+    return line.back()->bounds.left < gutters.front();
+  });
+  return 2 * zwDocxCountRows(lines).with_values > lines.size();
 }
 
 class ColumnBuilder {
@@ -152,7 +163,9 @@ void zwDocxPageLayout::DetectGutters() {
   const auto is_more_than_a_number = [&](const zwDocxTextWriter* run) {
     return run->bounds.left > separators.back() && !zwDocxIsPageNumberToken(run->text);
   };
-  if (separators.empty() || std::ranges::none_of(runs, is_more_than_a_number)) return;
+  if (separators.empty() || std::ranges::none_of(runs, is_more_than_a_number) ||
+      IsTableAcross(*this, separators))
+    return;
   column_bands.push_back(
       {std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), std::move(separators)});
 }
@@ -210,10 +223,16 @@ void zwDocxPageLayout::ComputeBodyBox() {
     body.left = std::clamp(flow.left, 0, PageWidth() / 2);
     body.right = std::max(flow.right, std::min(page_section.rightmostParagraph, PageWidth()));
     body.right = std::min(std::max(body.right, body.left + PageWidth() / 4), PageWidth());
-    body.top = std::max(std::min(header.extent, flow.top), 0);
-    body.bottom =
-        footer.IsGenerated() ? std::max(footer.extent - 10, flow.bottom + spare) : PageHeight();
-    body.bottom = std::min(body.bottom, PageHeight());
+    // What somebody adds goes to a new page before it reaches the foot or the paper's edge, and
+    // begins there below the head.
+    constexpr int distance = 200;
+    const int start = header.IsGenerated() ? header.extent + distance : header.extent;
+    body.top = std::max(std::min(start, flow.top), 0);
+    // Columns that a reader fills a little more would begin another page.
+    const int end = footer.IsGenerated() ? footer.extent - distance
+                    : is_multi_column    ? PageHeight()
+                                         : PageHeight() - std::min(body.top, default_margin);
+    body.bottom = std::min(std::max(end, flow.bottom + spare), PageHeight());
   }
   page_section.contentBox = body;
 }

@@ -188,7 +188,7 @@ void zwDocxPageLayout::BuildElementList() {
 
 // ---- The writing pass ------------------------------------------------------------------
 
-void zwDocxPageLayout::WritePage(zwDocxWriter& out) {
+void zwDocxPageLayout::PlaceElements() {
   DetectFooterBand();
   DecideAbsoluteParagraphs();
   if (!options.UseOnlyRelativePositioning && MakeAllElementsAbsoluteIfNecessary())
@@ -200,15 +200,29 @@ void zwDocxPageLayout::WritePage(zwDocxWriter& out) {
   }
   ResolveOverlaps();
   FinalizePlacements();
-  package.Contents().PlaceField(*this);
+}
+
+void zwDocxPageLayout::WritePage(zwDocxWriter& out, const zwDocxPageLayout* before) {
+  package.Contents().PlaceField(*this, before != nullptr);
   if (options.GenerateHyperlinks) package.Links().ResolveTargetsOnPage(*this);
 
   // Frames stand on the sheet of their anchor, so a page of frames alone never shares one.
   starts_sheet_ = options.UsePageBreaks || sections.empty() || package.last_page_ends_sheet;
   package.last_page_ends_sheet = sections.empty();
   ComputeBodyBox();
+  if (before) JoinSectionOf(*before);
   zwDocxPageOutput output(*this, out);
+  if (before) output.BreakPage();
   starts_sheet_ = output.WriteBody(starts_sheet_);
+}
+
+// Its text was written between the margins of that page.
+void zwDocxPageLayout::JoinSectionOf(const zwDocxPageLayout& before) {
+  const DocxBox& box = before.page_section.contentBox;
+  DocxBox& own = page_section.contentBox;
+  own = {box.left, std::min(box.top, own.top), box.right, std::max(box.bottom, own.bottom)};
+  starts_sheet_ = before.starts_sheet_;
+  count.start = before.count.start;
 }
 
 void zwDocxPageLayout::WriteAbsoluteElements(zwDocxWriter& out, DocxGroupTag tag) {

@@ -1,6 +1,7 @@
 // One page on its way from things at places to text that flows. The device fills it; AnalyzePage
-// makes paragraphs and groups; WritePage decides what can flow and writes it, with the rest as
-// frames and anchored shapes. Between the two the package may hold it back to compare headers.
+// makes paragraphs and groups; PlaceElements decides what can flow; WritePage writes it, with the
+// rest as frames and anchored shapes. Between the two the package may hold it back to compare
+// headers.
 #pragma once
 
 #include <deque>
@@ -51,7 +52,9 @@ class zwDocxPageLayout {
 
   // ---- The passes, each once and in this order ----
   void AnalyzePage();
-  void WritePage(zwDocxWriter& out);
+  void PlaceElements();
+  // The page before is named when its last section goes on here.
+  void WritePage(zwDocxWriter& out, const zwDocxPageLayout* before);
   void WriteSectionBreak(zwDocxWriter& out, bool is_last);
   // The elements of one placement as frames and anchored shapes; for header and footer parts.
   void WriteAbsoluteElements(zwDocxWriter& out, DocxGroupTag tag);
@@ -94,6 +97,7 @@ class zwDocxPageLayout {
   // The body lies between their extents.
   zwDocxHFWriter header;
   zwDocxHFWriter footer;
+  DocxPageCount count;
 
   // ---- What the analysis found ----
   bool all_absolute = false;
@@ -127,6 +131,7 @@ class zwDocxPageLayout {
   zwDocxTextWriter* AddPiece(std::unique_ptr<zwDocxTextWriter> piece, const zwDocxTextWriter& run,
                              int side);
   DocxBox GetDefaultBodyBox() const;
+  void JoinSectionOf(const zwDocxPageLayout& before);
   void ComputeContentBounds();
   void BuildElementList();
   // clean_up.cpp

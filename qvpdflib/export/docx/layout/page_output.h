@@ -12,6 +12,8 @@ class zwDocxPageOutput {
  public:
   zwDocxPageOutput(zwDocxPageLayout& page, zwDocxWriter& out);
 
+  // What comes next begins a page within the section that is open.
+  void BreakPage() { paragraphs_.breaks_page = true; }
   // All but the properties of the last section. Answers whether that one starts the sheet.
   bool WriteBody(bool starts_sheet);
   void WriteLastSection(bool starts_sheet, bool ends_document);

@@ -1,5 +1,8 @@
 // Gathers the runs of a page into paragraphs, line by line from the top.
+#include <unordered_set>
+
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/layout/table_lines.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
@@ -109,6 +112,105 @@ void JoinStraySigns(zwDocxPageLayout& page) {
   page.paragraphs.RemoveDetached();
 }
 
+// Pictures and boxes; a table has rules and tints among its words.
+bool HasDrawingIn(const zwDocxPageLayout& page, const DocxBox& area) {
+  return page.shapes.Any(area, [&](const zwDocxShapeWriter& shape) {
+    return shape.bounds.Overlaps(area.Inflated(-20)) && !shape.IsFullPage() && !shape.IsRule() &&
+           !shape.IsSmallRectangle(0, 0);
+  });
+}
+
+// The paragraphs that stand side by side with each other, down to where text has the page's whole
+// width again. Each is answered once only.
+std::vector<zwDocxParagraph*> CollectSideBySide(
+    zwDocxParagraph& first, std::unordered_set<const zwDocxParagraph*>& collected) {
+  constexpr std::size_t most_in_a_row = 64;
+  std::vector<zwDocxParagraph*> found;
+  if (collected.insert(&first).second) found.push_back(&first);
+  for (std::size_t i = 0; i < found.size(); ++i) {
+    const DocxBox& box = found[i]->bounds;
+    const auto is_beside = [&](const zwDocxParagraph& other) {
+      return box.OverlapsVerticallyBy(other.bounds, 60) && !collected.contains(&other);
+    };
+    for (zwDocxParagraph* const other : first.layout->paragraphs.Collect(
+             DocxBox::Band(box.top, box.bottom), is_beside, most_in_a_row)) {
+      collected.insert(other);
+      found.push_back(other);
+    }
+  }
+  return found;
+}
+
+// Empty when some can't be part of a table.
+std::vector<zwDocxTableLine> CollectTableLines(std::span<zwDocxParagraph* const> paragraphs) {
+  std::vector<zwDocxTextWriter*> runs;
+  for (const zwDocxParagraph* const paragraph : paragraphs) {
+    if (paragraph->rotation != 0 || paragraph->IsInColumns() || paragraph->HasMarker() ||
+        paragraph->FirstRun().dropCapPartner)
+      return {};
+    runs.insert(runs.end(), paragraph->runs.begin(), paragraph->runs.end());
+  }
+  return zwDocxCollectLines(std::move(runs));
+}
+
+// Wherever words stand apart, the edge of a cell lies between them.
+bool HasCellEdges(const zwDocxPageLayout& page, std::span<const zwDocxTableLine> lines) {
+  constexpr int widest_space = 3;  // blanks
+  int edges = 0;
+  for (const zwDocxTableLine& line : lines) {
+    for (std::size_t i = 1; i < line.size(); ++i) {
+      const int left = line[i - 1]->bounds.right, right = line[i]->bounds.left;
+      if (right - left <= widest_space * line[i]->metrics.blank) continue;
+      const int middle = line[i]->bounds.CenterY();
+      const auto is_edge = [&](const zwDocxShapeWriter& shape) {
+        const DocxBox& box = shape.bounds;
+        return !shape.IsPicture() && ((box.left >= left && box.left <= right) ||
+                                      (box.right >= left && box.right <= right));
+      };
+      if (!page.shapes.Any({left, middle, right, middle}, is_edge)) return false;
+      ++edges;
+    }
+  }
+  return edges >= 2;
+}
+
+// Cells with several lines leave others with few words.
+bool HasRowsOfNumbers(std::span<const zwDocxTableLine> lines) {
+  const zwDocxTableRows rows = zwDocxCountRows(lines);
+  return rows.all >= 2 && 3 * rows.all >= lines.size() && 2 * rows.with_values >= rows.all;
+}
+
+// Where a cell has several lines, the paragraphs of a table hold some of its columns each. They
+// would stay at their places; its lines can flow.
+void SplitTablesIntoLines(zwDocxPageLayout& page) {
+  const std::vector<zwDocxParagraph*> all(page.paragraphs.begin(), page.paragraphs.end());
+  std::unordered_set<const zwDocxParagraph*> collected;
+  for (zwDocxParagraph* const paragraph : all) {
+    if (paragraph->GetLineCount() < 2) continue;
+    const std::vector<zwDocxParagraph*> parts = CollectSideBySide(*paragraph, collected);
+    if (parts.size() < 2) continue;
+    const std::vector<zwDocxTableLine> lines = CollectTableLines(parts);
+    DocxBox area;
+    for (const zwDocxParagraph* const part : parts)
+      area = area.United(part->bounds);
+    if (!(HasRowsOfNumbers(lines) || HasCellEdges(page, lines)) || HasDrawingIn(page, area))
+      continue;
+    for (zwDocxParagraph* const part : parts)
+      part->detached = true;
+    for (const zwDocxTableLine& line : lines) {
+      zwDocxParagraph& row = page.Make<zwDocxParagraph>();
+      row.drawOrder = line.front()->drawOrder;
+      for (zwDocxTextWriter* const run : line) {
+        run->lineStart = run->tabBefore = false;
+        row.AddRun(*run);
+      }
+      row.Analyze();
+      page.paragraphs.Add(&row);
+    }
+  }
+  page.paragraphs.RemoveDetached();
+}
+
 // The cells of a row, from the left, which stand on one line with nothing else at its height.
 // Empty when it is no such row.
 std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
@@ -131,11 +233,7 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
     if (!is_cell || !has_room) return {};
     all = all.United(other->bounds);
   }
-  const auto is_in_the_way = [&](const zwDocxShapeWriter& shape) {
-    return shape.bounds.Overlaps(all.Inflated(-20)) && !shape.IsFullPage() && !shape.IsRule() &&
-           !shape.IsSmallRectangle(0, 0);
-  };
-  return page.shapes.Any(all, is_in_the_way) ? std::vector<zwDocxParagraph*>() : row;
+  return HasDrawingIn(page, all) ? std::vector<zwDocxParagraph*>() : row;
 }
 
 // A row is easier to go on with as a line with tab stops than as a frame for each cell.
@@ -175,6 +273,7 @@ void zwDocxPageLayout::BuildParagraphs() {
   const std::size_t count = paragraphs.size();
   for (std::size_t i = 0; i < count; ++i)
     paragraphs[i]->Analyze(true, i + 1 < count ? paragraphs[i + 1] : nullptr);
+  SplitTablesIntoLines(*this);
   JoinRows(*this);
   paragraphs.Sort(zwDocxRowOrder());
   package.Contents().FinishPage(*this);

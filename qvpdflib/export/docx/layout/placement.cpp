@@ -134,8 +134,9 @@ void zwDocxPageLayout::DetectFooterBand() {
       element->SetGroupTag(DocxGroupTag::FooterBand,
                            ends_page ? "it is the page's last line" : "it is level with the foot");
     } else if (paragraph && paragraph->Width() < PageWidth() / 2) {
-      paragraph->side_by_side =
-          paragraph->HasParagraphAtSameTop() && paragraph->HasFreeSpaceAbove();
+      // In columns, paragraphs begin at the same height by chance.
+      paragraph->side_by_side = !paragraph->IsInColumns() && paragraph->HasParagraphAtSameTop() &&
+                                paragraph->HasFreeSpaceAbove();
     }
   }
 }

@@ -24,6 +24,14 @@ bool IsReadFromRight(const Runs& runs) {
   return qvIsReadFromRight(text);
 }
 
+// Hebrew and Arabic have no small letters; what begins with one of theirs may go on with a
+// sentence.
+bool StartsSentence(const Runs& runs, zwDocxReadingWay way) {
+  const zwDocxTextWriter& first = way.is_from_right ? *runs.back() : *runs.front();
+  return first.StartsSentence() &&
+         (first.HasMarker() || !way.is_from_right || !qvIsRightToLeft(first.text.back()));
+}
+
 // From line to line, as a multiple of the font size.
 class PitchCount {
  public:
@@ -66,8 +74,7 @@ void zwDocxPageLayout::MeasureProse() {
     measured.font_size = line[0]->rotation == 0 ? line[0]->fontSize : 0;
     measured.way.is_from_right = IsReadFromRight(line);
     measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
-    measured.starts_sentence =
-        (measured.way.is_from_right ? line.back() : line.front())->StartsSentence();
+    measured.starts_sentence = StartsSentence(line, measured.way);
     if (HasLetters(line)) {
       from_right += measured.way.is_from_right ? 1 : -1;
     } else {

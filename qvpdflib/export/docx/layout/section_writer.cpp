@@ -89,6 +89,7 @@ void zwDocxSectionWriter::WriteSectionProperties(zwDocxWriter& out, bool starts_
                                    {"w:h", page.pageHeight},
                                    {"w:orient", page.landscape ? "landscape" : "portrait"}});
   page.WritePageMargins(out);
+  layout->count.WriteProperties(out, starts_page);
   WriteColumns(out);
   layout->package.Zones().WriteTitlePage(out);
   out.CloseElement(DocxElement::SectionProperties);

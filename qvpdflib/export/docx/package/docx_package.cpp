@@ -32,7 +32,6 @@ DocxPackage::~DocxPackage() = default;
 // ---- Pages ----
 
 void DocxPackage::BeginPage(int width, int height, bool landscape) {
-  EndWrittenPage(false);
   open_page_ = std::make_unique<zwDocxPageLayout>(*this, page_count_++, width, height, landscape);
   layout_ = open_page_.get();
 }
@@ -53,10 +52,16 @@ void DocxPackage::WriteKeptPages() {
 }
 
 void DocxPackage::WritePage(std::unique_ptr<zwDocxPageLayout> page) {
-  EndWrittenPage(false);
   layout_ = page.get();
   zones_->SettleZones(*page);
-  page->WritePage(body_);
+  page->PlaceElements();
+  // Else a table of contents would have a field for each page.
+  const bool goes_on = written_page_ && contents_->GoesOn(*written_page_, *page) &&
+                       zones_->CanShareSection(*written_page_, *page);
+  if (!goes_on) EndWrittenPage(false);
+  layout_ = page.get();
+  zones_->NameParts(*page, goes_on);
+  page->WritePage(body_, goes_on ? written_page_.get() : nullptr);
   written_page_ = std::move(page);
 }
 

@@ -50,6 +50,7 @@ class DocxPackage {
   // False when the file is not complete; the target is as it was then.
   bool EndDocument();
 
+  int page_total = 0;  // of the pages that are going to be exported
   // Whether any page has words that are written, or some that nobody sees and that were left out.
   bool has_words = false;
   bool has_lost_hidden_words = false;

@@ -7,40 +7,13 @@
 namespace {
 
 // In the order of DocxElement.
-constexpr std::string_view kElementNames[] = {"",
-                                              "w:document",
-                                              "w:body",
-                                              "w:sectPr",
-                                              "w:p",
-                                              "w:pPr",
-                                              "w:r",
-                                              "w:rPr",
-                                              "w:t",
-                                              "w:pict",
-                                              "w:drawing",
-                                              "w:styles",
-                                              "w:style",
-                                              "w:fonts",
-                                              "w:font",
-                                              "w:tabs",
-                                              "w:cols",
-                                              "w:txbxContent",
-                                              "w:hyperlink",
-                                              "w:numbering",
-                                              "w:num",
-                                              "w:numPr",
-                                              "w:lvl",
-                                              "w:abstractNum",
-                                              "w:numPicBullet",
-                                              "w:hdr",
-                                              "w:ftr",
-                                              "w:sdt",
-                                              "w:sdtPr",
-                                              "w:sdtContent",
-                                              "w:docPartObj",
-                                              "w:instrText",
-                                              "w:settings",
-                                              "w:compat"};
+constexpr std::string_view kElementNames[] = {
+    "",          "w:document", "w:body",        "w:sectPr",      "w:p",
+    "w:pPr",     "w:r",        "w:rPr",         "w:t",           "w:pict",
+    "w:drawing", "w:styles",   "w:style",       "w:fonts",       "w:font",
+    "w:tabs",    "w:cols",     "w:txbxContent", "w:hyperlink",   "w:numbering",
+    "w:num",     "w:numPr",    "w:lvl",         "w:abstractNum", "w:numPicBullet",
+    "w:hdr",     "w:ftr",      "w:instrText",   "w:settings",    "w:compat"};
 static_assert(std::size(kElementNames) == static_cast<std::size_t>(DocxElement::Compatibility) + 1);
 
 std::string_view NameOfElement(DocxElement element) {
@@ -129,10 +102,6 @@ bool zwDocxWriter::CloseElement(DocxElement element) {
   open_.pop_back();
   WriteEndTag(NameOfElement(element));
   return true;
-}
-
-bool zwDocxWriter::IsInside(DocxElement element) const {
-  return std::ranges::find(open_, element) != open_.end();
 }
 
 void zwDocxWriter::WriteTag(std::string_view name, DocxAttributes attributes,

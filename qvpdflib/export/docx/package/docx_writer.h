@@ -43,10 +43,6 @@ enum class DocxElement : std::uint8_t {
   PictureBullet,
   Header,
   Footer,
-  Control,
-  ControlProperties,
-  ControlContent,
-  DocumentPart,
   Instruction,
   Settings,
   Compatibility,
@@ -99,7 +95,6 @@ class zwDocxWriter {
   // Only when it is the innermost one; answers whether it was.
   bool CloseElement(DocxElement element);
   DocxElement Top() const { return open_.empty() ? DocxElement::None : open_.back(); }
-  bool IsInside(DocxElement element) const;
   std::size_t Depth() const { return open_.size(); }
 
   // ---- Others; names have their prefix ----

@@ -87,8 +87,6 @@ int zwDocxStylesWriter::FormatSizeDifference(const DocxCharacterFormat& a,
 
 void zwDocxStylesWriter::WriteRunStyleReference(zwDocxWriter& out,
                                                 const DocxRunExtras& extras) const {
-  // Some readers put a style of their own in its place within a table of contents.
-  if (out.IsInside(DocxElement::ControlContent)) return WriteRunProperties(out, extras);
   out.OpenElement(DocxElement::RunProperties);
   out.WriteValue("w:rStyle", id_);
   if (extras.outline) out.WriteEmptyElement("w:outline");

@@ -98,12 +98,10 @@ int GetLevel(const zwDocxParagraph& entry, const std::vector<int>& indents) {
   return std::min(1 + static_cast<int>(indent - indents.begin()), most);
 }
 
-// The left edges of the entries, from the left; those of one level are hardly apart.
-std::vector<int> CollectIndents(std::span<zwDocxParagraph* const> entries) {
+// Of the left edges of the entries, one for each level, from the left; those of one level are
+// hardly apart.
+std::vector<int> FindLevels(std::vector<int> indents) {
   constexpr int least_step = 80;
-  std::vector<int> indents;
-  for (const zwDocxParagraph* const entry : entries)
-    indents.push_back(entry->bounds.left);
   std::ranges::sort(indents);
   const auto is_same = [](int a, int b) { return b - a < least_step; };
   // The last of each group, so that all of it comes before the next one.
@@ -190,8 +188,15 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
     for (zwDocxTextWriter* const run : paragraph->runs)
       run->tocPart = DocxTocPart::Heading;
   }
-  tables_.push_back({zwDocxNumberedName("_Contents", static_cast<int>(tables_.size()) + 1, 8)});
-  const std::vector<int> indents = CollectIndents(entries);
+  const bool goes_on =
+      !follows_heading && !tables_.empty() && tables_.back().last_page == page.page_index - 1;
+  if (!goes_on)
+    tables_.push_back({zwDocxNumberedName("_Contents", static_cast<int>(tables_.size()) + 1, 8)});
+  Table& table = tables_.back();
+  table.last_page = page.page_index;
+  for (const zwDocxParagraph* const paragraph : entries)
+    table.indents.push_back(paragraph->bounds.left);
+  const std::vector<int> indents = FindLevels(table.indents);
   for (zwDocxParagraph* const paragraph : entries) {
     zwDocxTOCParagraphWriter& entry = MakeEntry(*paragraph);
     zwDocxSplitEntry(*paragraph);
@@ -199,7 +204,7 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
     AddTarget(*paragraph, entry.bookmark_, GetLevel(*paragraph, indents));
   }
   for (const zwDocxParagraph* const paragraph : page.paragraphs) {
-    if (paragraph->tocEntry) paragraph->tocEntry->table_ = tables_.back().name;
+    if (paragraph->tocEntry) paragraph->tocEntry->table_ = table.name;
   }
   return true;
 }
@@ -306,9 +311,10 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
 // Without headings, its numbers are prices or the like, which must not become those of pages; and
 // readers would leave little of a table when they update it.
 void zwDocxContents::Finish() {
+  const auto confirm = [&](const std::string& name) { package_.Links().Confirm(name); };
   for (const Table& table : tables_) {
     if (table.has_links || 2 * table.headings >= table.bookmarks.size())
-      package_.Links().Confirm(table.name);
+      confirm(table.name), std::ranges::for_each(table.ends, confirm);
     if (table.has_links || table.headings > 0) continue;
     for (const std::string& bookmark : table.bookmarks)
       package_.Links().ForgetPage(bookmark);
@@ -317,20 +323,56 @@ void zwDocxContents::Finish() {
 
 // ---- The field ----
 
-// It can't reach from one section into the next, and frames within it would lose their places.
-void zwDocxContents::PlaceField(zwDocxPageLayout& page) {
-  for (const zwDocxSectionWriter* const section : page.sections) {
-    std::vector<zwDocxTOCParagraphWriter*> entries;
-    for (const zwDocxSectionColumn* const column : section->columns) {
-      for (const zwDocxElementWriter* const element : column->elements) {
-        const zwDocxParagraph* const paragraph = element->AsParagraph();
-        if (paragraph && paragraph->tocEntry && paragraph->IsFlowTag())
-          entries.push_back(paragraph->tocEntry.get());
-      }
+namespace {
+
+using Entries = std::vector<zwDocxTOCParagraphWriter*>;
+
+// Those that flow, in their order; null stands for anything else.
+Entries CollectFlow(const zwDocxSectionWriter& section) {
+  Entries entries;
+  for (const zwDocxSectionColumn* const column : section.columns) {
+    for (const zwDocxElementWriter* const element : column->elements) {
+      const zwDocxParagraph* const paragraph = element->AsParagraph();
+      if (element->IsFlowTag()) entries.push_back(paragraph ? paragraph->tocEntry.get() : nullptr);
     }
+  }
+  return entries;
+}
+
+}  // namespace
+
+bool zwDocxContents::GoesOn(const zwDocxPageLayout& before, const zwDocxPageLayout& page) const {
+  if (before.sections.empty() || page.sections.empty() ||
+      before.page_section.pageWidth != page.PageWidth() ||
+      before.PageHeight() != page.PageHeight() || !package_.Options().UsePageBreaks)
+    return false;
+  const zwDocxSectionWriter &last = *before.sections.back(), &first = *page.sections.front();
+  if (last.columns.size() != 1 || first.columns.size() != 1) return false;
+  const Entries above = CollectFlow(last), entries = CollectFlow(first);
+  // What has its place on the page would be lost when the field is updated.
+  const auto is_placed = [](const zwDocxElementWriter* element) {
+    return !element->IsFlowTag() && element->groupTag != DocxGroupTag::Header &&
+           element->groupTag != DocxGroupTag::Footer;
+  };
+  return !above.empty() && !entries.empty() && above.back() && entries.front() &&
+         above.back()->table_ == entries.front()->table_ &&
+         std::ranges::none_of(before.elements, is_placed);
+}
+
+// Frames within it would lose their places.
+void zwDocxContents::PlaceField(zwDocxPageLayout& page, bool goes_on) {
+  for (const zwDocxSectionWriter* const section : page.sections) {
+    Entries entries = CollectFlow(*section);
+    std::erase(entries, nullptr);
     const auto first =
         std::ranges::find_if(entries, [](const auto* e) { return !e->bookmark_.empty(); });
-    if (first != entries.end())
-      entries.front()->begins_table_ = (*first)->begins_field_ = entries.back()->ends_table_ = true;
+    if (first == entries.end()) continue;
+    Table& table = *std::ranges::find(tables_, entries.back()->table_, &Table::name);
+    if (std::exchange(goes_on, false))
+      table.ends.pop_back();
+    else
+      entries.front()->begins_table_ = (*first)->begins_field_ = true;
+    entries.back()->end_ = zwDocxNumberedName("_ContentsEnd", ++end_count_, 8);
+    table.ends.push_back(entries.back()->end_);
   }
 }

@@ -1,4 +1,4 @@
-// Tables of contents. A page whose paragraphs mostly end in a leader and a number becomes a field,
+// Tables of contents. Pages whose paragraphs mostly end in a leader and a number become a field,
 // and each of its entries leads to a bookmark at the heading, on whichever page that turns up. The
 // headings tell readers their level, by which these update the field. A menu or a price list looks
 // the same until the document ends without a heading: then its field is taken out again.
@@ -51,9 +51,9 @@ class zwDocxTOCParagraphWriter {
   zwDocxParagraph& paragraph_;
   std::string bookmark_;  // empty for the heading of the table
   std::string table_;     // by which its field is known
+  std::string end_;       // and the end of that; empty unless it ends here
   bool begins_table_ = false;
   bool begins_field_ = false;  // the heading stands before the field, so an update keeps it
-  bool ends_table_ = false;
 };
 
 class zwDocxContents {
@@ -65,8 +65,11 @@ class zwDocxContents {
   // When the page's paragraphs are analysed: if it is a table of contents, they get their entries.
   // Headings that earlier entries lead to get their bookmarks.
   void FinishPage(zwDocxPageLayout& page);
-  // When the places are settled, before anything of the page is written.
-  void PlaceField(zwDocxPageLayout& page);
+  // When the places are settled: can the field that ends on the page before go on here? It can't
+  // reach from one section into the next.
+  bool GoesOn(const zwDocxPageLayout& before, const zwDocxPageLayout& page) const;
+  // Before anything of the page is written.
+  void PlaceField(zwDocxPageLayout& page, bool goes_on);
   // When all pages are written.
   void Finish();
 
@@ -85,6 +88,9 @@ class zwDocxContents {
     std::vector<std::string> bookmarks = {};
     std::size_t headings = 0;
     bool has_links = false;  // of the document itself
+    int last_page = 0;
+    std::vector<int> indents = {};  // of its entries
+    std::vector<std::string> ends = {};
   };
   bool BuildEntries(zwDocxPageLayout& page);
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
@@ -98,5 +104,6 @@ class zwDocxContents {
   std::vector<Target> targets_;         // whose headings weren't found yet
   std::map<int, int> pages_by_number_;  // that they have in print
   int bookmark_count_ = 0;
+  int end_count_ = 0;
   int last_printed_number_ = 0;
 };

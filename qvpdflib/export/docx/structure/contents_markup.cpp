@@ -31,11 +31,6 @@ bool IsLeaderPart(DocxTocPart part) {
   return part == DocxTocPart::Leader || part == DocxTocPart::LeaderContinued;
 }
 
-bool StandsApart(const zwDocxTextWriter& before, const zwDocxTextWriter& run) {
-  return before.trailingBlankWidth > 0 || run.leadingBlankWidth > 0 ||
-         run.bounds.left - before.bounds.right > run.metrics.blank / 2;
-}
-
 }  // namespace
 
 zwDocxTextWriter* zwDocxTOCParagraphWriter::FindRunByRole(DocxTocPart part) const {
@@ -47,14 +42,15 @@ void zwDocxTOCParagraphWriter::WriteBefore(zwDocxWriter& out) const {
   if (!begins_table_) return;
   zwDocxLinks& links = paragraph_.layout->package.Links();
   links.BeginDependent(out, table_);
-  out.OpenElement(DocxElement::Control);
-  out.OpenElement(DocxElement::ControlProperties);
-  out.OpenElement(DocxElement::DocumentPart);
+  // It may end on another page than it seems to, so nothing counts it as open.
+  out.WriteStartTag("w:sdt");
+  out.WriteStartTag("w:sdtPr");
+  out.WriteStartTag("w:docPartObj");
   out.WriteValue("w:docPartGallery", "Table of Contents");
   out.WriteEmptyElement("w:docPartUnique");
-  out.CloseElement(DocxElement::DocumentPart);
-  out.CloseElement(DocxElement::ControlProperties);
-  out.OpenElement(DocxElement::ControlContent);
+  out.WriteEndTag("w:docPartObj");
+  out.WriteEndTag("w:sdtPr");
+  out.WriteStartTag("w:sdtContent");
   links.EndDependent(out);
 }
 
@@ -86,13 +82,13 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
   const bool has_section = FindRunByRole(DocxTocPart::Section) != nullptr;
   const auto& runs = paragraph_.runs;
 
-  const auto write_of_table = [&](const auto& write) {
+  const auto write_of_table = [&](const std::string& name, const auto& write) {
     output.EndRun();
-    package.Links().BeginDependent(out, table_);
+    package.Links().BeginDependent(out, name);
     write();
     package.Links().EndDependent(out);
   };
-  if (begins_field_) write_of_table([&] { BeginField(out, " TOC \\h \\z \\u "); });
+  if (begins_field_) write_of_table(table_, [&] { BeginField(out, " TOC \\h \\z \\u "); });
   write_if_found([&] { out.OpenElement(DocxElement::Hyperlink, {{"w:anchor", bookmark_}}); });
   for (std::size_t i = 0; i < runs.size(); ++i) {
     const zwDocxTextWriter& run = *runs[i];
@@ -104,7 +100,7 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
     } else if (has_section && (run.tocPart == DocxTocPart::Title ||
                                (run.lineStart && paragraph_.firstLineIndent >= 0))) {
       output.WriteTab(run);
-    } else if (i > 0 && !run.lineStart && StandsApart(*runs[i - 1], run)) {
+    } else if (i > 0 && !run.lineStart && run.StandsApartFrom(*runs[i - 1])) {
       output.WriteBlank();
     }
     output.Write(run);
@@ -116,14 +112,14 @@ void zwDocxTOCParagraphWriter::WriteRuns(zwDocxWriter& out) const {
   }
   output.EndRun();
   write_if_found([&] { out.CloseElement(DocxElement::Hyperlink); });
-  if (ends_table_) write_of_table([&] { WriteFieldChar(out, "end"); });
+  if (!end_.empty()) write_of_table(end_, [&] { WriteFieldChar(out, "end"); });
 }
 
 void zwDocxTOCParagraphWriter::WriteAfter(zwDocxWriter& out) const {
-  if (!ends_table_) return;
+  if (end_.empty()) return;
   zwDocxLinks& links = paragraph_.layout->package.Links();
-  links.BeginDependent(out, table_);
-  out.CloseElement(DocxElement::ControlContent);
-  out.CloseElement(DocxElement::Control);
+  links.BeginDependent(out, end_);
+  out.WriteEndTag("w:sdtContent");
+  out.WriteEndTag("w:sdt");
   links.EndDependent(out);
 }

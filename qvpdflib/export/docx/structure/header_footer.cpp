@@ -15,7 +15,6 @@ constexpr DocxZone kBothZones[] = {DocxZone::Header, DocxZone::Footer};
 constexpr int kUsualMargin = zwDocxPageLayout::default_margin;
 constexpr std::size_t kLeastComparedPages = 4;
 
-enum ReferenceType : std::size_t { OddPages, EvenPages, FirstPage };
 constexpr std::string_view kReferenceTypes[] = {"default", "even", "first"};
 
 zwDocxHFWriter& ZoneOfPage(zwDocxPageLayout& page, DocxZone zone) {
@@ -30,6 +29,15 @@ DocxGroupTag BandOfZone(DocxZone zone) {
 }
 DocxPart PartOfZone(DocxZone zone) {
   return zone == DocxZone::Header ? DocxPart::Header : DocxPart::Footer;
+}
+
+std::int64_t GetMargin(const zwDocxOptions& options, DocxZone zone) {
+  return zone == DocxZone::Header ? options.HFMarginSizeHeader : options.HFMarginSizeFooter;
+}
+// From the paper's edge to its middle.
+int GetDistance(const zwDocxElementWriter& element, DocxZone zone) {
+  const int middle = element.bounds.CenterY();
+  return zone == DocxZone::Header ? middle : element.layout->PageHeight() - middle;
 }
 
 // From the paper's edge inwards.
@@ -52,22 +60,13 @@ int FooterSlack(const zwDocxElementWriter& element) {
   return paragraph ? paragraph->linePitch * (paragraph->LastRun().bold ? 4 : 3) : 0;
 }
 
-// By its middle, and the margins that the settings give.
-bool LiesInMargin(const zwDocxElementWriter& element, DocxZone zone) {
-  const zwDocxOptions& options = element.GetSettings();
-  const int middle = element.bounds.CenterY();
-  return zone == DocxZone::Header
-             ? middle < options.HFMarginSizeHeader
-             : element.layout->PageHeight() - middle < options.HFMarginSizeFooter;
-}
-
 // A number at the far end of a running head would make it another one on each page.
 void SplitOffPageNumbers(zwDocxPageLayout& page, DocxZone zone) {
   constexpr int least_gap = 7;  // blanks
   for (std::size_t i = 0, count = page.paragraphs.size(); i < count; ++i) {
     zwDocxParagraph& head = *page.paragraphs[i];
     if (head.GetLineCount() != 1 || head.runs.size() < 2 || head.tocEntry || head.marker ||
-        head.rotation != 0 || !LiesInMargin(head, zone))
+        head.rotation != 0 || !zwDocxLiesInMargin(head, zone))
       continue;
     const auto is_number = [&](const zwDocxTextWriter* run, const zwDocxTextWriter* neighbour) {
       return zwDocxIsPageLabel(run->text) &&
@@ -97,8 +96,7 @@ void ComputeZoneBoundaries(zwDocxPageLayout& page, DocxZone zone, bool is_active
   const bool is_header = zone == DocxZone::Header;
   const zwDocxOptions& options = page.options;
   const int height = page.PageHeight();
-  const std::int64_t reach = std::int64_t{options.HFAutomaticResize} +
-                             (is_header ? options.HFMarginSizeHeader : options.HFMarginSizeFooter);
+  const std::int64_t reach = GetMargin(options, zone) + options.HFAutomaticResize;
   const zwDocxElementWriter& first = *elements.front();
   zwDocxHFWriter& writer = ZoneOfPage(page, zone);
   int boundary = writer.first_boundary =
@@ -110,7 +108,9 @@ void ComputeZoneBoundaries(zwDocxPageLayout& page, DocxZone zone, bool is_active
                                : std::min(InnerTopOf(*element), element->bounds.top);
     if ((is_header ? edge : height - edge) >= reach) break;
     // It may grow for a head that stands low, but not by the first line of the body.
-    if (LiesInMargin(first, zone) && !LiesInMargin(*element, zone) && element->AsParagraph()) break;
+    if (zwDocxLiesInMargin(first, zone) && !zwDocxLiesInMargin(*element, zone) &&
+        element->AsParagraph())
+      break;
     if (element->AsParagraph() && !is_active) continue;
     const DocxBox band = is_header ? DocxBox::Band(edge, edge + free_band)
                                    : DocxBox::Band(edge - free_band, edge - 1);
@@ -121,31 +121,112 @@ void ComputeZoneBoundaries(zwDocxPageLayout& page, DocxZone zone, bool is_active
   writer.extent = zwDocxIsNear(boundary, usual, 5) ? usual : boundary;
 }
 
-void CollectZoneElements(zwDocxPageLayout& page, DocxZone zone,
-                         std::span<zwDocxElementWriter* const> elements) {
-  zwDocxHFWriter& writer = ZoneOfPage(page, zone);
-  auto content = std::make_shared<DocxZoneContent>();
+void TagZoneElements(DocxZone zone, std::span<zwDocxElementWriter* const> elements) {
   for (zwDocxElementWriter* const element : elements) {
     const zwDocxParagraph* const paragraph = element->AsParagraph();
     const bool is_within =
         zone == DocxZone::Header ? element->IsInHeaderZone() : element->IsInFooterZone();
     if (!is_within || element->IsMarginTag() || (paragraph && paragraph->tocEntry)) break;
-    if (paragraph && paragraph->runs.size() == 1 && !paragraph->HasMarker() &&
-        zwDocxIsPageLabel(paragraph->FirstRun().text)) {
-      element->SetGroupTag(BandOfZone(zone), "it is the number of a page");
-    } else {
-      element->SetGroupTag(TagOfZone(zone), "it belongs to a running head or foot");
-      content->Add(*element);
-      writer.is_in_margin |= LiesInMargin(*element, zone);
-    }
+    element->SetGroupTag(TagOfZone(zone), "it belongs to a running head or foot");
   }
-  if (!content->IsEmpty()) writer.content = std::move(content);
+}
+
+// Also those that stand farther from the edge than the zone reaches.
+void TagPageNumbers(zwDocxPageLayout& page, DocxZone zone) {
+  zwDocxHFWriter& writer = ZoneOfPage(page, zone);
+  for (zwDocxParagraph* const paragraph : page.paragraphs) {
+    if (paragraph->groupTag == TagOfZone(zone) || !zwDocxPageNumbering::IsNumber(*paragraph) ||
+        !zwDocxIsNearMargin(*paragraph, zone))
+      continue;
+    paragraph->SetGroupTag(TagOfZone(zone), "it is the number of the page");
+    // What is typed must not run over it.
+    writer.extent = zone == DocxZone::Header ? std::max(writer.extent, paragraph->bounds.bottom + 1)
+                                             : std::min(writer.extent, paragraph->bounds.top);
+  }
+}
+
+void CollectContent(zwDocxPageLayout& page, DocxZone zone) {
+  zwDocxHFWriter& writer = ZoneOfPage(page, zone);
+  auto content = std::make_shared<DocxZoneContent>();
+  writer.is_in_margin = false;
+  for (const zwDocxElementWriter* const element : SortFromEdge(page, zone)) {
+    if (element->groupTag != TagOfZone(zone)) continue;
+    content->Add(*element);
+    writer.is_in_margin |= zwDocxLiesInMargin(*element, zone);
+  }
+  writer.content = content->IsEmpty() ? nullptr : std::move(content);
+}
+
+// How far the zone comes in from the paper's edge.
+int GetReach(const zwDocxElementWriter& element, DocxZone zone) {
+  return zone == DocxZone::Header ? element.bounds.bottom
+                                  : element.layout->PageHeight() - element.bounds.top;
+}
+int GetReach(const zwDocxPageLayout& page, DocxZone zone) {
+  int reach = 0;
+  for (const zwDocxElementWriter* const element : page.elements) {
+    if (element->groupTag == TagOfZone(zone)) reach = std::max(reach, GetReach(*element, zone));
+  }
+  return reach;
+}
+
+// Headings and last lines may stand apart from their text, as heads and feet do.
+void LeaveTextToBody(zwDocxPageLayout& page, DocxZone zone, int reach) {
+  constexpr int tolerance = 40;
+  bool has_left = false;
+  for (zwDocxElementWriter* const element : page.elements) {
+    if (element->groupTag != TagOfZone(zone) || GetReach(*element, zone) <= reach + tolerance)
+      continue;
+    element->SetGroupTag(DocxGroupTag::Undecided, "no head or foot of other pages reaches so far");
+    has_left = true;
+  }
+  if (!has_left) return;
+  ZoneOfPage(page, zone).extent = zone == DocxZone::Header ? reach : page.PageHeight() - reach;
+  CollectContent(page, zone);
 }
 
 bool HaveSameZone(zwDocxPageLayout& a, zwDocxPageLayout& b, DocxZone zone) {
   const auto& first = ZoneOfPage(a, zone).content;
   const auto& second = ZoneOfPage(b, zone).content;
   return first && second && first->IsSameContent(*second);
+}
+
+// How a zone comes back on the pages that are compared.
+struct Repetition {
+  bool repeats = false;
+  bool alternates = false;
+  int first_page = 0;  // that has what comes back
+  int reach = 0;
+
+  bool IsFound() const { return repeats || alternates; }
+};
+
+Repetition FindRepetition(std::span<zwDocxPageLayout* const> pages, DocxZone zone) {
+  Repetition found;
+  int first_page = -1, pairs = 0;
+  const auto begin_at = [&](std::size_t page) {
+    if (first_page < 0) first_page = static_cast<int>(page);
+    found.reach = std::max(found.reach, GetReach(*pages[page], zone));
+  };
+  for (std::size_t i = 0; i + 1 < pages.size(); ++i) {
+    const bool is_same = HaveSameZone(*pages[i], *pages[i + 1], zone);
+    if (is_same) begin_at(i);
+    pairs += is_same;
+    found.repeats = is_same || pairs >= 2;
+    if (is_same || i + 2 == pages.size()) continue;
+    if (HaveSameZone(*pages[i], *pages[i + 2], zone)) {
+      begin_at(i);
+      found.alternates = true;
+    } else if (found.alternates) {
+      break;
+    }
+  }
+  // The second page of a letter has its number, the first one doesn't.
+  if (pages.size() == 2 && !ZoneOfPage(*pages[0], zone).content &&
+      ZoneOfPage(*pages[1], zone).content)
+    begin_at(1);
+  found.first_page = std::max(first_page, 0);
+  return found;
 }
 
 // A part needs a paragraph that is in no frame; this one takes next to no room.
@@ -159,6 +240,15 @@ void WriteClosingParagraph(zwDocxWriter& out) {
 }
 
 }  // namespace
+
+bool zwDocxLiesInMargin(const zwDocxElementWriter& element, DocxZone zone) {
+  return GetDistance(element, zone) < GetMargin(element.GetSettings(), zone);
+}
+
+bool zwDocxIsNearMargin(const zwDocxElementWriter& element, DocxZone zone) {
+  const zwDocxOptions& options = element.GetSettings();
+  return GetDistance(element, zone) < GetMargin(options, zone) + options.HFAutomaticResize;
+}
 
 zwDocxZones::zwDocxZones(DocxPackage& package) : package_(package) {
   Of(DocxZone::Header).is_wanted = package.Options().HFGenerateHeader;
@@ -174,12 +264,26 @@ bool zwDocxZones::IsActive(DocxZone zone) const {
 void zwDocxZones::DetectZones(zwDocxPageLayout& page) {
   page.header.extent = 0;
   page.footer.extent = page.footer.first_boundary = page.PageHeight();
+  if (!page.runs.empty() && !page.elements.empty()) {
+    for (const DocxZone zone : kBothZones) {
+      if (Of(zone).is_wanted) SplitOffPageNumbers(page, zone);
+      const std::vector<zwDocxElementWriter*> elements = SortFromEdge(page, zone);
+      ComputeZoneBoundaries(page, zone, IsActive(zone), elements);
+      TagZoneElements(zone, elements);
+    }
+  }
+  // The first pages are compared with each other before.
+  const bool is_kept = page.page_index < page.options.HFAutoDiscoveryPages;
+  zwDocxPageLayout* const pages[] = {&page};
+  if (!is_kept) numbering_.Follow(pages);
+  CollectContents(page);
+}
+
+void zwDocxZones::CollectContents(zwDocxPageLayout& page) {
   if (page.runs.empty() || page.elements.empty()) return;
   for (const DocxZone zone : kBothZones) {
-    if (IsActive(zone)) SplitOffPageNumbers(page, zone);
-    const std::vector<zwDocxElementWriter*> elements = SortFromEdge(page, zone);
-    ComputeZoneBoundaries(page, zone, IsActive(zone), elements);
-    CollectZoneElements(page, zone, elements);
+    CollectContent(page, zone);
+    if (IsActive(zone) && Of(zone).reach > 0) LeaveTextToBody(page, zone, Of(zone).reach);
     if (!IsActive(zone) || !ZoneOfPage(page, zone).content) DropZone(page, zone);
   }
 }
@@ -204,38 +308,56 @@ void zwDocxZones::DropZone(zwDocxPageLayout& page, DocxZone zone) const {
   else
     writer.extent =
         std::max(height - std::clamp(options.HFMarginSizeFooter, 0, height), writer.first_boundary);
+  if (!Of(zone).is_wanted) return;
+  TagPageNumbers(page, zone);
+  CollectContent(page, zone);
 }
 
-void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPageLayout>> pages) {
-  bool headers_repeat = false;
-  bool footers_repeat = false;
-  for (std::size_t i = 0; pages.size() >= kLeastComparedPages && i + 1 < pages.size(); ++i) {
-    headers_repeat = HaveSameZone(*pages[i], *pages[i + 1], DocxZone::Header);
-    footers_repeat = HaveSameZone(*pages[i], *pages[i + 1], DocxZone::Footer);
-    if (headers_repeat || footers_repeat || i + 2 == pages.size()) continue;
-    if (HaveSameZone(*pages[i], *pages[i + 2], DocxZone::Header)) {
-      if (!std::exchange(alternates_, true)) first_alternating_page_ = static_cast<int>(i);
-    } else if (alternates_) {
-      break;
-    }
-  }
-  for (const DocxZone zone : kBothZones)
+void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPageLayout>> kept) {
+  std::vector<zwDocxPageLayout*> pages;
+  for (const auto& page : kept)
+    pages.push_back(page.get());
+  numbering_.Follow(pages);
+  for (zwDocxPageLayout* const page : pages)
+    CollectContents(*page);
+  for (const DocxZone zone : kBothZones) {
     Of(zone).is_in_margin = ZoneOfPage(*pages.back(), zone).is_in_margin;
-  Of(DocxZone::Header).is_cancelled = !alternates_ && !headers_repeat;
-  Of(DocxZone::Footer).is_cancelled = alternates_ || !footers_repeat;
+    Repetition found = FindRepetition(pages, zone);
+    Of(zone).is_cancelled = pages.size() < kLeastComparedPages || !found.IsFound();
+    if (Of(zone).is_cancelled) {
+      for (zwDocxPageLayout* const page : pages)
+        DropZone(*page, zone);
+    } else {
+      Of(zone).reach = found.reach;
+      for (zwDocxPageLayout* const page : pages)
+        LeaveTextToBody(*page, zone, found.reach);
+    }
+    found = FindRepetition(pages, zone);
+    alternates_ |= found.alternates && !found.repeats;
+    title_pages_ = std::max(title_pages_, found.first_page);
+  }
+  // Some readers go by the number that a page has, others by its sheet. Where these differ from the
+  // beginning, each page names its own parts.
+  if (pages.front()->count.number.value % 2 == 0) alternates_ = false;
+  if (title_pages_ > 0 || alternates_) NamePartsOfNextPages(pages);
 }
 
 // ---- Parts ----
 
+bool zwDocxZones::Part::Shows(const DocxZoneContent* other) const {
+  return content && other ? content->IsSameContent(*other) : content.get() == other;
+}
+
 int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
   const auto& content = ZoneOfPage(page, zone).content;
   std::vector<Part>& parts = Of(zone).parts;
-  const auto same = std::ranges::find_if(parts, [&](const Part& part) {
-    return part.content && content ? part.content->IsSameContent(*content)
-                                   : part.content == content;
-  });
+  const auto same =
+      std::ranges::find_if(parts, [&](const Part& part) { return part.Shows(content.get()); });
   if (same != parts.end()) return static_cast<int>(same - parts.begin()) + 1;
 
+  for (zwDocxParagraph* const paragraph : page.paragraphs) {
+    if (paragraph->groupTag == TagOfZone(zone)) package_.Lists().DissolveParagraphLabel(*paragraph);
+  }
   const DocxElement root = zone == DocxZone::Header ? DocxElement::Header : DocxElement::Footer;
   zwDocxWriter& out = parts.emplace_back(Part{content, {}}).markup;
   out.WriteDeclaration();
@@ -246,23 +368,53 @@ int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
   return static_cast<int>(parts.size());
 }
 
-void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
-  is_title_page_ = alternates_ && page.page_index < first_alternating_page_;
-  // Pages are numbered from 1.
-  const ReferenceType type = is_title_page_                            ? FirstPage
-                             : alternates_ && page.page_index % 2 == 1 ? EvenPages
-                                                                       : OddPages;
+// Readers go by the number that a page has.
+zwDocxZones::ReferenceType zwDocxZones::GetReferenceType(const zwDocxPageLayout& page) const {
+  if (page.page_index < title_pages_) return FirstPage;
+  return alternates_ && page.count.number.value % 2 == 0 ? EvenPages : OddPages;
+}
+
+// What somebody types may take the first section to a second page, which is to look like the
+// others.
+void zwDocxZones::NamePartsOfNextPages(Pages pages) {
   for (const DocxZone zone : kBothZones) {
-    zwDocxHFWriter& writer = ZoneOfPage(page, zone);
-    // On a page without the running head, what stands nearest to its place is still the body's.
-    const bool is_body = Of(zone).is_in_margin && !writer.is_in_margin;
-    if (writer.content && (is_body || !IsActive(zone))) DropZone(page, zone);
-    if (!IsActive(zone)) continue;
-    for (zwDocxParagraph* const paragraph : page.paragraphs) {
-      if (paragraph->groupTag == TagOfZone(zone))
-        package_.Lists().DissolveParagraphLabel(*paragraph);
+    for (zwDocxPageLayout* const page : pages) {
+      int& needed = Of(zone).needed[GetReferenceType(*page)];
+      if (needed == 0 && ZoneOfPage(*page, zone).content) needed = FindOrRegister(*page, zone);
     }
+  }
+}
+
+void zwDocxZones::SettleZones(zwDocxPageLayout& page) {
+  for (const DocxZone zone : kBothZones) {
+    const zwDocxHFWriter& writer = ZoneOfPage(page, zone);
+    // On a page without the running head, what stands nearest to its place is still the body's.
+    if (writer.content && IsActive(zone) && Of(zone).is_in_margin && !writer.is_in_margin)
+      DropZone(page, zone);
+  }
+}
+
+bool zwDocxZones::CanShareSection(const zwDocxPageLayout& before,
+                                  const zwDocxPageLayout& page) const {
+  const ReferenceType type = GetReferenceType(page);
+  if (type == FirstPage || page.count.start != 0 ||
+      page.count.number.format != before.count.number.format)
+    return false;
+  const bool is_same_type = type == GetReferenceType(before);
+  return std::ranges::all_of(kBothZones, [&](DocxZone zone) {
+    const auto& content = (zone == DocxZone::Header ? page.header : page.footer).content;
+    const int part = Of(zone).needed[type];
+    return part == 0 ? !content || !is_same_type : Of(zone).parts[part - 1].Shows(content.get());
+  });
+}
+
+void zwDocxZones::NameParts(zwDocxPageLayout& page, bool shares_section) {
+  const ReferenceType type = GetReferenceType(page);
+  is_title_page_ = type == FirstPage || (shares_section && is_title_page_);
+  for (const DocxZone zone : kBothZones) {
+    if (!Of(zone).is_wanted) continue;
     // A section that names none shows that of the section before it.
+    zwDocxHFWriter& writer = ZoneOfPage(page, zone);
     int& needed = Of(zone).needed[type];
     if (writer.content || needed != 0) needed = FindOrRegister(page, zone);
     if (writer.content) writer.part = needed;

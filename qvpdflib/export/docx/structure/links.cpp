@@ -7,51 +7,12 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "platform/text.h"
+#include "report/export/export_links.h"
 
 namespace {
 
 // The name that the first run of each page has while it is written.
 const std::string kStartOfPage;
-
-// From 0; nothing for any other text than "Pages[N]".
-std::optional<std::size_t> ReadLinkedPage(std::string_view text) {
-  constexpr std::string_view start = "pages[";
-  if (FindIgnoringCase(text, "document.") == 0) text.remove_prefix(text.find('.') + 1);
-  if (FindIgnoringCase(text, start) != 0) return std::nullopt;
-  const std::string_view digits = text.substr(start.size(), text.find(']') - start.size());
-  if (text.find(']') == text.npos || digits.empty() || !std::ranges::all_of(digits, qvIsAsciiDigit))
-    return std::nullopt;
-  return static_cast<std::size_t>(ReadInteger(digits)) - 1;
-}
-
-// The colon of "www.example.com:80" begins a port.
-bool HasScheme(std::string_view text) {
-  const std::string_view scheme = text.substr(0, text.find(':'));
-  return scheme.size() < text.size() && !scheme.empty() && qvIsAsciiLetter(scheme.front()) &&
-         std::ranges::all_of(scheme, [](char c) {
-           return qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || c == '+' || c == '-';
-         });
-}
-
-std::string MakeUri(std::string_view text) {
-  constexpr std::string_view allowed = "-._~:/?@!$&'()*+,;=";
-  const auto is_hex = [&](std::size_t at) {
-    return at < text.size() && HexDigitValue(text[at]) >= 0;
-  };
-  std::string uri;
-  if (!HasScheme(text) && zwDocxHyperlinkWriter::IsWebAddress(text))
-    uri = text.starts_with("//") ? "http:" : "http://";
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char c = text[i];
-    if (qvIsAsciiLetter(c) || qvIsAsciiDigit(c) || allowed.find(c) != allowed.npos ||
-        (c == '#' && text.find('#') == i) || (c == '%' && is_hex(i + 1) && is_hex(i + 2))) {
-      uri += c;
-    } else {
-      AppendHex(uri += '%', static_cast<std::uint8_t>(c), 2);
-    }
-  }
-  return uri;
-}
 
 void WriteBookmark(zwDocxWriter& out, int id, const std::string& name) {
   out.WriteEmptyElement("w:bookmarkStart", {{"w:id", id}, {"w:name", name}});
@@ -66,14 +27,6 @@ std::size_t FindWebAddress(std::u16string_view text) {
 }  // namespace
 
 // ---- One link ----
-
-bool zwDocxHyperlinkWriter::IsWebAddress(std::string_view text) {
-  const std::string_view head = text.substr(0, text.find_first_of(" .:"));
-  constexpr std::string_view endings[] = {".com", ".org", ".net", ".int", ".edu",
-                                          ".gov", ".mil", ".us",  ".ca"};
-  return head == "www" || head == "http" ||
-         std::ranges::any_of(endings, [=](std::string_view end) { return text.ends_with(end); });
-}
 
 void zwDocxHyperlinkWriter::WriteStart(zwDocxWriter& out) const {
   if (!bookmark_.empty()) return out.OpenElement(DocxElement::Hyperlink, {{"w:anchor", bookmark_}});
@@ -99,7 +52,7 @@ void zwDocxLinks::SetExportedPages(std::span<const std::size_t> pages) {
 const zwDocxHyperlinkWriter* zwDocxLinks::AddHyperlink(std::string_view text) {
   text = opc::Trim(text);
   if (!package_.Options().GenerateHyperlinks || text.empty()) return nullptr;
-  if (const auto page = ReadLinkedPage(text)) {
+  if (const auto page = qvReadLinkedPage(text)) {
     const auto exported = exported_pages_.find(*page);
     if (exported == exported_pages_.end()) return nullptr;
     const auto [link, is_new] = to_pages_.try_emplace(exported->second);
@@ -111,7 +64,7 @@ const zwDocxHyperlinkWriter* zwDocxLinks::AddHyperlink(std::string_view text) {
     }
     return &link->second;
   }
-  const auto [link, is_new] = to_addresses_.try_emplace(MakeUri(text));
+  const auto [link, is_new] = to_addresses_.try_emplace(qvMakeLinkUri(text));
   if (is_new) {
     link->second.relationship_ = {
         zwDocxNumberedName("rHyperlinkId", static_cast<int>(to_addresses_.size())), "hyperlink",

@@ -30,8 +30,6 @@ class zwDocxHyperlinkWriter {
   // Among the exported ones; nothing for an address.
   std::optional<int> GetPage() const { return page_; }
 
-  static bool IsWebAddress(std::string_view text);
-
  private:
   friend class zwDocxLinks;
   DocxRelationship relationship_;  // of an external link

@@ -169,10 +169,14 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   }
   if (!marker) return nullptr;
   if (IsNumbered(marker->kind) && !marker->prefix.ends_with(u'.')) {
-    const auto next = next_values_.find(marker->GetForm());
-    if (marker->value != 1 && (next == next_values_.end() || marker->value != next->second))
-      return nullptr;
-    next_values_[marker->GetForm()] = marker->value + 1;
+    // Clauses that stand side by side are often drawn in turn.
+    constexpr std::size_t most_at_a_time = 3;
+    std::vector<int>& next = next_values_[marker->GetForm()];
+    const auto same = std::ranges::find(next, marker->value);
+    if (marker->value != 1 && same == next.end()) return nullptr;
+    if (same != next.end()) next.erase(same);
+    if (next.size() == most_at_a_time) next.erase(next.begin());
+    next.push_back(marker->value + 1);
   }
 
   const std::size_t length = marker->prefix.size() + marker->label.size() + marker->suffix.size();

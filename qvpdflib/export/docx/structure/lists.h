@@ -99,7 +99,7 @@ class zwDocxLists {
 
   DocxPackage& package_;
   std::vector<List> lists_;
-  std::map<zwDocxBulletWriter::Form, int> next_values_;
+  std::map<zwDocxBulletWriter::Form, std::vector<int>> next_values_;
   DocxListKind last_kind_ = DocxListKind::None;
   int last_value_ = 0;
   std::map<zwDocxBulletWriter::Form, int> last_items_;  // the values of those that are items

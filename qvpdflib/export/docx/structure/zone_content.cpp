@@ -7,14 +7,31 @@
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/paragraph.h"
 
+namespace {
+
+constexpr int kTolerance = 5;
+
+}  // namespace
+
 void DocxZoneContent::Add(const zwDocxElementWriter& element) {
   if (const zwDocxShapesGroupWriter* const group = element.AsGroup()) return AddShapes(*group);
-  const auto add_run = [this](const zwDocxTextWriter& run) {
-    texts_.push_back({run.bounds, run.text, run.runStyle, run.hyperlink});
+  const auto is_number = [](const zwDocxTextWriter* run) {
+    return run->page_field == DocxPageField::Number;
+  };
+  const zwDocxParagraph& paragraph = *element.AsParagraph();
+  const bool has_number = std::ranges::any_of(paragraph.runs, is_number);
+  const auto add_run = [&](const zwDocxTextWriter& run) {
+    DocxBox box = run.bounds;
+    if (has_number) {
+      box.left = paragraph.bounds.left;
+      box.right = paragraph.bounds.right;
+    }
+    texts_.push_back(
+        {box, has_number, is_number(&run) ? u"#" : run.text, run.runStyle, run.hyperlink});
   };
   if (element.marker && element.marker->run) add_run(*element.marker->run);
   if (element.marker && element.marker->shapes) AddShapes(*element.marker->shapes);
-  for (const zwDocxTextWriter* const run : element.AsParagraph()->runs)
+  for (const zwDocxTextWriter* const run : paragraph.runs)
     add_run(*run);
 }
 
@@ -23,14 +40,20 @@ void DocxZoneContent::AddShapes(const zwDocxShapesGroupWriter& group) {
     shapes_.push_back({shape->bounds, *shape, shape->hyperlink});
 }
 
+bool DocxZoneContent::Text::IsAtPlaceOf(const Text& other) const {
+  if (!moves) return box.IsSameWithin(other.box, kTolerance);
+  const auto is_near = [](int a, int b) { return zwDocxIsNear(a, b, kTolerance); };
+  return is_near(box.top, other.box.top) && is_near(box.bottom, other.box.bottom) &&
+         (is_near(box.left, other.box.left) || is_near(box.right, other.box.right) ||
+          is_near(box.CenterX(), other.box.CenterX()));
+}
+
 bool DocxZoneContent::IsSameContent(const DocxZoneContent& other) const {
-  constexpr int tolerance = 5;
   const auto is_same_text = [](const Text& a, const Text& b) {
-    return a.box.IsSameWithin(b.box, tolerance) && a.style == b.style && a.link == b.link &&
-           a.text == b.text;
+    return a.IsAtPlaceOf(b) && a.style == b.style && a.link == b.link && a.text == b.text;
   };
   const auto is_same_shape = [](const Shape& a, const Shape& b) {
-    return a.box.IsSameWithin(b.box, tolerance) && a.link == b.link &&
+    return a.box.IsSameWithin(b.box, kTolerance) && a.link == b.link &&
            a.look.IsSameGeometry(b.look, 0) && a.look.pen == b.look.pen &&
            a.look.hatch == b.look.hatch &&
            (a.look.brush == b.look.brush ||

@@ -19,9 +19,13 @@ class DocxZoneContent {
  private:
   struct Text {
     DocxBox box;
+    bool
+        moves;  // with the digits of the page's number, but its line keeps to an edge or the middle
     std::u16string text;
     const zwDocxStylesWriter* style;
     const zwDocxHyperlinkWriter* link;
+
+    bool IsAtPlaceOf(const Text& other) const;
   };
   struct Shape {
     DocxBox box;

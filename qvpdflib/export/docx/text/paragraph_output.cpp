@@ -22,7 +22,12 @@ void zwDocxParagraphOutput::OpenProperties(const zwDocxParagraph& paragraph) {
   if (paragraph.tocEntry) paragraph.tocEntry->WriteBefore(out_);
   out_.OpenElement(DocxElement::Paragraph);
   out_.OpenElement(DocxElement::ParagraphProperties);
+  WritePageBreak();
   open_ = &paragraph;
+}
+
+void zwDocxParagraphOutput::WritePageBreak() {
+  if (std::exchange(breaks_page, false)) out_.WriteEmptyElement("w:pageBreakBefore");
 }
 
 void zwDocxParagraphOutput::EndParagraph() {
@@ -185,7 +190,7 @@ void zwDocxParagraphOutput::WriteFrame(const DocxBox& frame, bool displaces_text
                                        {"w:h", frame.Height()},
                                        {"w:hAnchor", "page"},
                                        {"w:vAnchor", "page"},
-                                       {"w:hRule", "exact"},
+                                       {"w:hRule", "atLeast"},
                                        {"w:wrap", displaces_text ? "notBeside" : "none"}});
 }
 
@@ -225,7 +230,8 @@ void zwDocxParagraphOutput::OpenTextBox(const DocxBox& box, std::string_view flo
       ";height:" + zwDocxPoints(std::max(box.Height(), 20)) +
       ";mso-position-horizontal-relative:page;mso-position-vertical-relative:page;z-index:1";
   out_.WriteStartTag("v:rect", {{"style", style}, {"filled", "f"}, {"stroked", "f"}});
-  out_.WriteStartTag("v:textbox", {{"style", flow}, {"inset", "0,0,0,0"}});
+  const std::string_view grows = "mso-fit-shape-to-text:t";
+  out_.WriteStartTag("v:textbox", {{"style", flow.empty() ? grows : flow}, {"inset", "0,0,0,0"}});
   out_.OpenElement(DocxElement::TextBoxContent);
 }
 
@@ -252,6 +258,7 @@ int zwDocxParagraphOutput::WriteVerticalSpace(int height, int line_height) {
   const int line = std::min(height, line_height);
   out_.OpenElement(DocxElement::Paragraph);
   out_.OpenElement(DocxElement::ParagraphProperties);
+  WritePageBreak();
   WriteSpacing(line, height - line);
   out_.CloseElement(DocxElement::ParagraphProperties);
   out_.CloseElement(DocxElement::Paragraph);

@@ -29,7 +29,10 @@ class zwDocxParagraphOutput {
   void OpenEmptyParagraph(int height);
   void WriteSpacing(int line, int before = 0, bool is_exact = true);
 
+  bool breaks_page = false;  // before the next paragraph that flows
+
  private:
+  void WritePageBreak();
   void OpenProperties(const zwDocxParagraph& paragraph);
   void WriteTabs(const zwDocxParagraphSetting& setting, const DocxBox& area);
   void WriteIndents(const zwDocxParagraphSetting& setting, const DocxBox& area);

@@ -152,6 +152,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
       line_pitch(paragraph.linePitch),
       line_count(paragraph.GetLineCount()) {
   if (is_from_right) AnalyzeFromRight();
+  ForgetGapsAtPicture();
   AlignFewLines();
   const bool has_drop_cap = paragraph.IsFlowTag() && paragraph.IsDropCapBody();
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
@@ -221,6 +222,23 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
   const int indent = lines.back().bounds.right - lines.front().bounds.right;
   if (lines.size() > 1 && std::abs(indent) > tolerance && !paragraph.IsMarkerEnabled())
     paragraph.firstLineIndent = indent;
+}
+
+// Readers lead the lines around it by themselves, on both sides, so no tab does.
+void zwDocxParagraphSetting::ForgetGapsAtPicture() {
+  if (!paragraph.IsFlowTag() || paragraph.GetWrapType() != DocxWrapType::Square) return;
+  const DocxBox& picture = paragraph.wrap->box;
+  for (const zwDocxTextLine& line : paragraph.lines) {
+    for (std::size_t i = 1; i < line.runs.size(); ++i) {
+      zwDocxTextWriter& run = *line.runs[i];
+      if (run.tabStopX == 0 || picture.CenterX() < line.runs[i - 1]->bounds.right ||
+          picture.CenterX() > run.bounds.left)
+        continue;
+      std::erase_if(paragraph.tabStops,
+                    [&](int stop) { return zwDocxIsNear(stop, run.tabStopX, 20); });
+      run.tabStopX = run.tabGap = 0;
+    }
+  }
 }
 
 // The date of a letter, a title, the number of a page: they keep to an edge of the text or to its

@@ -45,6 +45,7 @@ class zwDocxParagraphSetting {
 
  private:
   void AnalyzeFromRight();
+  void ForgetGapsAtPicture();
   void AlignFewLines();
   int ComputeRightEdge();
   int FindFreeRightEdge() const;

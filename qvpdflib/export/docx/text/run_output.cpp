@@ -42,12 +42,23 @@ void zwDocxRunOutput::Write(const zwDocxTextWriter& run) {
     EndRun();
     package_.Links().WriteBookmarks(out_, run.names);
   }
+  if (run.page_field != DocxPageField::None) return WriteField(run);
   std::u16string_view text = run.text;
   if (run.removedHyphenWidth != 0) text.remove_suffix(1);
   if (!run.is_from_right && std::ranges::none_of(text, qvIsRightToLeft))
     return WriteText(run, text);
   // Turning a line twice gives the order in which it was typed.
   WriteText(run, qvInVisualOrder(std::u16string(text), run.is_from_right));
+}
+
+// Readers compute what it shows; the page's own number stands for those that don't.
+void zwDocxRunOutput::WriteField(const zwDocxTextWriter& run) {
+  const bool is_count = run.page_field == DocxPageField::Count;
+  EndRun();
+  out_.WriteStartTag("w:fldSimple", {{"w:instr", is_count ? " NUMPAGES " : " PAGE "}});
+  WriteText(run, run.text);
+  EndRun();
+  out_.WriteEndTag("w:fldSimple");
 }
 
 void zwDocxRunOutput::WriteText(const zwDocxTextWriter& run, std::u16string_view text) {

@@ -31,6 +31,7 @@ class zwDocxRunOutput {
   void EndRun();
 
  private:
+  void WriteField(const zwDocxTextWriter& run);
   void BeginRun(const zwDocxTextWriter& run);
   void CloseRun();
 

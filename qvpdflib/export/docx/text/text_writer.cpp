@@ -188,6 +188,11 @@ bool zwDocxTextWriter::HasNoObstacleTo(const zwDocxTextWriter& other) const {
   return between.left > between.right || !layout->HasTextOrShapeOverlapping(between);
 }
 
+bool zwDocxTextWriter::StandsApartFrom(const zwDocxTextWriter& before) const {
+  return before.trailingBlankWidth > 0 || leadingBlankWidth > 0 ||
+         bounds.left - before.bounds.right > metrics.blank / 2;
+}
+
 bool zwDocxTextWriter::IsDuplicateOf(const zwDocxTextWriter& other) const {
   if (&other == this || other.text != text) return false;
   const std::int64_t shared =

@@ -12,6 +12,7 @@
 #include "export/docx/package/font_writer.h"
 #include "export/docx/package/styles.h"
 #include "export/docx/structure/contents.h"
+#include "export/docx/structure/page_numbering.h"
 #include "export/docx/text/continuation.h"
 #include "export/docx/text/prose_line.h"
 
@@ -68,6 +69,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   zwDocxTextWriter* dropCapPartner = nullptr;
   const zwDocxProseLine* line = nullptr;  // once the page's lines are measured
   DocxTocPart tocPart = DocxTocPart::None;
+  DocxPageField page_field = DocxPageField::None;
   bool closed = false;           // it takes in no more runs
   bool is_label = false;         // of an item that is no part of a list
   bool follows_picture = false;  // which stands before it like the bullet of a list
@@ -105,6 +107,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool BecomeScriptOf(const zwDocxTextWriter& other);
   // No run and no shape stands between the end of the other and this one.
   bool HasNoObstacleTo(const zwDocxTextWriter& other) const;
+  // From the run before it, by a blank or as much room.
+  bool StandsApartFrom(const zwDocxTextWriter& before) const;
   bool IsDuplicateOf(const zwDocxTextWriter& other) const;
   bool OverlapKind(const zwDocxTextWriter& other) const;
   bool IsSameFormat(const zwDocxTextWriter& other) const;

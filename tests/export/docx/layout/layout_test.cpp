@@ -103,6 +103,52 @@ TEST(DocxLayout, TheRowsOfARuledTableFlow) {
   }
 }
 
+// Its columns leave strips of the page empty, as those of prose do.
+TEST(DocxLayout, ATableFlowsThoughItsCellsHaveSeveralLines) {
+  const auto show_row = [](int y, const std::vector<std::string>& cells) {
+    std::string row;
+    int x = 76;
+    for (const std::string& cell : cells)
+      row += cell.empty() ? "" : ShowText(x, y, cell), x += 110;
+    return row;
+  };
+  const std::string invoice =
+      show_row(160, {"Pos", "Description", "Qty", "Price"}) +
+      show_row(180, {"1", "Garden gate,", "1", "240.00"}) + show_row(193, {"", "painted"}) +
+      show_row(213, {"2", "Hinges", "4", "12.50"}) +
+      show_row(233, {"3", "Delivery", "2", "45.00"}) + show_row(246, {"", "by two persons"}) +
+      show_row(266, {"4", "Paint", "2", "9.00"});
+  std::string words = show_row(174, {"Clarity", "Hard to read", "Write anew"}) +
+                      show_row(187, {"", "for most", "and ask"}) +
+                      show_row(207, {"Range", "All the same", "Add steps"});
+  for (const std::string x : {"72", "182", "292", "402"})
+    words += x + " 575 .5 55 re f ";
+  for (const std::string y : {"630", "597", "575"})
+    words += "72 " + y + " 330 .5 re f ";
+  for (const std::string& page : {ShowText(72, 100, "Tom Reed") + invoice, ShowProse(90) + words}) {
+    const DocxFile file({{page + ShowText(72, 300, "Thank you")}});
+    EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox"))));
+    EXPECT_THAT(file.Paragraphs(), Contains(AnyOf(HasSubstr("Hinges\t4\t12.50"),
+                                                  "Clarity\tHard to read\tWrite anew")));
+  }
+}
+
+TEST(DocxLayout, ClausesThatBeginAtTheSameHeightAreItemsInTheirColumns) {
+  std::string clauses;
+  for (int i = 0; i < 8; ++i) {
+    for (const int column : {0, 1}) {
+      const int x = 72 + 246 * column, y = 100 + 50 * i;
+      clauses += ShowText(x, y, std::to_string(1 + i) + ".") +
+                 ShowText(x + 20, y, "The tenant pays the rent for each") +
+                 ShowText(x + 20, y + 13, "month before it begins, and lets") +
+                 ShowText(x + 20, y + 26, "nobody else live there.");
+    }
+  }
+  const DocxFile file({{clauses}});
+  EXPECT_THAT(file.Attributes("w:cols", "w:num"), Contains("2"));
+  EXPECT_EQ(file.Attributes("w:numId", "w:val").size(), 16u);
+}
+
 TEST(DocxLayout, TheSettingsOverruleThePage) {
   const DocxFile placed({{ShowProse(100)}}, {{"Special:UseOnlyAbsolutePositioning", "t"}});
   EXPECT_THAT(placed.Attributes("w:framePr", "w:x"), ElementsAre("1440"));
@@ -166,6 +212,30 @@ TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
                           "Der Vermieter gibt die Wohnung in der Gasse dem Mieter.",
                           "Die Miete wird am ersten Tag des Monats gezahlt.", testing::_));
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+}
+
+// Hebrew has no small letters that would show where a sentence goes on.
+TEST(DocxLayout, AClauseThatIsReadFromTheRightStandsInItsColumn) {
+  const auto show_hebrew = [](double y, int words) {
+    std::string drawn, read;
+    for (int i = 0; i < words; ++i) {
+      drawn += i > 0 ? " xxxxx" : "xxxxx";
+      read += i > 0 ? "002005D005D105D205D305D4" : "05D005D105D205D305D4";
+    }
+    const double width = 27.5 * words + 3.06 * (words - 1);
+    return "/Span <</ActualText <FEFF" + read + ">>> BDC " + ShowText(540 - width, y, drawn) +
+           "EMC ";
+  };
+  std::string clauses;
+  for (const int y : {150, 190}) {
+    clauses += ShowText(72, y, "The landlord lets the flat at Long Lane to") +
+               ShowText(72, y + 14, "the tenant for two years from January.") + show_hebrew(y, 6) +
+               show_hebrew(y + 14, 3);
+  }
+  const DocxFile file({{ShowProse(60) + clauses + ShowProse(240)}});
+  EXPECT_THAT(file.Attributes("w:cols", "w:num"), Contains("2"));
+  EXPECT_THAT(file.Paragraphs(), Contains("The landlord lets the flat at Long Lane to the tenant "
+                                          "for two years from January."));
 }
 
 TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
@@ -284,6 +354,19 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
   EXPECT_THAT(file.Attributes("w10:wrap", "side"), ElementsAre("left"));
   EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<w:br "))));
+}
+
+TEST(DocxGroups, TextGoesAroundAPictureOnBothSides) {
+  const std::string line =
+      "the river went on through the valley and the people who lived beside it went on with their "
+      "work";
+  std::string text = ShowText(72, 100, line) + ShowText(72, 184, line) + ShowProse(198, 20);
+  for (int y = 112; y < 180; y += 12)
+    text += ShowText(72, y, "and the people who lived beside it") +
+            ShowText(376, y, "went on with their work until the");
+  const DocxFile file({{text + ShowPicture(260, 106, 100, 66)}});
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
+  EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("<w:br "), HasSubstr("<w:tab/>"))));
 }
 
 TEST(DocxGroups, APictureBetweenTwoLinesOfASentenceLeavesItWhole) {

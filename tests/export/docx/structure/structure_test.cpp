@@ -217,13 +217,13 @@ TEST(DocxHeaders, ShowOnThePagesThatHadThem) {
 TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
   const DocxFile file(PagesWithHeads({"Title", "Left", "Right", "Left", "Right"}));
   EXPECT_THAT(file.Attributes("w:headerReference", "w:type"),
-              ElementsAre("first", "even", "default"));
+              UnorderedElementsAre("first", "even", "default"));
   EXPECT_THAT(file.Paragraphs("word/header2.xml"), ElementsAre("Left"));
   EXPECT_EQ(CountOf(file.Body(), "<w:titlePg/>"), 1);
   EXPECT_THAT(file.Part("word/settings.xml"), HasSubstr("<w:evenAndOddHeaders/>"));
 }
 
-TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
+TEST(DocxHeaders, LeaveHeadingsInTheBody) {
   std::vector<LetterPage> pages;
   for (const std::string number : {"1", "2", "3", "4", "5"}) {
     const std::string head =
@@ -232,15 +232,61 @@ TEST(DocxHeaders, LeavePageNumbersAndHeadingsInTheBody) {
         {(number == "5" ? "" : head) + ShowText(72, 84, "Heading " + number) + ShowProse(130)});
   }
   const DocxFile file(pages);
-  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
-  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"1", "Page 4 of 5", "Heading 1", "Heading 5"}));
+  EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers", "1"));
+  EXPECT_THAT(file.Paragraphs("word/header2.xml"), ElementsAre("Rivers", "Page 4 of 5"));
+  EXPECT_THAT(file.Paragraphs(), AllOf(IsSupersetOf({"Heading 1", "Heading 4", "Heading 5"}),
+                                       Not(Contains("Rivers"))));
 }
 
-TEST(DocxHeaders, ANumberAtTheFootStaysThereWhateverIsTyped) {
-  std::vector<LetterPage> pages;
-  for (const std::string number : {"1", "2", "3", "4"})
-    pages.push_back({ShowProse(100, 40) + ShowText(300, 716, "Page " + number + " of 4")});
-  EXPECT_EQ(CountOf(DocxFile(pages).Body(), "<w:framePr"), 4);
+TEST(DocxHeaders, NumbersThatCountThePagesAreFields) {
+  using Texts = std::vector<std::string>;
+  const struct {
+    Texts feet;
+    Texts fields = {" PAGE "};  // of the first footer
+    Texts starts = {};          // where readers would count otherwise
+    Texts formats = {};
+  } cases[] = {
+      {{"1", "2"}},
+      {{"Page 1 of 1"}, {" PAGE ", " NUMPAGES "}},
+      {{"Seite 1/3", "Seite 2/3", "Seite 3/3"}, {" PAGE ", " NUMPAGES "}},
+      {{"", "- 14 -", "- 15 -"}, {" PAGE "}, {"14"}},
+      {{"i", "ii", "1", "2", "3"}, {" PAGE "}, {"1"}, {"lowerRoman", "lowerRoman"}},
+      {{"1-1", "1-2", "2-1", "2-2", "3-1"}, {" PAGE "}, {"1", "1"}},
+      {{"1", "2", "1", "2", "1", "2"}, {" PAGE "}, {"1", "1"}},
+      {{"Report 8", "Report 9", "Report 10"}, {" PAGE "}, {"8"}},
+      {{"", "", "", "", "Page 5"}},
+      {{"2026", "2026", "2026", "2026", "2026"}, {}},
+      {{"3 May", "3 May", "3 May", "3 May"}, {}},
+      {{"1,00", "2,00", "3,00", "4,00"}, {}},
+      {{"12"}, {}},
+  };
+  for (const auto& [feet, fields, starts, formats] : cases) {
+    SCOPED_TRACE(PrintToString(feet));
+    std::vector<LetterPage> pages;
+    for (const std::string& foot : feet)
+      pages.push_back({ShowProse(100, 40) + (foot.empty() ? "" : ShowText(300, 716, foot))});
+    const DocxFile file(pages);
+    EXPECT_EQ(file.Attributes("w:fldSimple", "w:instr", "word/footer1.xml"), fields);
+    EXPECT_EQ(file.Attributes("w:pgNumType", "w:start"), starts);
+    EXPECT_EQ(file.Attributes("w:pgNumType", "w:fmt"), formats);
+  }
+}
+
+TEST(DocxHeaders, NumbersKeepToTheOuterEdge) {
+  for (const int first : {1, 36}) {
+    std::vector<LetterPage> pages;
+    for (int number = first; number < first + 4; ++number)
+      pages.push_back(
+          {ShowProse(100, 40) + ShowText(number % 2 == 0 ? 72 : 500, 740, std::to_string(number))});
+    const DocxFile file(pages);
+    const std::vector<std::string> types = file.Attributes("w:footerReference", "w:type");
+    // Some readers take the first page for an odd one, whatever its number says.
+    if (first == 1)
+      EXPECT_THAT(types, ElementsAre("default", "even"));
+    else
+      EXPECT_THAT(types, ElementsAre("default", "default", "default", "default"));
+    EXPECT_THAT(file.Body(), Not(HasSubstr("<w:framePr")));
+  }
 }
 
 // It is no first line of the column below it, however short that one begins.
@@ -343,6 +389,29 @@ TEST(DocxContents, MenusAreNone) {
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:fldChar")));
   EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Tomato soup\t2", "Trout\t12", "Coffee\t1"}));
   EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot", "dot"));
+}
+
+// An update of each page's own field would bring the whole table once for each.
+TEST(DocxContents, ATableOverSeveralPagesIsOneField) {
+  const std::string dots(100, '.');
+  std::vector<LetterPage> pages(2), chapters;
+  for (int i = 0; i < 12; ++i) {
+    const std::string title = std::string("Chapter ") + static_cast<char>('A' + i);
+    pages[i / 6].content +=
+        ShowText(i % 2 == 0 ? 72 : 90, 140 + 20 * (i % 6), title + dots + std::to_string(i + 3));
+    chapters.push_back({ShowText(72, 100, title, "/B 16") + ShowProse(140)});
+  }
+  pages.insert(pages.end(), chapters.begin(), chapters.end());
+  for (std::size_t i = 0; i < pages.size(); ++i)
+    pages[i].content += ShowText(300, 750, std::to_string(i + 1));
+  const DocxFile file(pages);
+  EXPECT_EQ(CountOf(file.Body(), " TOC "), 1);
+  EXPECT_EQ(CountOf(file.Body(), "<w:sdt>"), 1);
+  EXPECT_EQ(CountOf(file.Body(), " PAGEREF "), 12);
+  EXPECT_EQ(CountOf(file.Body(), "<w:outlineLvl w:val=\"1\"/>"), 6);
+  const std::vector<std::string> shown = file.ShownPages();
+  ASSERT_THAT(shown, SizeIs(pages.size()));
+  EXPECT_THAT(shown[1], AllOf(HasSubstr("Chapter G"), Not(HasSubstr("Chapter F"))));
 }
 
 TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {

@@ -1,0 +1,28 @@
+// Where the links of a document lead, in the words that exports take: an address, or "Pages[N]".
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/geometry.h"
+
+class qvReportDoc;
+
+struct qvExportLink {
+  qvRectF area;  // twips
+  std::string target;
+};
+
+// Of the link annotations of a page, which are mostly not drawn.
+std::vector<qvExportLink> qvReadExportLinks(qvReportDoc& document, std::size_t page);
+// Of the "HyperLink" of an object, which may also be the title of a bookmark. Empty when it leads
+// nowhere.
+std::string qvResolveExportLink(qvReportDoc& document, std::string_view link);
+
+// The page of "Pages[N]", from 0; nothing for any other target.
+std::optional<std::size_t> qvReadLinkedPage(std::string_view target);
+// With a scheme where "www.example.com" has none, and without what no address may hold.
+std::string qvMakeLinkUri(std::string_view address);
