@@ -5,6 +5,7 @@
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
 #include "managed/page.h"
+#include "platform/units.h"
 #include "report/pages/report_page.h"
 
 namespace Varkel::Folvane {
@@ -226,7 +227,7 @@ int IqvObject::Pt2Twip(int points) {
 }
 
 int IqvObject::Twip2Pt(int twips) {
-  return twips / 20;
+  return qvTwipsToPoints(twips);
 }
 
 int IqvObject::Twip2Mm10(int twips) {

@@ -7,6 +7,7 @@
 #include "core/settings/paper_number.h"
 #include "platform/base.h"
 #include "platform/system/settings.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -36,9 +37,9 @@ constexpr std::int32_t ToTwips(std::int32_t tenths_of_millimetres) {
 
 std::int32_t PointsToTwips(double points) {
   constexpr double kMost = 1 << 27;  // files hold any number; sums of a few must fit
-  return std::isnan(points)
-             ? 0
-             : static_cast<std::int32_t>(std::lround(std::clamp(points * 20, -kMost, kMost)));
+  return std::isnan(points) ? 0
+                            : static_cast<std::int32_t>(
+                                  std::lround(std::clamp(qvPointsToTwips(points), -kMost, kMost)));
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "dc/drawing/graphics_state.h"
 
+#include "platform/units.h"
+
 #include <cmath>
 
 namespace {
@@ -25,7 +27,8 @@ bool operator==(const qvTransparency& a, const qvTransparency& b) {
 
 GraphicsState GraphicsState::ForPage(const qvRect& page_rectangle, float pen_width) {
   GraphicsState state;
-  state.ctm = qvMatrix::Translation(-page_rectangle.left / 20.0, -page_rectangle.top / 20.0);
+  state.ctm = qvMatrix::Translation(-page_rectangle.left / qvTwipsPerPoint,
+                                    -page_rectangle.top / qvTwipsPerPoint);
   state.base_matrix = state.ctm;
   state.page = page_rectangle;
   state.default_width = pen_width;

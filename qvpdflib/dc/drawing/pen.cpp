@@ -1,10 +1,12 @@
 #include "dc/drawing/pen.h"
 
+#include "platform/units.h"
+
 #include <algorithm>
 #include <cmath>
 
 void qvPen::SetWidthInPoints(float points, COLORREF color) {
-  width_ = points * 20;
+  width_ = qvPointsToTwips(points);
   color_ = color;
   if (points != 0) return;
   style_ = NoLine;
@@ -53,7 +55,7 @@ void qvPen::SetDashArray(std::span<const float> dashes) {
 
 qvStroke qvPen::GetStroke(double units_per_point) const {
   const float unit = static_cast<float>(units_per_point);
-  const float scale = unit / 20;
+  const float scale = qvTwipsToPoints(unit);
   qvStroke stroke;
   stroke.width = std::fabs(width_) * scale;
   stroke.cap = cap_;

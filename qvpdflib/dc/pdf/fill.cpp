@@ -9,6 +9,7 @@
 #include "dc/pdf/gradient.h"
 #include "dc/pdf/pdf_dc.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -298,7 +299,9 @@ qvRef<qvPDFPattern> qvPdfDC::MakeTiles(const IqvFill& brush, const qvTiling& til
   pattern->BBox = Numbers(to_cell.Inverse()->BoundsOf(tiling.cell));
   // What is drawn once repeats beyond every page.
   constexpr double far = 20'000;
-  const auto step = [](float twips) { return twips == 0 ? far : std::fabs(twips) / 20.0; };
+  const auto step = [](float twips) {
+    return twips == 0 ? far : std::fabs(twips) / qvTwipsPerPoint;
+  };
   pattern->XStep = step(tiling.step.x);
   pattern->YStep = step(tiling.step.y);
   const qvMatrix m = to_cell.Then(tiling.matrix).Then(GetPatternMatrix());

@@ -94,7 +94,8 @@ void qvPdfDC::DrawRules(const qvTextLine& line) {
 
 // With the font of the document, so that it stays the same text for all who read it.
 void qvPdfDC::DrawCodes(const qvContentText& text) {
-  const double size = Rounded(std::hypot(text.em_to_page.c, text.em_to_page.d) / 20, 1e3);
+  const double size =
+      Rounded(qvTwipsToPoints(std::hypot(text.em_to_page.c, text.em_to_page.d)), 1e3);
   if (color_suspended_ || qvClipsToText(State().text_render_mode) || !(size > 0)) {
     return qvDC::DrawCodes(text);
   }
@@ -117,7 +118,7 @@ void qvPdfDC::DrawCodes(const qvContentText& text) {
 
 void qvPdfDC::DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& em_to_page,
                          std::span<const qvPlacedGlyph> glyphs) {
-  const double size = std::hypot(em_to_page.c, em_to_page.d) / 20;
+  const double size = qvTwipsToPoints(std::hypot(em_to_page.c, em_to_page.d));
   if (!face || glyphs.empty() || size == 0) return;
   if (color_suspended_ || qvClipsToText(State().text_render_mode)) {
     qvGlyphOutlines outlines;

@@ -6,6 +6,7 @@
 #include "dc/text/glyph_outlines.h"
 #include "dc/text/text_line.h"
 #include "platform/page_work.h"
+#include "platform/units.h"
 
 qvWindowsDC::qvWindowsDC(qvCanvas& canvas)
     : canvas_(canvas), found_matrix_(canvas.GetMatrix()), page_matrix_(found_matrix_) {
@@ -108,7 +109,7 @@ void qvWindowsDC::Stroke(const qvPath& path, const qvInk& ink) {
   const qvPen& pen = State().pen;
   qvStroke stroke = pen.GetStroke();
   if (drawing_unit_ != 20 && pen.GetFlag() && !pen.GetDashArray().empty()) {
-    const float scale = static_cast<float>(drawing_unit_) / 20;
+    const float scale = qvTwipsToPoints(static_cast<float>(drawing_unit_));
     for (float& length : stroke.dashes)
       length *= scale;
     stroke.dash_phase *= scale;

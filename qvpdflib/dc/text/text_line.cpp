@@ -1,11 +1,13 @@
 #include "dc/text/text_line.h"
 
+#include "platform/units.h"
+
 #include <algorithm>
 
 namespace {
 
 float EmOf(const IqvLineFont& font) {
-  return font.GetSize() * 20;
+  return qvPointsToTwips(font.GetSize());
 }
 
 }  // namespace

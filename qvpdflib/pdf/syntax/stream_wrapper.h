@@ -10,6 +10,7 @@
 #include "core/streams/stream.h"
 #include "core/values/variant.h"
 #include "pdf/syntax/reading/lexer.h"
+#include "platform/units.h"
 
 class qvPDFCoreObject;
 class qvPDFSource;
@@ -41,7 +42,7 @@ class StreamWrapper : public qvPDFLexer {
   std::size_t WriteInt(std::int64_t value);
   std::size_t WriteReal(double value);
   // Twentieths of a point as points.
-  std::size_t WriteTwips(double value) { return WriteReal(value / 20); }
+  std::size_t WriteTwips(double value) { return WriteReal(qvTwipsToPoints(value)); }
   // With its slash and all escapes.
   std::size_t WriteName(std::string_view name);
   // A string that belongs to the object being written: in brackets, and encrypted when the file

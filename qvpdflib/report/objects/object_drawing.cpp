@@ -1,6 +1,7 @@
 // What all objects have in common when they are drawn: clip, colours, border and frames.
 #include <algorithm>
 
+#include "platform/units.h"
 #include "report/document/engine_state.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
@@ -91,7 +92,7 @@ void qvPDFObject::DrawBorder(qvDC& dc, bool force) {
   if (!flags_.border_drawn) return;
   const COLORREF color = border.color == qvNoColor ? mark_color : border.color;
   dc.SetColors(nullptr, nullptr);  // those were of what it surrounds
-  dc.SelectPen(qvPen(static_cast<float>(border.width) * 20, color));
+  dc.SelectPen(qvPen(qvPointsToTwips(static_cast<float>(border.width)), color));
   dc.SelectBrush(qvFill::None());
   if (border.style == qvObjectBorder::Style::Underline) {
     dc.DrawLine(rect_.left, rect_.bottom, rect_.right, rect_.bottom);
@@ -111,7 +112,7 @@ void qvPDFObject::DrawTurnedRect(qvDC& dc) const {
 void qvPDFObject::DrawFocusFrame(qvDC& dc, COLORREF color, bool force) {
   if (flags_.border_drawn || dc.ShowsPaper() || !GetDocument()) return;
   if (!force && !ShowsMarks(dc)) return;
-  dc.SelectPen(qvPen(static_cast<float>(std::max(GetBorder().width, 1)) * 20, color));
+  dc.SelectPen(qvPen(qvPointsToTwips(static_cast<float>(std::max(GetBorder().width, 1))), color));
   dc.SelectBrush(qvFill::None());
   DrawTurnedRect(dc);
 }

@@ -4,6 +4,7 @@
 
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/files/document_file.h"
 #include "report/document/files/rights.h"
@@ -191,7 +192,7 @@ void qvPDFObject::NotifyView() {
 
 qvTextLayout qvPDFObject::GetTextLayout() const {
   const qvTextStyle& style = GetTextStyle();
-  const float border = static_cast<float>(GetBorder().width) * 20;
+  const float border = qvPointsToTwips(static_cast<float>(GetBorder().width));
   const auto known = [](int alignment, int last) {
     return static_cast<std::uint8_t>(alignment >= 1 && alignment <= last ? alignment : 1);
   };
@@ -200,7 +201,7 @@ qvTextLayout qvPDFObject::GetTextLayout() const {
   qvTextLayout layout{.box = rect_.Normalized().Inflated(-border, -border),
                       .horizontal = qvTextLayout::Across{known(style.horizontal_alignment, 4)},
                       .vertical = qvTextLayout::Down{known(style.vertical_alignment, 3)},
-                      .gap = static_cast<float>(style.gap) * 20,
+                      .gap = qvPointsToTwips(static_cast<float>(style.gap)),
                       .character_spacing = static_cast<float>(style.character_spacing),
                       .word_spacing = static_cast<float>(style.word_spacing),
                       .angle = is_quarter ? 0 : static_cast<float>(style.angle),

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "platform/units.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/model/object_rows.h"
 #include "report/objects/clip_codes.h"
@@ -268,9 +269,10 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Options = AttributeWasInteger,
       .HelpString = u"Stroke width in points",
       .Values = u"/0None/1Simple/2Double/3Triple/4Quadruple",
-      .Access =
-          Pen([](const qvPen& pen) { return pen.GetWidth() / 20; },
-              [](qvPen& pen, AttributeValue&& value) { pen.SetWidth(value.ToFloat() * 20); })};
+      .Access = Pen([](const qvPen& pen) { return qvTwipsToPoints(pen.GetWidth()); },
+                    [](qvPen& pen, AttributeValue&& value) {
+                      pen.SetWidth(qvPointsToTwips(value.ToFloat()));
+                    })};
   static constexpr Attribute StrokeStyle{
       .Id = 4,
       .Category = '*',

@@ -4,6 +4,7 @@
 
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/paragraph_building.h"
 #include "report/text/layout/format_text.h"
@@ -18,7 +19,7 @@ class ParagraphMaker {
         font_(head_.text->GetTextFont()),
         layout_(head_.text->GetTextLayout()),
         style_(head_.text->GetTextStyle()),
-        em_(head_.text->GetFont()->GetSize() * 20) {}
+        em_(qvPointsToTwips(head_.text->GetFont()->GetSize())) {}
 
   qvRef<qvText> Make() {
     if (!FindFont()) return nullptr;
@@ -73,7 +74,7 @@ class ParagraphMaker {
     }
     font_ = faces.MakeFont(font_.document, all);
     const auto key = qvParseFontKey(font_.key.ToWide());
-    em_ = key ? static_cast<float>(key->size) / 10'000 * 20 : 0;
+    em_ = key ? qvPointsToTwips(static_cast<float>(key->size) / 10'000) : 0;
     return em_ > 0;
   }
 
@@ -157,7 +158,8 @@ class ParagraphMaker {
   }
 
   float GetEmAt(const FString& text, std::size_t index) const {
-    return qvGetEmAt(text, index, static_cast<std::int32_t>(std::lround(em_ / 20 * 10'000)));
+    return qvGetEmAt(text, index,
+                     static_cast<std::int32_t>(std::lround(qvTwipsToPoints(em_) * 10'000)));
   }
 
   std::int32_t GetIndent(std::size_t index) const { return index == 0 ? indent_ : hanging_; }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "fonts/appearance_fonts.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ bool HasSizeOfNeighbour(const qvTextPiece& a, const qvTextPiece& b) {
 
 TextFormat MakeFormat(const qvTextPiece& piece, std::size_t face, TextFormat format) {
   const std::size_t style = qvStyleOf(qvDescribeFont(*piece.glyphs->GetFont()));
-  const float size = piece.glyphs->GetEm() / 20 * 10'000;
+  const float size = qvTwipsToPoints(piece.glyphs->GetEm()) * 10'000;
   format.Set(TextAttribute::Size, static_cast<std::int32_t>(std::lround(size)));
   format.Set(TextAttribute::Colour, static_cast<std::int32_t>(piece.GetColor()));
   format.Set(TextAttribute::Bold, 1, (style & 1) != 0);

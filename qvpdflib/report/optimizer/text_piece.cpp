@@ -7,6 +7,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/optimizer/reading_order.h"
 #include "report/text/layout/format_text.h"
@@ -73,7 +74,7 @@ void MeasureLayout(qvTextPiece& piece) {
   const bool is_line = layout.single_line || (lines.size() <= 1 && !has_breaks);
   piece.kind = is_line ? PieceKind::Line : PieceKind::Lines;
   const qvRect rect = piece.box;
-  MeasureFont(piece, *font, font->GetSize() * 20, layout.horizontal_scale / 100,
+  MeasureFont(piece, *font, qvPointsToTwips(font->GetSize()), layout.horizontal_scale / 100,
               (lines.empty() ? layout.box.top : lines[0].origin.y) + laid_out.GetAscent());
   // The box of a host's text is what the host says.
   if (!is_line || !text.GetTextFont().own) piece.box = rect;

@@ -1,4 +1,5 @@
 // The attributes of a page: its format, how it is printed, and what lies on it.
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/model/object_rows.h"
 #include "report/pages/report_page.h"
@@ -39,7 +40,8 @@ qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t 
   const double top = is_empty ? length : format.Origin.y + format.Length;
   format.CropBox.reset();
   format.PaperSize = 0;
-  format.SetMediaBox(left / 20, (top - length) / 20, (left + width) / 20, top / 20);
+  format.SetMediaBox(qvTwipsToPoints(left), qvTwipsToPoints(top - length),
+                     qvTwipsToPoints(left + width), qvTwipsToPoints(top));
   FitCropBox(format, FormatOf(page));
   return format;
 }
@@ -58,8 +60,9 @@ qvPageFormat Turned(const qvReportPage& page) {
   // The paper has to reach as far.
   const std::int32_t farthest = std::max(format.Origin.x + format.Width, right);
   const std::int32_t lowest = std::min(format.Origin.y, bottom);
-  format.SetMediaBox(format.Origin.x / 20.0, lowest / 20.0, farthest / 20.0,
-                     (format.Origin.y + format.Length) / 20.0);
+  format.SetMediaBox(format.Origin.x / qvTwipsPerPoint, lowest / qvTwipsPerPoint,
+                     farthest / qvTwipsPerPoint,
+                     (format.Origin.y + format.Length) / qvTwipsPerPoint);
   format.CropBox = {left, bottom, right, top};
   return format;
 }

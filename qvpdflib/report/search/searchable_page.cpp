@@ -5,6 +5,7 @@
 #include <map>
 
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
 #include "report/document/report_doc.h"
@@ -114,7 +115,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
     return false;
   }
   bool TakeText(const qvContentText& text) override {
-    const auto size = static_cast<float>(std::hypot(text.em_to_page.c, text.em_to_page.d)) / 20;
+    const auto size =
+        qvTwipsToPoints(static_cast<float>(std::hypot(text.em_to_page.c, text.em_to_page.d)));
     runs_.push_back(
         {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
     return qvTextTarget::TakeText(text);

@@ -2,6 +2,7 @@
 
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
@@ -166,7 +167,7 @@ std::u16string_view qvReportCell::GetEditAttribute() const {
 
 bool qvReportCell::GetEditableText(qvEditableText& text) {
   if (rare_->read_only || GetOwner() != this) return false;
-  const float border = static_cast<float>(borders_.width) * 20;
+  const float border = qvPointsToTwips(static_cast<float>(borders_.width));
   text = DescribeRichText();
   if (IsRunning()) text.text = InDesignedFormat(value_.GetPlainText());
   text.layout.box = text.layout.box.Inflated(-border, -border);
@@ -273,7 +274,8 @@ void qvReportCell::DrawBorders(qvDC& dc) const {
                        borders_.horizontal & qvDC::Cell::Bottom,
                        borders_.vertical & qvDC::Cell::Left};
   dc.SelectBrush(qvFill::None());
-  dc.SelectPen(qvPen(static_cast<float>(std::max(borders_.width, 0)) * 20, borders_.color));
+  dc.SelectPen(
+      qvPen(qvPointsToTwips(static_cast<float>(std::max(borders_.width, 0))), borders_.color));
   for (int side = 0; side < 4; ++side) {
     const int first = side + 4 - grid->GetQuarterTurns();
     const qvPointF from = corners[first % 4], to = corners[(first + 1) % 4];

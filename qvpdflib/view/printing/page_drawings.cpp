@@ -96,7 +96,8 @@ qvRectF FindExactArea(const qvPDFPage& pdf, const qvRectF& area) {
   const qvPageFormat& format = pdf.GetPageFormat();
   const float left = float(format.CropBox ? format.CropBox->left : format.Origin.x);
   const float bottom = float(format.CropBox ? format.CropBox->bottom : format.Origin.y);
-  const qvPointF corner = qvPageToTwips(pdf).Apply({left / 20, bottom / 20});
+  const qvPointF corner =
+      qvPageToTwips(pdf).Apply({qvTwipsToPoints(left), qvTwipsToPoints(bottom)});
   // Over a larger template, the corner lies somewhere else.
   const auto slack = [](float at, float size) { return std::fabs(at - size) < 1 ? at - size : 0; };
   const float x = slack(corner.x, area.Width()), y = slack(corner.y, area.Height());

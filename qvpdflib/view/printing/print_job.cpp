@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pdf/document/metadata/doc_info.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 
 namespace {
@@ -15,7 +16,7 @@ double WithoutTraces(double points) {
 // A printer gets all paper as it runs through, so that none has to guess which way to turn it.
 qvRef<qvPDFPage> MakeSheetPage(qvPDFDocument& file, const qvSheet& sheet, bool is_fed,
                                const qvPageDrawings& drawings) {
-  constexpr double point = 1 / 20.0;
+  constexpr double point = 1 / qvTwipsPerPoint;
   const bool is_turned = is_fed && sheet.landscape;
   const double width = WithoutTraces((is_turned ? sheet.Length() : sheet.Width()) * point);
   const double length = WithoutTraces((is_turned ? sheet.Width() : sheet.Length()) * point);

@@ -4,6 +4,7 @@
 
 #include "core/streams/stream.h"
 #include "platform/system/settings.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "xps/package/om_package.h"
@@ -123,7 +124,7 @@ void XpsPackage::ApplySize(double width, double height, qvPageFormat& format) co
   std::int32_t down = twips(height);
   if (!qvReportPage::IsPossibleSize(across, down)) return complain_("No page can have this size");
   if (format.IsQuarterTurn()) std::swap(across, down);
-  format.SetMediaBox(0, 0, across / 20.0, down / 20.0);
+  format.SetMediaBox(0, 0, across / qvTwipsPerPoint, down / qvTwipsPerPoint);
 }
 
 XpsPackage::Conversion::Conversion(XpsPackage& package, std::size_t index)

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "export/flow/drawn_text/line_builder.h"
+#include "platform/units.h"
 #include "report/content/targets/actual_words.h"
 #include "report/content/targets/text_target.h"
 #include "report/text/layout/visual_order.h"
@@ -132,7 +133,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     return place;
   }
 
-  static constexpr float largest_size = 1638 * 20;  // that readers take
+  static constexpr float largest_size = qvPointsToTwips(1638);  // that readers take
 
   qvDrawnTextDC& dc_;
   std::map<const qvPDFFont*, KnownFont> fonts_;

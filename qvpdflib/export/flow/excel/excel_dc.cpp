@@ -8,6 +8,7 @@
 #include "export/flow/excel/compound_file.h"
 #include "platform/base.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 
@@ -33,7 +34,7 @@ std::uint16_t LinesOf(const qvDC::Cell& cell) {
 
 // Whole points, as spreadsheets offer them.
 std::uint16_t HeightOf(std::int32_t size) {
-  return static_cast<std::uint16_t>(std::clamp(size / 5'000 + 1, 2, 818) / 2 * 20);
+  return static_cast<std::uint16_t>(qvPointsToTwips(std::clamp(size / 5'000 + 1, 2, 818) / 2));
 }
 
 // Of a number. Columns count in digits of the usual font; those of others may be wider.

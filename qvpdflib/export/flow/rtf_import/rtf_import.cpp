@@ -5,6 +5,7 @@
 #include "export/flow/rtf_import/reading/readers.h"
 #include "export/flow/rtf_import/setting/page_setter.h"
 #include "pdf/document/saving/copy_bytes.h"
+#include "platform/units.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -45,7 +46,7 @@ ImportedPages MakeImportedPages(qvReportDoc& document, ByteView file) {
 qvPageFormat FormatOfPaper(const qvRect& paper, std::int32_t rotation) {
   qvPageFormat format;
   format.Rotation = rotation;
-  const double across = paper.Width() / 20.0, down = paper.Height() / 20.0;
+  const double across = paper.Width() / qvTwipsPerPoint, down = paper.Height() / qvTwipsPerPoint;
   const bool is_turned = format.IsQuarterTurn();
   format.SetMediaBox(0, 0, is_turned ? down : across, is_turned ? across : down);
   return format;

@@ -4,6 +4,7 @@
 
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/script_context.h"
+#include "platform/units.h"
 #include "platform/window.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
@@ -21,7 +22,7 @@ qvPoint JSMousePosition(qvReportDoc& document) {
   const std::size_t page = document.GetCurrentPageIndex();
   const qvPoint place = view->WindowToPage(page, window->GetPointer());
   const int height = view->ToTwips(view->GetPageWindowRect(page).Height());
-  return {place.x / 20, (height - place.y) / 20};
+  return {qvTwipsToPoints(place.x), qvTwipsToPoints(height - place.y)};
 }
 
 JSValue JSGetViewState(qvReportDoc& document, JSLocalRoots& roots) {

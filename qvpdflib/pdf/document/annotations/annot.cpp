@@ -3,6 +3,7 @@
 #include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/units.h"
 
 qvPDFAnnot::qvPDFAnnot(std::string_view subtype, PDFAnnotKind kind) : kind_(kind) {
   SetDefaults();
@@ -70,7 +71,7 @@ void qvPDFAnnot::SetRectFromTwips(const qvRectF& rect, double page_height) {
   Rect.RemoveAll();
   for (const double corner :
        {double{rect.left}, page_height - rect.bottom, double{rect.right}, page_height - rect.top})
-    Rect.Add(qvVariant::Double(corner / 20));
+    Rect.Add(qvVariant::Double(qvTwipsToPoints(corner)));
 }
 
 // ---- Appearances -----------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/units.h"
 
 std::span<const DictionaryEntries> qvPDFBookmark::GetKeyTable() const {
   using enum KeyType;
@@ -44,7 +45,7 @@ qvPDFPage* qvPDFBookmark::GetDestinationPage() {
 }
 
 void qvPDFBookmark::SetDestination(qvPDFPage* page, std::int32_t x, std::int32_t y) {
-  GetDestination(true)->Set(page, "XYZ", {x / 20.0, y / 20.0, 0.0});
+  GetDestination(true)->Set(page, "XYZ", {x / qvTwipsPerPoint, y / qvTwipsPerPoint, 0.0});
 }
 
 // ---- The tree --------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/units.h"
 
 namespace {
 constexpr std::size_t first_parameter = 2;  // before it stand the page and the kind
@@ -99,7 +100,7 @@ std::optional<double> qvPDFDestination::GetParameter(std::size_t index) const {
 
 std::int32_t qvPDFDestination::GetXYZ(std::size_t index) const {
   if (GetKind() != "XYZ") return 0;
-  return static_cast<std::int32_t>(std::lround(GetParameter(index).value_or(0) * 20));
+  return static_cast<std::int32_t>(std::lround(qvPointsToTwips(GetParameter(index).value_or(0))));
 }
 
 void qvPDFDestination::SetXYZ(std::size_t index, std::int32_t twips) {
@@ -108,7 +109,7 @@ void qvPDFDestination::SetXYZ(std::size_t index, std::int32_t twips) {
   values.SetCount(first_parameter + 3);
   values[1] = qvVariant::Name("XYZ");
   if (!is_xyz) values[first_parameter] = values[first_parameter + 1] = {};
-  values[first_parameter + index] = qvVariant::Double(twips / 20.0);
+  values[first_parameter + index] = qvVariant::Double(twips / qvTwipsPerPoint);
   values[first_parameter + 2] = qvVariant::Integer(0);
   SetValues(std::move(values));
 }

@@ -8,6 +8,7 @@
 #include "pdf/document/navigation/hyperlink.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ void AddLink(qvPDFPage& page, const qvRect& rect, qvRef<qvPDFAnnot> link) {
   const qvPoint first = ToPage(page, rect.left, rect.top);
   const qvPoint second = ToPage(page, rect.right, rect.bottom);
   for (const std::int32_t corner : {first.x, second.y, second.x, first.y})
-    link->Rect.Add(qvVariant::Double(corner / 20.0));
+    link->Rect.Add(qvVariant::Double(corner / qvTwipsPerPoint));
   for (int i = 0; i < 3; ++i)
     link->Border.Add(qvVariant::Integer(0));
   constexpr std::int32_t is_printed = 4;
@@ -80,7 +81,7 @@ bool qvPDFDocument::AddDestinationLink(std::uint32_t page_number, const qvRect& 
   auto link = qvMakeRef<qvPDFHyperLinkBookmark>();
   const qvPoint place = ToPage(*target, x, y);
   link->Dest.Set(qvMakeRef<qvPDFDestination>());
-  link->Dest->Set(target, "XYZ", {place.x / 20.0, place.y / 20.0, 0.0});
+  link->Dest->Set(target, "XYZ", {place.x / qvTwipsPerPoint, place.y / qvTwipsPerPoint, 0.0});
   AddLink(*page, rect, std::move(link));
   return true;
 }

@@ -14,6 +14,7 @@
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/writing/target.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 
 qvPDFPage::qvPDFPage(qvPDFDocument& document)
     : document_(&document), format_(document.GetPageFormat()) {}
@@ -205,7 +206,7 @@ void qvPDFPage::KeepFormat() {
                            std::int32_t right, std::int32_t top) {
     CVariantArray corners;
     for (const std::int32_t corner : {left, bottom, right, top})
-      corners.Add(qvVariant::Double(corner / 20.0 / fit_scale_));
+      corners.Add(qvVariant::Double(corner / qvTwipsPerPoint / fit_scale_));
     keys_.Set(name, qvVariant::Array(std::move(corners)));
   };
   const bool is_same =
@@ -231,7 +232,8 @@ qvPDFPage::Size qvPDFPage::GetShownSize() const {
   const qvPageFormat::Box all{format_.Origin.x, format_.Origin.y, format_.Origin.x + format_.Width,
                               format_.Origin.y + format_.Length};
   const qvPageFormat::Box shown = format_.CropBox.value_or(all);
-  Size size{(shown.right - shown.left) / 20.0, (shown.top - shown.bottom) / 20.0};
+  Size size{(shown.right - shown.left) / qvTwipsPerPoint,
+            (shown.top - shown.bottom) / qvTwipsPerPoint};
 
   // The format counts in twips. Where the file says the same more exactly, its numbers count.
   std::array<double, 4> media{};

@@ -6,6 +6,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/metadata/print_sequence.h"
 #include "pdf/document/pages/page_list.h"
+#include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/actions/document_actions.h"
 #include "report/document/editing/edit_steps.h"
@@ -190,7 +191,8 @@ static const qvPageFormat& GetCurrentFormat(qvPDFDocument& document) {
 
 static HRESULT SetCurrentSize(qvReportDoc& document, std::int32_t width, std::int32_t length) {
   if (!qvReportPage::IsPossibleSize(width, length)) return E_INVALIDARG;
-  document.Pdf().GetPageFormat().SetMediaBox(0, 0, width / 20.0, length / 20.0);
+  document.Pdf().GetPageFormat().SetMediaBox(0, 0, width / qvTwipsPerPoint,
+                                             length / qvTwipsPerPoint);
   qvReportPage* const page = document.GetCurrentPage();
   return page ? page->SetSize(width, length) : S_OK;
 }

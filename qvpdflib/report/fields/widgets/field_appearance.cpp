@@ -8,6 +8,7 @@
 #include "fonts/missing_face.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "platform/page_work.h"
+#include "platform/units.h"
 #include "report/content/reading/content_context.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
@@ -39,7 +40,8 @@ qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearanc
   StreamWrapper stream;
   qvResourceMap resources;
   // The device counts downwards from 0, the form upwards.
-  const qvWidgetPainter painter(field, widget, {0, -size.bottom * 20, size.right * 20, 0});
+  const qvWidgetPainter painter(field, widget,
+                                {0, -qvPointsToTwips(size.bottom), qvPointsToTwips(size.right), 0});
   {
     qvPdfDC dc(stream, 0, resources);
     painter.DrawBox(dc);

@@ -6,6 +6,7 @@
 #include "colorspace/spaces/color_values.h"
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/forms/acro_form.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -134,7 +135,7 @@ qvPen qvAnnotationKeys::GetPen() const {
     if (old->GetCount() > 3) dashes = ToNumbers((*old)[3]);
   }
   const COLORREF own = style.GetColor("C");
-  qvPen pen(static_cast<float>(std::clamp(width, 0.0, 1e5)) * 20,
+  qvPen pen(qvPointsToTwips(static_cast<float>(std::clamp(width, 0.0, 1e5))),
             own != qvNoColor ? own : GetColor("C"));
   if (dashes.size() == 1) dashes.push_back(dashes.front());
   if (std::ranges::any_of(dashes, [](float length) { return length > 0; })) {
@@ -187,7 +188,7 @@ void qvAnnotationKeys::SetPen(const qvPen& pen) {
   const qvStroke stroke = pen.GetStroke(1);
   const std::vector<float> dashes(stroke.dashes.begin(), stroke.dashes.end());
   qvAnnotationKeys style;
-  style.Set("W", qvVariant::Real(pen.IsVisible() ? pen.GetWidth() / 20 : 0));
+  style.Set("W", qvVariant::Real(pen.IsVisible() ? qvTwipsToPoints(pen.GetWidth()) : 0));
   style.Set("S", qvVariant::Name(dashes.empty() ? "S" : "D"));
   style.SetNumbers("D", dashes);
   Set("BS", qvVariant::Dictionary(std::move(style.keys_)));

@@ -7,6 +7,7 @@
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/layers/optional_content.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/model/factory.h"
 #include "report/objects/annotations/annotation_source.h"
@@ -38,7 +39,7 @@ qvObjectBorder ReadBorder(const qvAnnotationKeys& keys, qvObjectBorder border) {
   if (style.GetAll().IsEmpty()) return border;
   const qvPen pen = keys.GetPen();
   const auto known = std::ranges::find(border_styles, style.Get("S").Bytes());
-  border.width = static_cast<std::int32_t>(std::lround(pen.GetWidth() / 20));
+  border.width = static_cast<std::int32_t>(std::lround(qvTwipsToPoints(pen.GetWidth())));
   border.color = pen.GetColor();
   border.style = known == std::end(border_styles) ? BorderStyle::Solid
                                                   : BorderStyle(known - std::begin(border_styles));

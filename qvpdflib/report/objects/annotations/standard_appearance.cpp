@@ -7,6 +7,7 @@
 
 #include "core/text/font_names.h"
 #include "dc/device.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/appearance.h"
 #include "report/text/layout/format_text.h"
@@ -57,7 +58,7 @@ constexpr LineEnd line_ends[] = {
 };
 
 float LineEndSize(const qvPen& pen) {
-  return 6 * std::max(pen.GetWidth() / 20, 1.0f);
+  return 6 * std::max(qvTwipsToPoints(pen.GetWidth()), 1.0f);
 }
 
 // "NotForPublicRelease" is shown as "NOT FOR PUBLIC RELEASE".
@@ -94,7 +95,7 @@ class Painter {
   void FreeText() {
     const auto look = qvReadDefaultAppearance(document_, keys_.Get("DA").Bytes());
     pen_.SetColor(look.color);
-    const float width = pen_.GetWidth() / 20;
+    const float width = qvTwipsToPoints(pen_.GetWidth());
     const qvRectF box = keys_.GetInnerRect();
     qvPathBuilder frame;
     frame.AddRectangle(box.Inflated(-width / 2, -width / 2));
@@ -205,7 +206,7 @@ class Painter {
     const float edge = std::min(rect.Width(), rect.Height()) / 25;
     qvPathBuilder frame;
     frame.AddRoundRectangle(rect.Inflated(-edge, -edge), 3 * edge, 3 * edge);
-    Paint(frame, qvPen(edge * 20, color));
+    Paint(frame, qvPen(qvPointsToTwips(edge), color));
 
     constexpr float letter_width = 0.8f;  // of bold capitals, in em
     const float size = std::min(rect.Height() / 2,
@@ -312,7 +313,9 @@ class Painter {
     }
   }
 
-  qvPen RulePen(float height) const { return qvPen(std::fabs(height) / 16 * 20, ColorOr(0)); }
+  qvPen RulePen(float height) const {
+    return qvPen(qvPointsToTwips(std::fabs(height) / 16), ColorOr(0));
+  }
 
   void Rule(float part_of_height) {
     ForEachQuad([&](const qvMatrix& along, float length, float height) {
@@ -410,7 +413,7 @@ float qvStandardReach(const qvAnnotationKeys& keys) {
   }
   const qvPen pen = keys.GetPen();
   const bool has_ends = keys.Get("LE").GetArray() != nullptr;  // those of a callout lie inside
-  const float ends = !has_ends ? 0 : LineEndSize(pen) + pen.GetWidth() / 20;
+  const float ends = !has_ends ? 0 : LineEndSize(pen) + qvTwipsToPoints(pen.GetWidth());
   return ends + length("LL") + length("LLE");
 }
 

@@ -6,6 +6,7 @@
 #include "dc/pdf/pdf_dc.h"
 #include "dc/screen/canvas_png.h"
 #include "dc/screen/windows_dc.h"
+#include "platform/units.h"
 #include "report/content/reading/content_interpreter.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/model/records/record.h"
@@ -47,7 +48,7 @@ qvReportDoc& qvPatternBrush::CreateCellDocument(qvReportDoc& parent, const qvRec
   cell_->KeepSetting(u"ClipToBoundaries", false);
   cell_->Pdf().SetPageCount(1);
   qvPageFormat& format = cell_->Pdf().GetPagePtr(0)->GetPageFormat();
-  format.SetMediaBox(0, 0, area_.right / 20, area_.bottom / 20);
+  format.SetMediaBox(0, 0, qvTwipsToPoints(area_.right), qvTwipsToPoints(area_.bottom));
   SetKind(FillStyle::Pattern);
   return *cell_;
 }
@@ -89,8 +90,8 @@ Bytes qvPatternBrush::GetCellImageStream() const {
   if (tiling_.cell.IsEmpty() || (!cell_ && !pattern_)) return {};
   const auto pixels = [](float step, float length) {
     constexpr double longest = 4096;  // steps may lead beyond every page
-    return static_cast<int>(
-        std::clamp(std::ceil((step != 0 ? std::fabs(step) : length) / 20.0), 1.0, longest));
+    return static_cast<int>(std::clamp(
+        std::ceil((step != 0 ? std::fabs(step) : length) / qvTwipsPerPoint), 1.0, longest));
   };
   const qvRectF& cell = tiling_.cell;
   qvCanvas canvas(pixels(tiling_.step.x, cell.Width()), pixels(tiling_.step.y, cell.Height()));

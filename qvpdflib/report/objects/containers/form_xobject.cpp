@@ -6,6 +6,7 @@
 #include "pdf/document/pages/unused_fonts.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "pdf/document/structure/structure.h"
+#include "platform/units.h"
 #include "report/content/reading/content_interpreter.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/content_drawing.h"
@@ -155,7 +156,7 @@ qvReportDoc* qvFormXObject::GetContentDocument() {
     const qvRectF rect = GetBoundRect().Normalized();
     auto form = qvMakeRef<qvPDFImage>();
     form->Subtype = "Form";
-    form->BBox = {0, 0, rect.Width() / 20, rect.Height() / 20};
+    form->BBox = {0, 0, qvTwipsToPoints(rect.Width()), qvTwipsToPoints(rect.Height())};
     form->GetBody().SetData({});
     qvContentState state;
     state.ctm = {20, 0, 0, -20, rect.left, rect.bottom};

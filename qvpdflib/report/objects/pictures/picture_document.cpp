@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/document/saving/copy_bytes.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/objects/pictures/picture.h"
 #include "report/objects/pictures/picture_files.h"
@@ -21,7 +22,7 @@ qvRectF Lay(const qvPictureFromFile& file, qvPageFormat& format) {
     const std::int32_t length = MulDiv(image.Height, 1440, file.y_density);
     if (qvReportPage::IsPossibleSize(width, length)) {
       format = qvPageFormat();
-      format.SetMediaBox(0, 0, width / 20.0, length / 20.0);
+      format.SetMediaBox(0, 0, width / qvTwipsPerPoint, length / qvTwipsPerPoint);
       return {0, 0, static_cast<float>(width), static_cast<float>(length)};
     }
   }

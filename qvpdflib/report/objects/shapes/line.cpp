@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf/document/annotations/annot.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/objects/shapes/shape_rows.h"
@@ -120,7 +121,7 @@ qvClipRef qvLine::GetDrawnClip() const {
 void qvLine::DrawContent(qvDC& dc) {
   if (DrawForms(dc)) return;
   qvPen pen = GetPen();
-  pen.SetWidthInPoints(pen.GetWidth() / 20, GetDrawnColor());
+  pen.SetWidthInPoints(qvTwipsToPoints(pen.GetWidth()), GetDrawnColor());
   dc.SelectPen(pen);
   dc.SelectBrush(GetPath() ? GetFill() : qvFill::None());
   const qvRectF& rect = GetBoundRect();
@@ -178,7 +179,7 @@ qvRectF qvLine::GetAppearanceRect() const {
 // ---- Arrow ----
 
 qvArrow::qvArrow(qvReportDoc* document) : qvSegment(qvObjectTypeArrow, document) {
-  SetPen(qvPen(3 * 20, 0));
+  SetPen(qvPen(qvPointsToTwips(3), 0));
 }
 
 void qvArrow::Init() {
@@ -241,7 +242,7 @@ qvPathRef qvArrow::MakeOutline() const {
   const qvRectF& rect = GetBoundRect();
   const float length = std::hypot(rect.Width(), rect.Height());
   const float half_width = std::max(GetPen().GetWidth(), 0.0f) / 2;
-  const auto head = static_cast<float>(head_width_) * 20;
+  const auto head = qvPointsToTwips(static_cast<float>(head_width_));
   const float spread = head * 2 / 3;
   // Where the shaft meets the head: two lines are hollow behind.
   const float neck = head_style_ == HeadStyle::Lines ? head / 2 : head;

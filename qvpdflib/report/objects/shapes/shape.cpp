@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pdf/document/annotations/annot.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/objects/annotations/annotation_source.h"
@@ -68,7 +69,7 @@ bool qvShape::CopyFrom(qvObject& source) {
 qvPen qvShape::GetDrawnPen() const {
   qvPen pen = GetPen();
   if (GetTracking() == Tracking::None) {
-    pen.SetWidthInPoints(pen.GetWidth() / 20, GetDrawnColor());
+    pen.SetWidthInPoints(qvTwipsToPoints(pen.GetWidth()), GetDrawnColor());
   } else {
     pen.SetWidth(pen.GetWidth() / 200);
     pen.SetColor(dragged_color);

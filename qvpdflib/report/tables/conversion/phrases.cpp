@@ -8,6 +8,7 @@
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/text_glyphs.h"
@@ -114,7 +115,7 @@ const qvTextPiece& ChooseModel(std::span<const qvPhrase* const> phrases) {
 std::optional<std::int32_t> FindApparentSize(const qvTextPiece& piece) {
   const qvRef<qvPDFFont> font = piece.text->GetTextFont().own;
   if (!font || font->GetKind() != FontKind::Type3) return std::nullopt;
-  return qvRounded(piece.em / 20 * 10'000);
+  return qvRounded(qvTwipsToPoints(piece.em) * 10'000);
 }
 
 // Glyphs tell their letters from the left, and cells hold them as they are read. The formats go

@@ -5,6 +5,7 @@
 
 #include "dc/text/content_line.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
 #include "report/tables/conversion/close_columns.h"
@@ -153,7 +154,7 @@ float qvTableMaterial::DrawText(const qvTextRun& run) {
 // ---- Rules ----
 
 bool qvTableMaterial::AddRule(const qvRect& line, float thickness, COLORREF color) {
-  const std::int32_t width = std::min(qvRounded(thickness / 20), 4);
+  const std::int32_t width = std::min(qvRounded(qvTwipsToPoints(thickness)), 4);
   if (line.top == line.bottom) {
     horizontal_rules.push_back({line.top, line.left, line.right, width, color, {place_}});
   } else if (line.left == line.right) {

@@ -7,6 +7,7 @@
 
 #include "dc/text/text_line.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/document/engine_state.h"
 #include "report/text/layout/visual_order.h"
 
@@ -221,7 +222,7 @@ void qvFormatText::MeasureHeights() {
     const qvPDFFont* const font = part.stands_for ? part.stands_for.get() : part.font.get();
     if (!font || std::exchange(last, font) == font) return;
     const qvLineHeights heights = qvGetLineHeights(*font);
-    const float em = font->GetSize() * 20;
+    const float em = qvPointsToTwips(font->GetSize());
     tallest_ = std::max(tallest_, (heights.ascent + heights.descent) * em);
     deepest = std::max(deepest, heights.descent * em);
   };
@@ -247,7 +248,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t s
   }
   if (takes_text && !is_stretched && advances.empty() && tab_gaps_.empty()) return piece;
 
-  const float em = std::max(font.GetSize() * 20, 1e-3f);
+  const float em = std::max(qvPointsToTwips(font.GetSize()), 1e-3f);
   // Only the blank of a font that takes text is sure to be known as one by devices.
   const float word_spacing = takes_text ? 0 : layout_.word_spacing / 10 / em;
   const float scaled_em = em * layout_.horizontal_scale / 100;
@@ -279,7 +280,7 @@ qvTextRun qvFormatText::MakeRun(const qvPDFFont& font, const Piece& piece) const
 // Without any font only the spacing counts.
 void qvFormatText::MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end) {
   constexpr float blank = 0.3f;  // em; wide enough for all readers to see two words
-  const float em = part.stands_for ? part.stands_for->GetSize() * 20 : 0;
+  const float em = part.stands_for ? qvPointsToTwips(part.stands_for->GetSize()) : 0;
   const std::span<const float> advances = rich_text_.GetAdvances();
   for (std::size_t at = start; at < end; ++at) {
     const float spacing =

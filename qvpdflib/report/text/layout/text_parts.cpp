@@ -9,6 +9,7 @@
 #include "fonts/appearance_fonts.h"
 #include "fonts/similar_family.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/content/reading/content_context.h"
 #include "report/document/report_doc.h"
 
@@ -225,7 +226,7 @@ float qvGetEmAt(const FString& text, std::size_t index, std::int32_t key_size) {
   const TextFormat& format = text.GetFormatAt(static_cast<int>(index));
   const std::int32_t size =
       format.Has(TextAttribute::Size) ? format.Get(TextAttribute::Size) : key_size;
-  return static_cast<float>(size) / 10'000 * 20;
+  return qvPointsToTwips(static_cast<float>(size) / 10'000);
 }
 
 std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,

@@ -6,6 +6,7 @@
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/document/report_doc.h"
 #include "report/text/layout/visual_order.h"
@@ -81,7 +82,7 @@ void qvText::DescribeGlyphs() {
 
   constexpr float largest_size = 100'000;   // points; what a key can hold
   constexpr float smallest_size = 0.0001F;  // none at all would stand for the usual one
-  const float size = std::clamp(glyphs_->GetEm() / 20, smallest_size, largest_size);
+  const float size = std::clamp(qvTwipsToPoints(glyphs_->GetEm()), smallest_size, largest_size);
   qvTextStyle style = GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
   style.font_name = qvString::FromBytes(settings.own_font->GetId());
@@ -186,7 +187,8 @@ qvTextLayout qvText::GetTextLayout() const {
   layout.horizontal_scale = settings.horizontal_scale;
   layout.angle = static_cast<float>(GetTextStyle().angle);
   if (settings.leading > 0)
-    layout.line_height = settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000 * 20;
+    layout.line_height =
+        qvPointsToTwips(settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000);
   if (settings.own_font) layout.tab_width = 0;  // as in the file
   layout.turns_with_box = !settings.turns_about_text;
   layout.single_line = settings.single_line;

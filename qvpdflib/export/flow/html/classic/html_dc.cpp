@@ -3,6 +3,7 @@
 #include "export/flow/html/classic/navigation.h"
 #include "export/flow/html/shared/fitted_text.h"
 #include "platform/system/clock.h"
+#include "platform/units.h"
 
 namespace html {
 namespace {
@@ -101,7 +102,7 @@ void qvHtmlDC::EndPage() {
   if (options_.page_mode != PageMode::Piled) {
     // Lets the browser scroll to the end of the paper.
     markup_ << "<SPAN STYLE=\"position:absolute;left:71.76pt;top:"
-            << WithDecimals((page_offset_ + paper.bottom) / 20, 2)
+            << WithDecimals(qvTwipsToPoints(page_offset_ + paper.bottom), 2)
             << "pt;font-size:1px\">&#160;</SPAN>\r\n";
   }
   if (options_.page_mode == PageMode::Layers) markup_ << "</SPAN>\r\n";
@@ -121,9 +122,10 @@ void qvHtmlDC::WritePageLinks() {
 }
 
 void qvHtmlDC::WriteSpan(qvPointF corner, Level level, std::string_view style) {
-  markup_ << "<SPAN STYLE=\"color:#000000;position:absolute;left:" << WithDecimals(corner.x / 20, 2)
-          << "pt;top:" << WithDecimals((corner.y + page_offset_) / 20, 2) << "pt;" << style
-          << "z-index:" << static_cast<int>(level) << ";\">";
+  markup_ << "<SPAN STYLE=\"color:#000000;position:absolute;left:"
+          << WithDecimals(qvTwipsToPoints(corner.x), 2)
+          << "pt;top:" << WithDecimals(qvTwipsToPoints(corner.y + page_offset_), 2) << "pt;"
+          << style << "z-index:" << static_cast<int>(level) << ";\">";
 }
 
 }  // namespace html

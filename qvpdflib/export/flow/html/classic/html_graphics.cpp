@@ -5,6 +5,7 @@
 #include "export/flow/html/classic/html_dc.h"
 #include "platform/canvas/canvas_rows.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 
 namespace html {
 namespace {
@@ -88,9 +89,10 @@ qvDC* qvHtmlDC::PrepareBackdrop(const qvRectF& box) {
 void qvHtmlDC::WriteOverlay() {
   const qvRectF area = overlay_ ? overlay_->GetUsedArea() : qvRectF();
   if (area.IsEmpty()) return;
-  WritePicture(SaveNextPicture(overlay_->CutOutUsedArea()),
-               {qvRounded(area.Width() / 20), qvRounded(area.Height() / 20)},
-               {area.Width(), 0, 0, area.Height(), area.left, area.top}, {});
+  WritePicture(
+      SaveNextPicture(overlay_->CutOutUsedArea()),
+      {qvRounded(qvTwipsToPoints(area.Width())), qvRounded(qvTwipsToPoints(area.Height()))},
+      {area.Width(), 0, 0, area.Height(), area.left, area.top}, {});
 }
 
 void qvHtmlDC::WriteBackground() {
@@ -101,7 +103,7 @@ void qvHtmlDC::WriteBackground() {
                   background_->WriteAll());
   WriteSpan({}, BackgroundLevel, "background-color:#ffffff;");
   markup_ << "<IMG style=\"width:" << qvRounded(paper.right) / 20
-          << "pt;height:" << qvRounded(paper.bottom) / 20 << "pt;\" SRC=\"" << source
+          << "pt;height:" << qvTwipsToPoints(qvRounded(paper.bottom)) << "pt;\" SRC=\"" << source
           << "\"></SPAN>\r\n";
 }
 
@@ -148,7 +150,9 @@ void qvHtmlDC::WriteBox(const qvRectF& rect, const qvFill& fill, const qvPen& pe
   const qvRectF box = ShownPartOf(rect);
   const bool fills = fill.IsVisible() && fill.style == FillStyle::Solid;
   if (box.IsEmpty() || (!fills && !pen.IsVisible())) return;
-  const auto whole_points = [](double twips) { return static_cast<std::int64_t>(twips / 20); };
+  const auto whole_points = [](double twips) {
+    return static_cast<std::int64_t>(qvTwipsToPoints(twips));
+  };
   const auto length = [&](double twips) { return std::max<std::int64_t>(whole_points(twips), 1); };
   markup_ << "<SPAN STYLE=\"position:absolute;font-size:0;left:" << whole_points(box.left + 1)
           << "pt;top:" << whole_points(box.top + 1 + page_offset_)

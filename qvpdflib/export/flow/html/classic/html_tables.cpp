@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "export/flow/html/classic/html_dc.h"
+#include "platform/units.h"
 
 namespace html {
 namespace {
@@ -58,7 +59,7 @@ void qvHtmlDC::StartCell(const Cell& cell) {
   std::fill(covered.begin() + column, covered.begin() + end, cell.row_span);
 
   const auto whole_points = [&](std::int32_t twips) {
-    return static_cast<std::int64_t>(twips * page_unit / 20);
+    return static_cast<std::int64_t>(qvTwipsToPoints(twips * page_unit));
   };
   constexpr std::string_view levels[] = {"top", "middle", "bottom"};
   markup_ << "<TD style=\"width:" << whole_points(cell.width)

@@ -4,6 +4,7 @@
 #include "export/flow/html/classic/html_dc.h"
 #include "export/flow/html/shared/fitted_text.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace html {
 namespace {
@@ -46,7 +47,7 @@ FormatTags TagsOf(const qvDrawnRun& run, const RunSpacing& spacing, const qvDraw
   if (style.font->name != outer_font.name) font << " FACE=\"" << FontFamilies(*style.font) << "\"";
   if (style.color != 0) font << " COLOR=\"" << ColorToHex(style.color) << "\"";
   font << " STYLE=\"" << spacing.ToStyle() << ExtraStyleOf(run)
-       << "font-size: " << WithDecimals(style.size / 20, 2) << "pt\"";
+       << "font-size: " << WithDecimals(qvTwipsToPoints(style.size), 2) << "pt\"";
   tags.Add("FONT", font.Text());
   if (style.bold) tags.Add("b");
   if (style.italic) tags.Add("i");
@@ -107,7 +108,7 @@ void qvHtmlDC::OpenParagraph(const qvDrawnLine& first_line) {
     // A line that fills the box must not lose its last word to rounding.
     constexpr float spare = 20;
     WriteSpan({box.left, first_line.origin.y - line_height / 2}, TextLevel,
-              "width:" + WithDecimals((box.Width() + spare) / 20, 2) + "pt;");
+              "width:" + WithDecimals(qvTwipsToPoints(box.Width() + spare), 2) + "pt;");
   }
   const std::int32_t alignment = format.horizontal_alignment;
   markup_ << "<p STYLE = \"text-align:" << NameOfAlignment(alignment)

@@ -1,6 +1,7 @@
 #include "export/flow/html/html5/html5_dc.h"
 
 #include "export/flow/html/shared/fitted_text.h"
+#include "platform/units.h"
 
 namespace html {
 namespace {
@@ -47,7 +48,7 @@ void qvHtml5DC::StartPage(int width, int height) {
   qvWebDC::StartPage(width, height);
   markup_ << "<div id=\"Page_" << page_number_
           << "\" style=\"position:relative; margin:0pt; background-color:#ffffff; width:"
-          << width / 20 << "pt; height:" << height / 20
+          << qvTwipsToPoints(width) << "pt; height:" << qvTwipsToPoints(height)
           << "pt; overflow:hidden; border:1pt solid #000000; display:block; " << exact_widths_style
           << "\">\n";
 }
