@@ -38,7 +38,7 @@ class DocxContinuationContext {
     if (const auto answer = CheckShapesAround()) return *answer;
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
-    if (WasEnded() || IsNextNote()) return StartsParagraph;
+    if (WasEnded() || IsNextNote() || CrossesGapOfRow()) return StartsParagraph;
     if (KeepsToOtherEdge()) return TryAnother;
     if (const auto answer = CheckNewLineStructure()) return *answer;
     if (const auto answer = CheckLineSpacing()) return *answer;
@@ -314,19 +314,35 @@ class DocxContinuationContext {
                                                   [](auto* run) { return run->tabGap != 0; }));
   }
 
+  bool IsBelowLastCell() const {
+    const auto& row = paragraph_.lines.back().runs;
+    const auto cell =
+        std::find_if(row.rbegin(), row.rend(), [](auto* run) { return run->tabGap != 0; });
+    return cell != row.rend() && zwDocxIsNear((*cell)->bounds.left, reach_.left, 5);
+  }
+  // Text below a table, which would run through the white between its cells.
+  bool CrossesGapOfRow() const {
+    const auto is_crossed = [&](const zwDocxTextWriter* run) {
+      return run->tabGap > 5 * blank_ && line_.box.left < run->bounds.left - run->tabGap &&
+             line_.box.right > run->bounds.left && run_.FindWordAt(run->bounds.left) == 0;
+    };
+    return run_.StartsSentence() && (!IsLineFull() || zwDocxIsTableValue(last_.text)) &&
+           std::ranges::any_of(paragraph_.lines.back().runs, is_crossed);
+  }
+
   // That line ended only for this reason, and this one follows as lines do.
   bool WasWrapped() const {
     if (!IsLineFull()) return false;
     const bool is_row = CountTabs() > 0;
     // Smaller names from program code move their line a little.
     const int tolerance = is_row ? 5 : std::max(pitch_ / 12, 5);
+    const int start_delta = is_row && IsBelowLastCell() ? 0 : line_start_delta_;
     if (line_count_ > 1)
-      return std::abs(line_start_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
+      return std::abs(start_delta) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
     const float pitch = static_cast<float>(baseline_delta_) / 20;
     const float size = std::max(run_.fontSize, paragraph_.fontSize);
-    return line_start_delta_ <= 5 &&
-           (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
-            (!is_row && std::fabs(pitch / size - page_.usual_pitch) <= 0.12f));
+    return start_delta <= 5 && (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
+                                (!is_row && std::fabs(pitch / size - page_.usual_pitch) <= 0.12f));
   }
 
   // Prose whose last line had room for the next word.

@@ -194,8 +194,8 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
   const auto& first = edges.lines.front();
   const auto& last = edges.lines.back();
   // Lines of one length are centred, too, but that isn't how they were set.
-  const bool is_centred =
-      edges.centred == count && (edges.left < count || -firstLineIndent > averageSpaceWidth);
+  const bool is_centred = edges.centred == count && !(firstLineIndent < 0 && FirstRun().is_label) &&
+                          (edges.left < count || -firstLineIndent > averageSpaceWidth);
   if (count == 2 && (is_centred || !splitOff))
     return is_centred ? DocxAlignment::Center : DocxAlignment::Left;
 
@@ -229,6 +229,7 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
 
 bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   SortRunsOfLines();
+  SplitOffLabel();
   is_analyzed_ = true;
   is_measured_ = false;
   Measure();
@@ -265,6 +266,25 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
       run->position = 0;
   }
   return has_split;
+}
+
+// The label of a clause and its text may be one string, in which a tab looks like a wide blank. The
+// next lines begin where the text does.
+void zwDocxParagraph::SplitOffLabel() {
+  constexpr int tolerance = 20;
+  if (lines.size() < 2 || rotation != 0 || HasMarker() || IsDropCapBody()) return;
+  const int indent = lines[1].bounds.left;
+  const auto keeps_to_it = [&](const zwDocxTextLine& line) {
+    return zwDocxIsNear(line.bounds.left, indent, tolerance);
+  };
+  zwDocxTextWriter& first = *lines[0].runs[0];
+  const std::size_t label = first.FindWordAt(indent);
+  if (label == 0 || !std::all_of(lines.begin() + 1, lines.end(), keeps_to_it)) return;
+  // Blanks that are stretched are so all over the line.
+  const std::size_t next = first.text.find(u' ', label);
+  const int usual = next == first.text.npos ? first.metrics.blank : first.advances[next];
+  if (4 * first.advances[label - 1] < 5 * usual) return;
+  if (zwDocxTextWriter* const front = layout->SplitRun(first, label)) front->is_label = true;
 }
 
 // "1.1" or a name, and text that keeps to one edge beside it.

@@ -168,6 +168,14 @@ TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
 }
 
+TEST(DocxLayout, LongColumnsMayStandBesideNotesAndAboveRows) {
+  const DocxFile file(
+      {{ShowProse(60) + ShowText(20, 200, "Note", "/F 8") + ShowColumn(72, 150, "first", 8) +
+        ShowColumn(320, 150, "other", 8) + ShowTableRow(400) + ShowTableRow(420)}});
+  EXPECT_THAT(file.Paragraphs(), testing::IsSupersetOf({StartsWith("first"), StartsWith("other")}));
+  EXPECT_THAT(file.Attributes("w:br", "w:type"), Contains("column"));
+}
+
 TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
   const std::vector<std::string> pages = {
       // An address beside another.
