@@ -142,7 +142,15 @@ class DocxContinuationContext {
     const zwDocxElementWriter* const around_run = run_.FindEnclosingShape();
     if (around_run && !around_run->bounds.Contains(paragraph_.bounds)) return TryAnother;
     if (line_count_ == 1 && zwDocxIsDashLine(last_.text)) return TryAnother;
-    return run_.HasMarker() ? Verdict(StartsParagraph) : std::nullopt;
+    return run_.HasMarker() && !IsDateInSentence() ? Verdict(StartsParagraph) : std::nullopt;
+  }
+
+  // "1. April" may happen to begin a line.
+  bool IsDateInSentence() const {
+    const DocxListKind kind = run_.GetMarker()->kind;
+    return kind == DocxListKind::Decimal && !paragraph_.HasMarker() && WasWrapped() &&
+           !zwDocxEndsInPause(last_.text) && line_.box.right > box_.right &&
+           !page_.package.Lists().IsInSequence(run_);
   }
 
   Verdict CheckLineSpacing() {
@@ -618,6 +626,6 @@ void DocxContinuation::Apply(zwDocxTextWriter& run, zwDocxParagraph& paragraph) 
   };
   mark(between_lines, DocxWrapType::BetweenLines);
   mark(between_runs, DocxWrapType::BetweenRuns);
-  // Within a line, what looks like a label is none.
-  if (run.IsSameBaseline(paragraph.LastRun())) run.marker.reset();
+  // Within a line or a sentence, what looks like a label is none.
+  run.marker.reset();
 }

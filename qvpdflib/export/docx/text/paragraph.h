@@ -139,6 +139,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool ContinuesCell(std::size_t line) const;
   void CollectIndentStops();
   void CollectTabStops(std::span<const int> gutters);
+  void SplitCloseCells();
   std::u16string GetJoinedText() const;
 
   Sums sums_;

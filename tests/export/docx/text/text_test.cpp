@@ -435,6 +435,25 @@ TEST(DocxParagraphs, ProseBelowRowsIsNoneOfThem) {
               ElementsAre(HasSubstr("\t6.50\n"), "All " + kFullLine.substr(4) + " hour"));
 }
 
+TEST(DocxParagraphs, CellsMayStandCloseToEachOther) {
+  std::string page;
+  for (int row = 0; row < 4; ++row) {
+    const std::string price = row == 1 ? "12345678.50" : "6.50";
+    page += ShowText(72, 100 + 12 * row, "Garden gates", "/M 10") +
+            ShowText(306, 100 + 12 * row, "4.10", "/M 10") +
+            ShowText(400 - 6.0 * static_cast<double>(price.size()), 100 + 12 * row, price, "/M 10");
+  }
+  EXPECT_THAT(DocxFile({{page}}).Paragraphs(), Contains(HasSubstr("\t4.10\t12345678.50\n")));
+}
+
+TEST(DocxParagraphs, DatesAndInitialsAreNoLabels) {
+  const DocxFile file({{ShowText(72, 100, kFullLine, "/M 10") +
+                        ShowText(72, 112, "1. April and all of them were content", "/M 10") +
+                        ShowText(72, 160, "C. Weaver", "/M 10")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(kFullLine + " 1. April and all of them were content", "C. Weaver"));
+}
+
 TEST(DocxParagraphs, AQuotationKeepsToItsMargins) {
   const std::string line = "a day outside teaches what no book can, and the children";
   const DocxFile file({{ShowText(72, 80, kFullLine, "/M 10") + ShowText(108, 110, line, "/M 10") +
