@@ -87,6 +87,7 @@ class zwDocxContents {
     bool has_links = false;  // of the document itself
   };
   bool BuildEntries(zwDocxPageLayout& page);
+  void SplitRows(const std::vector<zwDocxParagraph*>& rows);
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
   void AlignPageNumbers(zwDocxPageLayout& page);
   void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark, int level);

@@ -202,6 +202,9 @@ class DocxContinuationContext {
   bool StandsAlone() const {
     const DocxBox& line = paragraph_.bounds;
     const float pitch = static_cast<float>(baseline_delta_) / 20 / paragraph_.fontSize;
+    if (page_.usual_pitch > 0 && pitch > 1.4f * page_.usual_pitch && run_.StartsSentence() &&
+        !IsLineFull())
+      return true;
     const bool is_far = page_.usual_pitch > 0 && pitch > 1.6f * page_.usual_pitch;
     const bool is_head = is_far || (paragraph_.IsInTopMargin() && !run_.IsInTopMargin());
     const bool is_short =
