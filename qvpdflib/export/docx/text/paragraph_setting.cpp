@@ -289,9 +289,11 @@ bool zwDocxParagraphSetting::KeepsToItsEdge(int free_edge) const {
   const std::vector<zwDocxTextLine>& lines = paragraph.lines;
   for (std::size_t i = 1; i < lines.size(); ++i) {
     const zwDocxTextWriter& first = *lines[i].runs[0];
-    if (zwDocxIsLower(first.text[0]) && !first.tabBefore && !lines[i].HasTabs() &&
-        lines[i - 1].bounds.right + lines[i].GetFirstWordWidth(Way()) < free_edge)
-      return true;
+    const int end = lines[i - 1].bounds.right + lines[i].GetFirstWordWidth(Way());
+    const bool goes_on =
+        zwDocxIsLower(first.text[0]) ||
+        (end > paragraph.bounds.right && !zwDocxEndsInPause(lines[i - 1].runs.back()->text));
+    if (goes_on && end < free_edge && !first.tabBefore && !lines[i].HasTabs()) return true;
   }
   return false;
 }

@@ -455,10 +455,12 @@ TEST(DocxParagraphs, DatesAndInitialsAreNoLabels) {
 }
 
 TEST(DocxParagraphs, AQuotationKeepsToItsMargins) {
-  const std::string line = "a day outside teaches what no book can, and the children";
-  const DocxFile file({{ShowText(72, 80, kFullLine, "/M 10") + ShowText(108, 110, line, "/M 10") +
-                        ShowText(108, 122, "come back with tired legs", "/M 10")}});
-  EXPECT_THAT(file.Paragraphs(), Contains(line + " come back with tired legs"));
+  const std::string line = "a day outside teaches what no book can and all of the people";
+  for (const std::string rest : {"come back with tired legs", "(everybody here) come back"}) {
+    const DocxFile file({{ShowText(72, 80, kFullLine, "/M 10") + ShowText(108, 110, line, "/M 10") +
+                          ShowText(108, 122, rest, "/M 10")}});
+    EXPECT_THAT(file.Paragraphs(), Contains(line + " " + rest));
+  }
 }
 
 TEST(DocxParagraphs, LongCellsGoOnInTheirColumn) {
