@@ -437,13 +437,12 @@ TEST(DocxParagraphs, ProseBelowRowsIsNoneOfThem) {
 
 TEST(DocxParagraphs, CellsMayStandCloseToEachOther) {
   std::string page;
-  for (int row = 0; row < 4; ++row) {
-    const std::string price = row == 1 ? "12345678.50" : "6.50";
-    page += ShowText(72, 100 + 12 * row, "Garden gates", "/M 10") +
-            ShowText(306, 100 + 12 * row, "4.10", "/M 10") +
-            ShowText(400 - 6.0 * static_cast<double>(price.size()), 100 + 12 * row, price, "/M 10");
+  double y = 100;
+  for (const std::string label : {"Yours:", "Our long reference:", "Phone:", "Date:"}) {
+    page += ShowText(72, y, label, "/M 10") + ShowText(192, y, "value", "/M 10");
+    y += 12;
   }
-  EXPECT_THAT(DocxFile({{page}}).Paragraphs(), Contains(HasSubstr("\t4.10\t12345678.50\n")));
+  EXPECT_THAT(DocxFile({{page}}).Paragraphs(), Contains(HasSubstr("Our long reference:\tvalue")));
 }
 
 TEST(DocxParagraphs, DatesAndInitialsAreNoLabels) {
