@@ -71,7 +71,7 @@ void zwDocxPageLayout::MeasureProse() {
       measured.box = measured.box.United(run->bounds);
     }
     measured.baseline = line[0]->baseline;
-    measured.font_size = line[0]->rotation == 0 ? line[0]->fontSize : 0;
+    measured.font_size = line[0]->rotation == 0 && !line[0]->dropCapital ? line[0]->fontSize : 0;
     measured.way.is_from_right = IsReadFromRight(line);
     measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
     measured.starts_sentence = StartsSentence(line, measured.way);

@@ -45,6 +45,8 @@ struct ColumnSide {
       going_on += IsFull(i) && !lines[i + 1]->starts_sentence;
     }
   }
+  // Cells of a table are seldom so long.
+  bool IsProse(int least_lines) const { return going_on >= least_lines && wrapped >= 3 * ended; }
   bool IsWideEnough() const {
     constexpr float least_width = 12;  // in ems
     return static_cast<float>(box.Width()) >= least_width * 20 * lines[0]->font_size;
@@ -55,6 +57,9 @@ struct ColumnSide {
 struct ColumnPair {
   ColumnSide left, right;
 
+  bool IsProse(int least_lines) const {
+    return left.IsProse(least_lines) && right.IsProse(least_lines);
+  }
   bool IsComplete() const { return !left.lines.empty() && !right.lines.empty(); }
   DocxBox Around() const { return left.box.United(right.box); }
 
@@ -99,11 +104,17 @@ class ShortColumnSearch {
     const zwDocxProseLine* last = nullptr;
     for (std::size_t i = 0; i < lines.size(); ++i) {
       const zwDocxProseLine& line = *lines[i];
+      if (places_[i] == Place::Outside) {
+        notes_.push_back(line.box);
+        continue;
+      }
       constexpr float widest_space = 4.5f;
       const bool is_apart = last && static_cast<float>(line.baseline - last->baseline) >
                                         widest_space * 20 * last->font_size;
+      const bool is_apart_by_rule = last && HasRuleBetween(*last, line);
       last = &line;
-      if (is_apart || places_[i] == Place::Across) Close(std::exchange(pair, {}));
+      if (is_apart || is_apart_by_rule || places_[i] == Place::Across)
+        Close(std::exchange(pair, {}));
       if (places_[i] != Place::Across)
         (places_[i] == Place::Left ? pair.left : pair.right).Add(line);
     }
@@ -112,35 +123,58 @@ class ShortColumnSearch {
 
   int CountWrapped() const { return std::min(left_wrapped_, right_wrapped_); }
   // The cells of a table may happen to look like two lines of prose, but hardly like sentences.
-  // Where anything else stands side by side, so may they.
   bool HasFound() const {
-    return !has_others_ && has_sentences_ && (CountWrapped() >= 2 || goes_on_);
+    return std::ranges::any_of(pairs_, [&](const ColumnPair& pair) { return IsSure(pair); }) &&
+           has_sentences_ && (CountWrapped() >= 2 || goes_on_);
   }
 
   std::vector<zwDocxPageLayout::ColumnBand> GetBands() const {
     std::vector<zwDocxPageLayout::ColumnBand> bands;
     for (const ColumnPair& pair : pairs_) {
+      if (!IsSure(pair)) continue;
       const DocxBox all = pair.Around();
       const int end = pair.left.box.right, room = pair.right.box.left - end;
       const int gutter = end + std::min(room / 2, 4 * GetBlank(*pair.left.lines[0]));
-      bands.push_back({all.top, all.bottom, {gutter}});
+      std::vector<int> gutters{gutter};
+      const auto is_beside = [&](const DocxBox& note) { return note.MeetsVertically(all); };
+      if (std::ranges::any_of(notes_, is_beside)) gutters.insert(gutters.begin(), all.left - 20);
+      bands.push_back({all.top, all.bottom, std::move(gutters)});
     }
     return bands;
   }
 
  private:
-  enum class Place { Left, Right, Across };
+  enum class Place { Left, Right, Across, Outside };
+  enum class Others { None, Ruled, Plain };
+
+  // Where anything else stands side by side, so may these, unless they are long.
+  bool IsSure(const ColumnPair& pair) const {
+    return others_ == Others::None || pair.IsProse(others_ == Others::Ruled ? 2 : 4);
+  }
+
+  // Notes in the margin stand beside the columns, too.
+  int FindLeftStart(const Lines& lines) const {
+    std::map<int, int> counts;
+    for (const zwDocxProseLine* line : lines) {
+      if (line->box.right < start_) ++counts[line->box.left / 20];
+    }
+    const auto most =
+        std::ranges::max_element(counts, {}, [](auto& start) { return start.second; });
+    return most == counts.end() ? 0 : 20 * most->first;
+  }
 
   // The cells of a row are several on one side.
   void Classify(const Lines& lines) {
+    const int left_start = FindLeftStart(lines);
     std::size_t last[] = {lines.size(), lines.size()};
     for (std::size_t i = 0; i < lines.size(); ++i) {
       const zwDocxProseLine& line = *lines[i];
-      const Place place = line.box.left >= start_ - 20                    ? Place::Right
+      const Place place = line.box.right < left_start                     ? Place::Outside
+                          : line.box.left >= start_ - 20                  ? Place::Right
                           : line.box.right <= start_ - 2 * GetBlank(line) ? Place::Left
                                                                           : Place::Across;
       places_.push_back(place);
-      if (place == Place::Across) continue;
+      if (place == Place::Across || place == Place::Outside) continue;
       const std::size_t before = std::exchange(last[place == Place::Right], i);
       if (before == lines.size()) continue;
       if (lines[before]->box.VerticalOverlap(line.box) > line.box.Height() / 2)
@@ -150,15 +184,16 @@ class ShortColumnSearch {
 
   void Close(ColumnPair pair) {
     if (!pair.IsComplete()) return;
-    if (!AddColumns(std::move(pair))) has_others_ = true;
+    pair.TrimLeft();
+    if (!pair.IsComplete()) return;
+    const bool is_ruled = HasShapes(pair.Around());
+    if (is_ruled || !AddColumns(std::move(pair)))
+      others_ = std::max(others_, is_ruled ? Others::Ruled : Others::Plain);
   }
 
   // False if they are something else, like the rows of a table or the fields of a form.
   bool AddColumns(ColumnPair pair) {
-    pair.TrimLeft();
-    if (!pair.IsComplete() || !pair.left.IsWideEnough() || !pair.right.IsWideEnough() ||
-        HasShapes(pair.Around()))
-      return false;
+    if (!pair.left.IsWideEnough() || !pair.right.IsWideEnough()) return false;
     for (ColumnSide* side : {&pair.left, &pair.right}) {
       side->CountLineEnds();
       if (side->wrapped == 0 || side->wrapped < 2 * side->ended) return false;
@@ -173,23 +208,35 @@ class ShortColumnSearch {
     return true;
   }
 
-  // Tables and forms have rules.
+  // Tables and forms have rules. What is no larger than a letter is a sign among the words.
   bool HasShapes(const DocxBox& all) const {
+    constexpr int letter = 200;
     const DocxBox inner = all.Inflated(-40);
     return page_.shapes.Any(inner, [&](const zwDocxShapeWriter& shape) {
-      return shape.bounds.Meets(inner) && !shape.bounds.Contains(inner);
+      return shape.bounds.Meets(inner) && !shape.bounds.Contains(inner) &&
+             std::max(shape.Width(), shape.Height()) > letter;
     });
+  }
+  // Like the one below a running head.
+  bool HasRuleBetween(const zwDocxProseLine& above, const zwDocxProseLine& line) const {
+    const DocxBox gutter{start_ - 2 * GetBlank(line), above.baseline, start_, line.box.top};
+    return gutter.top < gutter.bottom &&
+           page_.shapes.Any(gutter, [&](const zwDocxShapeWriter& shape) {
+             return shape.IsHorizontalRule(gutter.Width()) && shape.bounds.left < gutter.left &&
+                    shape.bounds.right > gutter.right;
+           });
   }
 
   const zwDocxPageLayout& page_;
   const int start_;
   std::vector<Place> places_;
+  std::vector<DocxBox> notes_;  // in the margin
   std::vector<ColumnPair> pairs_;
   int left_wrapped_ = 0;
   int right_wrapped_ = 0;
-  bool has_others_ = false;     // texts side by side that are no columns
-  bool has_sentences_ = false;  // that go on from line to line
-  bool goes_on_ = false;        // from the left column to the right one
+  Others others_ = Others::None;  // texts side by side that are no columns
+  bool has_sentences_ = false;    // that go on from line to line
+  bool goes_on_ = false;          // from the left column to the right one
 };
 
 // Where lines begin, the most frequent first.

@@ -173,7 +173,10 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
     if (is_entry.back()) entries.push_back(paragraph);
   }
   const auto parts = FindPartsOfEntries(page, is_entry);
-  if (entries.size() <= (page.paragraphs.size() - parts.size()) / 2) return false;
+  if (entries.size() <= (page.paragraphs.size() - parts.size()) / 2) {
+    SplitRows(entries);
+    return false;
+  }
   for (const auto& [entry, part] : parts)
     TakeRuns(*entry, *part);
   page.paragraphs.RemoveDetached();
@@ -207,6 +210,15 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
     if (paragraph->tocEntry) paragraph->tocEntry->table_ = table.name;
   }
   return true;
+}
+
+// A few dishes with their prices are written like entries, but belong to no table.
+void zwDocxContents::SplitRows(const std::vector<zwDocxParagraph*>& rows) {
+  for (zwDocxParagraph* const row : rows) {
+    if (!zwDocxHasLeader(*row)) continue;
+    MakeEntry(*row);
+    zwDocxSplitEntry(*row);
+  }
 }
 
 zwDocxTOCParagraphWriter& zwDocxContents::MakeEntry(zwDocxParagraph& paragraph) {

@@ -93,6 +93,7 @@ class zwDocxContents {
     std::vector<std::string> ends = {};
   };
   bool BuildEntries(zwDocxPageLayout& page);
+  void SplitRows(const std::vector<zwDocxParagraph*>& rows);
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
   void AlignPageNumbers(zwDocxPageLayout& page);
   void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark, int level);

@@ -6,6 +6,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/structure/page_numbers.h"
 #include "export/docx/text/characters.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -55,6 +56,41 @@ class BackwardReader {
   std::size_t index_;
 };
 
+bool IsCurrency(char16_t character) {
+  return character == u'$' || character == u'\u20AC' || character == u'\u00A3';
+}
+
+// "6.50", with or without a currency, as on a menu.
+bool IsPrice(std::u16string_view text) {
+  const std::size_t point = text.find_last_of(u".,");
+  const std::u16string_view cents = text.substr(std::min(point, text.size()));
+  return point != text.npos && point > 0 && cents.size() == 3 &&
+         std::all_of(cents.begin() + 1, cents.end(), qvIsAsciiDigit) &&
+         qvIsAsciiDigit(text[point - 1]);
+}
+
+// The number of a page or a price. A point within it has digits on both sides.
+std::u16string ReadNumber(BackwardReader& reader) {
+  constexpr std::size_t longest = 8;
+  if (IsCurrency(reader.Peek())) {
+    reader.Step();
+    if (reader.Peek() == u' ') reader.Step();
+  }
+  std::u16string number;
+  const auto ends_number = [&] {
+    if (!IsLeaderChar(reader.Peek())) return reader.Peek() == u' ';
+    BackwardReader before = reader;
+    before.Step();
+    return number.empty() || reader.Peek() != u'.' || !qvIsAsciiDigit(before.Peek());
+  };
+  while (reader.Peek() != 0 && !ends_number() && reader.GapBefore() < 0.2f &&
+         number.size() <= longest) {
+    number.insert(number.begin(), reader.Peek());
+    reader.Step();
+  }
+  return number;
+}
+
 std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
   constexpr int farthest_from_margin = 1000;
   constexpr int shortest_leader = 2;
@@ -64,15 +100,13 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
     return std::nullopt;
 
   BackwardReader reader(line);
-  std::u16string number;
-  while (reader.Peek() != 0 && reader.Peek() != u' ' && !IsLeaderChar(reader.Peek()) &&
-         reader.GapBefore() < 0.2f && number.size() <= 4) {
-    number.insert(number.begin(), reader.Peek());
-    reader.Step();
-  }
-  if (!zwDocxIsPageNumberToken(number) || reader.Peek() == 0) return std::nullopt;
+  const bool has_currency = IsCurrency(reader.Peek());
+  const std::u16string number = ReadNumber(reader);
+  const bool is_price = has_currency || IsPrice(number);
+  if (!(IsPrice(number) || zwDocxIsPageNumberToken(number)) || reader.Peek() == 0)
+    return std::nullopt;
   EntryEnd end{{}, reader.Place(), line.runs.back()};
-  const bool has_gap = reader.GapBefore() > gap_for_leader;
+  const bool has_gap = !is_price && reader.GapBefore() > gap_for_leader;
 
   char16_t leader = 0;
   int count = 0;
@@ -120,6 +154,11 @@ bool zwDocxLooksLikeEntry(const zwDocxParagraph& paragraph) {
   };
   return FindEntryEnd(paragraph) && (paragraph.GetLineCount() > 1 ||
                                      std::ranges::count_if(paragraph.runs, starts_column) <= 2);
+}
+
+bool zwDocxHasLeader(const zwDocxParagraph& paragraph) {
+  const std::optional<EntryEnd> end = FindEntryEnd(paragraph);
+  return end && end->leader.run;
 }
 
 void zwDocxSplitEntry(zwDocxParagraph& paragraph) {

@@ -6,4 +6,6 @@ class zwDocxParagraph;
 
 bool zwDocxLooksLikeEntry(const zwDocxParagraph& paragraph);
 // Cuts the runs of such a paragraph where its parts meet, and tells each what it is.
+// Dots or dashes that lead to the number, not just white.
+bool zwDocxHasLeader(const zwDocxParagraph& paragraph);
 void zwDocxSplitEntry(zwDocxParagraph& paragraph);

@@ -293,7 +293,11 @@ void zwDocxZones::DropZone(zwDocxPageLayout& page, DocxZone zone) const {
   const int height = page.PageHeight();
   for (zwDocxElementWriter* const element : page.elements) {
     if (element->groupTag != TagOfZone(zone)) continue;
-    const bool is_in_margin = is_header ? element->bounds.top < kUsualMargin
+    // The first line of a letter is text like any other, and pushes the next ones down.
+    const bool is_text = is_header && element->AsParagraph() &&
+                         element->bounds.top > kUsualMargin / 2 &&
+                         (!page.HasColumns() || element->SpansColumns());
+    const bool is_in_margin = is_header ? element->bounds.top < kUsualMargin && !is_text
                                         : element->bounds.bottom >= height - kUsualMargin;
     element->SetGroupTag(is_in_margin ? BandOfZone(zone) : DocxGroupTag::Flow,
                          "its running head or foot was given up");

@@ -70,7 +70,8 @@ std::optional<zwDocxBulletWriter> zwDocxReadListLabel(std::u16string_view text,
   if (text.empty()) return std::nullopt;
   zwDocxBulletWriter marker;
   const std::u16string_view word = text.substr(0, text.find(u' '));
-  if (kBulletCharacters.find(text[0]) != text.npos || word == u"-" || word == u".") {
+  if (kBulletCharacters.find(text[0]) != text.npos || word == u"-" || word == u"\u2212" ||
+      word == u".") {
     marker.kind = DocxListKind::Bullet;
     marker.label = text[0];
     return marker;

@@ -28,6 +28,12 @@ bool IsSureBullet(std::u16string_view label) {
          label.find_first_of(u"\u2022\u2023\u2043\u25CF\u25E6\uF0A7\uF0B7") == 0;
 }
 
+// Of a name.
+bool IsInitial(const zwDocxBulletWriter& marker) {
+  return IsNumbered(marker.kind) && marker.kind != DocxListKind::Decimal &&
+         marker.prefix.empty() && marker.label.size() == 1 && marker.suffix == u".";
+}
+
 // The next piece of the run's line that lies between these places, both on one side of it.
 zwDocxTextWriter* FindBeside(const zwDocxTextWriter& run, int from, int to) {
   return run.layout->runs.FindFirst(
@@ -191,7 +197,6 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   return cut;
 }
 
-// It goes on with the item before it, or the next label below goes on with it.
 bool zwDocxLists::IsInSequence(const zwDocxTextWriter& label) const {
   constexpr int tolerance = 60;
   const DocxBox& box = label.bounds;
@@ -215,7 +220,9 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   const auto is_in_gap = [&](const zwDocxShapeWriter& shape) {
     return shape.bounds.Overlaps(gap) && !shape.bounds.Contains(paragraph.bounds.Inflated(-40));
   };
-  const bool is_sure = text.StartsSentence() || IsSureBullet(label.text) || IsInSequence(label);
+  const bool is_sure =
+      IsSureBullet(label.text) || IsInSequence(label) ||
+      (text.StartsSentence() && !(IsInitial(*label.marker) && gap.Width() < 2 * text.metrics.blank));
   if (paragraph.GetLineCount() != 1 || !is_sure || paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;

@@ -67,6 +67,8 @@ class zwDocxLists {
   // and is answered. A run that is nothing but a label gets the marker itself.
   std::unique_ptr<zwDocxTextWriter> DetectListLabel(zwDocxTextWriter& run,
                                                     const zwDocxTextWriter* previous);
+  // Whether it goes on with the item before it, or the next label below goes on with it.
+  bool IsInSequence(const zwDocxTextWriter& label) const;
   // When the paragraph has got its second run: the marker of the first moves to the paragraph.
   void ConfirmParagraphLabel(zwDocxParagraph& paragraph);
   // Each item begins a paragraph, also where its bullet is drawn.
@@ -95,7 +97,6 @@ class zwDocxLists {
   };
   void Register(zwDocxBulletWriter& marker);
   List* FindMatchingList(const zwDocxBulletWriter& marker);
-  bool IsInSequence(const zwDocxTextWriter& label) const;
 
   DocxPackage& package_;
   std::vector<List> lists_;

@@ -38,7 +38,7 @@ class DocxContinuationContext {
     if (const auto answer = CheckShapesAround()) return *answer;
     if (run_.IsSameBaseline(last_)) return IsAcrossSeparator() ? TryAnother : CheckSameLine();
     if (run_.IsBaselineInside(last_) && JoinsOffBaseline()) return Joins;
-    if (WasEnded() || IsNextNote()) return StartsParagraph;
+    if (WasEnded() || IsNextNote() || CrossesGapOfRow()) return StartsParagraph;
     if (KeepsToOtherEdge()) return TryAnother;
     if (const auto answer = CheckNewLineStructure()) return *answer;
     if (const auto answer = CheckLineSpacing()) return *answer;
@@ -142,7 +142,15 @@ class DocxContinuationContext {
     const zwDocxElementWriter* const around_run = run_.FindEnclosingShape();
     if (around_run && !around_run->bounds.Contains(paragraph_.bounds)) return TryAnother;
     if (line_count_ == 1 && zwDocxIsDashLine(last_.text)) return TryAnother;
-    return run_.HasMarker() ? Verdict(StartsParagraph) : std::nullopt;
+    return run_.HasMarker() && !IsDateInSentence() ? Verdict(StartsParagraph) : std::nullopt;
+  }
+
+  // "1. April" may happen to begin a line.
+  bool IsDateInSentence() const {
+    const DocxListKind kind = run_.GetMarker()->kind;
+    return kind == DocxListKind::Decimal && !paragraph_.HasMarker() && WasWrapped() &&
+           !zwDocxEndsInPause(last_.text) && line_.box.right > box_.right &&
+           !page_.package.Lists().IsInSequence(run_);
   }
 
   Verdict CheckLineSpacing() {
@@ -194,6 +202,9 @@ class DocxContinuationContext {
   bool StandsAlone() const {
     const DocxBox& line = paragraph_.bounds;
     const float pitch = static_cast<float>(baseline_delta_) / 20 / paragraph_.fontSize;
+    if (page_.usual_pitch > 0 && pitch > 1.4f * page_.usual_pitch && run_.StartsSentence() &&
+        !IsLineFull())
+      return true;
     const bool is_far = page_.usual_pitch > 0 && pitch > 1.6f * page_.usual_pitch;
     const bool is_head = is_far || (paragraph_.IsInTopMargin() && !run_.IsInTopMargin());
     const bool is_short =
@@ -314,19 +325,35 @@ class DocxContinuationContext {
                                                   [](auto* run) { return run->tabGap != 0; }));
   }
 
+  bool IsBelowLastCell() const {
+    const auto& row = paragraph_.lines.back().runs;
+    const auto cell =
+        std::find_if(row.rbegin(), row.rend(), [](auto* run) { return run->tabGap != 0; });
+    return cell != row.rend() && zwDocxIsNear((*cell)->bounds.left, reach_.left, 5);
+  }
+  // Text below a table, which would run through the white between its cells.
+  bool CrossesGapOfRow() const {
+    const auto is_crossed = [&](const zwDocxTextWriter* run) {
+      return run->tabGap > 5 * blank_ && line_.box.left < run->bounds.left - run->tabGap &&
+             line_.box.right > run->bounds.left && run_.FindWordAt(run->bounds.left) == 0;
+    };
+    return run_.StartsSentence() && (!IsLineFull() || zwDocxIsTableValue(last_.text)) &&
+           std::ranges::any_of(paragraph_.lines.back().runs, is_crossed);
+  }
+
   // That line ended only for this reason, and this one follows as lines do.
   bool WasWrapped() const {
     if (!IsLineFull()) return false;
     const bool is_row = CountTabs() > 0;
     // Smaller names from program code move their line a little.
     const int tolerance = is_row ? 5 : std::max(pitch_ / 12, 5);
+    const int start_delta = is_row && IsBelowLastCell() ? 0 : line_start_delta_;
     if (line_count_ > 1)
-      return std::abs(line_start_delta_) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
+      return std::abs(start_delta) <= 5 && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
     const float pitch = static_cast<float>(baseline_delta_) / 20;
     const float size = std::max(run_.fontSize, paragraph_.fontSize);
-    return line_start_delta_ <= 5 &&
-           (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
-            (!is_row && std::fabs(pitch / size - page_.usual_pitch) <= 0.12f));
+    return start_delta <= 5 && (pitch <= std::max(1.35f * run_.fontSize, 1.3f * size) ||
+                                (!is_row && std::fabs(pitch / size - page_.usual_pitch) <= 0.12f));
   }
 
   // Prose whose last line had room for the next word.
@@ -602,6 +629,6 @@ void DocxContinuation::Apply(zwDocxTextWriter& run, zwDocxParagraph& paragraph) 
   };
   mark(between_lines, DocxWrapType::BetweenLines);
   mark(between_runs, DocxWrapType::BetweenRuns);
-  // Within a line, what looks like a label is none.
-  if (run.IsSameBaseline(paragraph.LastRun())) run.marker.reset();
+  // Within a line or a sentence, what looks like a label is none.
+  run.marker.reset();
 }

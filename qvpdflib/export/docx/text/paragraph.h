@@ -131,6 +131,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool EndsShort(std::size_t line) const;
   bool IsJustifiedLine(const zwDocxTextLine& line) const;
   bool HasStrayGap(const zwDocxTextLine& line) const;
+  void SplitOffLabel();
   bool SplitByLines();
   bool SplitLastLine(const zwDocxParagraph* next);
   zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);
@@ -138,6 +139,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool ContinuesCell(std::size_t line) const;
   void CollectIndentStops();
   void CollectTabStops(std::span<const int> gutters);
+  void SplitCloseCells();
   std::u16string GetJoinedText() const;
 
   Sums sums_;

@@ -59,6 +59,52 @@ std::pair<int, std::size_t> FindWidestGap(const zwDocxTextLine& line) {
   return widest;
 }
 
+// What stands behind the tabs of the other lines.
+class OtherCells {
+ public:
+  OtherCells(const std::vector<zwDocxTextLine>& lines, const zwDocxTextLine& own) {
+    for (const zwDocxTextLine& line : lines) {
+      if (&line != &own) Add(line);
+    }
+  }
+
+  bool MostlyBeginAt(int x) const {
+    return 2 * std::ranges::count_if(
+                   cells_,
+                   [&](const DocxBox& cell) { return zwDocxIsNear(cell.left, x, tolerance); }) >
+           rows_;
+  }
+  // One ends at the first place, and most of those that end at the second begin behind it.
+  bool EndAt(int first, int second) const {
+    bool ends_there = false;
+    int more_behind = 0;
+    for (const DocxBox& cell : cells_) {
+      ends_there = ends_there || zwDocxIsNear(cell.right, first, tolerance);
+      if (zwDocxIsNear(cell.right, second, tolerance)) more_behind += cell.left > first ? 1 : -1;
+    }
+    return ends_there && more_behind > 0;
+  }
+
+ private:
+  static constexpr int tolerance = 12;
+
+  void Add(const zwDocxTextLine& line) {
+    rows_ += line.HasTabs();
+    bool is_cell = false;
+    for (const zwDocxTextWriter* run : line.runs) {
+      is_cell = is_cell || run->tabGap != 0;
+      if (run->tabGap != 0) {
+        cells_.push_back(run->bounds);
+      } else if (is_cell) {
+        cells_.back() = cells_.back().United(run->bounds);
+      }
+    }
+  }
+
+  std::vector<DocxBox> cells_;
+  int rows_ = 0;
+};
+
 // Two numbers may also meet in prose, where a line is stretched.
 bool IsRowOfNumbers(const zwDocxTextLine& line) {
   int cells = 0;
@@ -194,8 +240,8 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
   const auto& first = edges.lines.front();
   const auto& last = edges.lines.back();
   // Lines of one length are centred, too, but that isn't how they were set.
-  const bool is_centred =
-      edges.centred == count && (edges.left < count || -firstLineIndent > averageSpaceWidth);
+  const bool is_centred = edges.centred == count && !(firstLineIndent < 0 && FirstRun().is_label) &&
+                          (edges.left < count || -firstLineIndent > averageSpaceWidth);
   if (count == 2 && (is_centred || !splitOff))
     return is_centred ? DocxAlignment::Center : DocxAlignment::Left;
 
@@ -229,6 +275,7 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
 
 bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   SortRunsOfLines();
+  SplitOffLabel();
   is_analyzed_ = true;
   is_measured_ = false;
   Measure();
@@ -253,6 +300,7 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   }
   const std::vector<int> gutters = SplitCells();
   CollectTabStops(gutters);
+  SplitCloseCells();
   if (!gutters.empty()) alignment = DocxAlignment::Left;
   // Tab stops count from the left.
   if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;
@@ -265,6 +313,25 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
       run->position = 0;
   }
   return has_split;
+}
+
+// The label of a clause and its text may be one string, in which a tab looks like a wide blank. The
+// next lines begin where the text does.
+void zwDocxParagraph::SplitOffLabel() {
+  constexpr int tolerance = 20;
+  if (lines.size() < 2 || rotation != 0 || HasMarker() || IsDropCapBody()) return;
+  const int indent = lines[1].bounds.left;
+  const auto keeps_to_it = [&](const zwDocxTextLine& line) {
+    return zwDocxIsNear(line.bounds.left, indent, tolerance);
+  };
+  zwDocxTextWriter& first = *lines[0].runs[0];
+  const std::size_t label = first.FindWordAt(indent);
+  if (label == 0 || !std::all_of(lines.begin() + 1, lines.end(), keeps_to_it)) return;
+  // Blanks that are stretched are so all over the line.
+  const std::size_t next = first.text.find(u' ', label);
+  const int usual = next == first.text.npos ? first.metrics.blank : first.advances[next];
+  if (4 * first.advances[label - 1] < 5 * usual) return;
+  if (zwDocxTextWriter* const front = layout->SplitRun(first, label)) front->is_label = true;
 }
 
 // "1.1" or a name, and text that keeps to one edge beside it.
@@ -487,6 +554,33 @@ void zwDocxParagraph::CollectTabStops(std::span<const int> gutters) {
   std::ranges::sort(tabStops);
   const auto is_same = [](int a, int b) { return zwDocxIsNear(a, b, 20); };
   tabStops.erase(std::unique(tabStops.begin(), tabStops.end(), is_same), tabStops.end());
+}
+
+// A long cell leaves only a blank before the next one, which stands where those of other rows do.
+void zwDocxParagraph::SplitCloseCells() {
+  const auto rows = std::ranges::count_if(lines, &zwDocxTextLine::HasTabs);
+  if (rotation != 0 || rows < 2 || 2 * rows <= std::ssize(lines)) return;
+  for (const zwDocxTextLine& line : lines) {
+    const OtherCells others(lines, line);
+    for (std::size_t i = 0; i < line.runs.size(); ++i) {
+      zwDocxTextWriter& run = *line.runs[i];
+      int x = run.bounds.left;
+      const auto ends_cell = [&](std::size_t index) {
+        const int end = std::exchange(x, x + run.advances[index]);
+        return run.text[index] == u' ' &&
+               ((i == 0 && others.MostlyBeginAt(x)) || others.EndAt(end, run.bounds.right));
+      };
+      std::size_t blank = 0;
+      while (blank < run.text.size() && !ends_cell(blank))
+        ++blank;
+      // The run keeps what follows the blank.
+      const zwDocxTextWriter* const front = layout->SplitRun(run, blank);
+      if (!front) continue;
+      run.tabStopX = run.bounds.left;
+      run.tabGap = run.bounds.left - front->bounds.right;
+      tabStops.insert(std::ranges::lower_bound(tabStops, run.tabStopX), run.tabStopX);
+    }
+  }
 }
 
 zwDocxParagraph* zwDocxParagraph::SplitColumns() {

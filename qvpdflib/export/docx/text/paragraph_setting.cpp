@@ -292,10 +292,28 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
       !paragraph.IsInColumns() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
-    is_widened_ = free - paragraph.bounds.right > 10 * blank && edge < free;
+    is_widened_ =
+        free - paragraph.bounds.right > 10 * blank && edge < free && !KeepsToItsEdge(free);
     if (is_widened_) edge = paragraph.IsFlowTag() ? free : std::max(edge, GetCellEnd(free));
   }
   return std::max(std::min(edge, page.PageWidth()), left + 1);
+}
+
+// Like a quotation between wider margins: a sentence goes on to the next line before the free edge.
+bool zwDocxParagraphSetting::KeepsToItsEdge(int free_edge) const {
+  // Verse is narrower.
+  if (breaks_each_line_ || 3 * paragraph.Width() < 2 * (free_edge - paragraph.bounds.left))
+    return false;
+  const std::vector<zwDocxTextLine>& lines = paragraph.lines;
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const zwDocxTextWriter& first = *lines[i].runs[0];
+    const int end = lines[i - 1].bounds.right + lines[i].GetFirstWordWidth(Way());
+    const bool goes_on =
+        zwDocxIsLower(first.text[0]) ||
+        (end > paragraph.bounds.right && !zwDocxEndsInPause(lines[i - 1].runs.back()->text));
+    if (goes_on && end < free_edge && !first.tabBefore && !lines[i].HasTabs()) return true;
+  }
+  return false;
 }
 
 int zwDocxParagraphSetting::FindFreeRightEdge() const {

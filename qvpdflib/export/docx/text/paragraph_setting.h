@@ -48,6 +48,7 @@ class zwDocxParagraphSetting {
   void ForgetGapsAtPicture();
   void AlignFewLines();
   int ComputeRightEdge();
+  bool KeepsToItsEdge(int free_edge) const;
   int FindFreeRightEdge() const;
   void TakeRoomBeside();
   int GetCellEnd(int right_edge) const;

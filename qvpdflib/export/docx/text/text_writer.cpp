@@ -102,6 +102,15 @@ std::size_t zwDocxTextWriter::CountCharactersBefore(int x) const {
   return count;
 }
 
+std::size_t zwDocxTextWriter::FindWordAt(int x) const {
+  constexpr int tolerance = 20;
+  const std::size_t index = CountCharactersBefore(x);
+  if (index == 0 || index >= text.size() || text[index - 1] != u' ') return 0;
+  const auto end = advances.begin() + static_cast<std::ptrdiff_t>(index);
+  const int start = std::accumulate(advances.begin(), end, bounds.left);
+  return zwDocxIsNear(start, x, tolerance) ? index : 0;
+}
+
 int zwDocxTextWriter::GetFirstWordWidth() const {
   const std::size_t length = std::min(text.find(u' '), text.size());
   return std::accumulate(advances.begin(), advances.begin() + length, 0);

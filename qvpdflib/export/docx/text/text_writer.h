@@ -85,6 +85,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   std::unique_ptr<zwDocxTextWriter> SplitOffFront(std::size_t index);
   // How many characters have their middle left of this place.
   std::size_t CountCharactersBefore(int x) const;
+  // The index of a word that begins there, behind a blank; 0 without one.
+  std::size_t FindWordAt(int x) const;
   int GetFirstWordWidth() const;
   int GetLastWordWidth() const;
   // It ends with a number, and the other begins with one, in the next column of a table.

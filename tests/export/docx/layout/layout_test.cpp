@@ -238,6 +238,19 @@ TEST(DocxLayout, AClauseThatIsReadFromTheRightStandsInItsColumn) {
                                           "for two years from January."));
 }
 
+TEST(DocxLayout, LongColumnsMayStandBesideNotesAndAboveRows) {
+  const DocxFile file(
+      {{ShowProse(60, 8) + ShowText(20, 226, "Note", "/F 8") + ShowColumn(72, 190, "first", 9) +
+        ShowColumn(320, 190, "other", 9) +
+        ShowText(72, 400, "The Society of Friends of the Garden") +
+        ShowText(320, 400, "Ann Example, Long Lane, Exampletown") + ShowProse(440, 20)}});
+  const std::vector<std::string> texts = file.Paragraphs();
+  const auto column = std::ranges::find_if(
+      texts, [](const std::string& text) { return CountOf(text, "first") == 9; });
+  ASSERT_NE(column, texts.end());
+  EXPECT_THAT(*column, Not(HasSubstr("other")));
+}
+
 TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
   const std::vector<std::string> pages = {
       // An address beside another.

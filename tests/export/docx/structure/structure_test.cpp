@@ -309,6 +309,11 @@ TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
   }
 }
 
+TEST(DocxHeaders, TheFirstLineOfALetterFlows) {
+  const DocxFile file({{ShowText(72, 60, "Lisbon, 9 June") + ShowProse(100)}});
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+}
+
 TEST(DocxHeaders, DifferWhereTheirRulesDo) {
   std::vector<LetterPage> pages;
   for (const std::string width : {"1", "1", "1", "6", "6"})
@@ -414,6 +419,15 @@ TEST(DocxContents, ATableOverSeveralPagesIsOneField) {
   EXPECT_THAT(shown[1], AllOf(HasSubstr("Chapter G"), Not(HasSubstr("Chapter F"))));
 }
 
+TEST(DocxContents, AFewPricesAmongOtherTextKeepTheirLeaders) {
+  const std::string dots(115, '.');
+  const DocxFile file(
+      {{ShowText(72, 100, "Menu") + ShowText(72, 130, "Tomato soup" + dots + "12.50") +
+        ShowText(72, 144, "Black Trout" + dots + "9.80") + ShowProse(190) + ShowProse(300)}});
+  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Tomato soup\t12.50", "Black Trout\t9.80"}));
+  EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot"));
+}
+
 TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {
   const std::string dots(100, '.');
   const DocxFile file(
@@ -444,7 +458,7 @@ TEST(DocxContents, AHeadingMayStandInANarrowMargin) {
        {ShowText(72, 50, "Rivers", "/B 16") + ShowProse(80) +
         ShowText(72, 300, "This speaks of Rivers only by the way.") + ShowText(300, 750, "2")}});
   const std::string body = file.Body();
-  EXPECT_GT(body.find("w:name=\"_Toc00000002\""), body.find("only by the way"));
+  EXPECT_LT(body.find("w:name=\"_Toc00000002\""), body.find("the river"));
 }
 
 TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {

@@ -407,10 +407,59 @@ TEST(DocxParagraphs, LinesFromTheRightEndAtTheLeft) {
 
 TEST(DocxParagraphs, HangBehindTheirNumbers) {
   const std::string clause = kFullLine + " way or other";
+  // Near its number, the text is one string with it.
+  for (const int x : {108, 95}) {
+    const DocxFile file(
+        {{ShowText(72, 100, "1.1") + ShowText(x, 100, clause) + ShowText(x, 114, "and so on")}});
+    EXPECT_THAT(file.Paragraphs(), ElementsAre("1.1\t" + clause + " and so on"));
+    EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre(std::to_string(20 * (x - 72))));
+  }
+}
+
+TEST(DocxParagraphs, SentencesGoOnBehindAHangingLabel) {
   const DocxFile file(
-      {{ShowText(72, 100, "1.1") + ShowText(108, 100, clause) + ShowText(108, 114, "and so on")}});
-  EXPECT_THAT(file.Paragraphs(), ElementsAre("1.1\t" + clause + " and so on"));
-  EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre("720"));
+      {{ShowText(72, 100, "2019", "/M 8") +
+        ShowText(172, 100, "Head of the department of paintings in the museum of Leeds.", "/M 10") +
+        ShowText(172, 112, "Responsible for six", "/M 10")}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre(testing::EndsWith("Leeds. Responsible for six")));
+}
+
+TEST(DocxParagraphs, ProseBelowRowsIsNoneOfThem) {
+  std::string page;
+  for (int row = 0; row < 3; ++row)
+    page += ShowText(72, 100 + 12 * row, "Soup of the day", "/M 10") +
+            ShowText(516, 100 + 12 * row, "6.50", "/M 10");
+  const DocxFile file({{page + ShowText(72, 136, "All " + kFullLine.substr(4), "/M 10") +
+                        ShowText(72, 148, "hour", "/M 10")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(HasSubstr("\t6.50\n"), "All " + kFullLine.substr(4) + " hour"));
+}
+
+TEST(DocxParagraphs, CellsMayStandCloseToEachOther) {
+  std::string page;
+  double y = 100;
+  for (const std::string label : {"Yours:", "Our long reference:", "Phone:", "Date:"}) {
+    page += ShowText(72, y, label, "/M 10") + ShowText(192, y, "value", "/M 10");
+    y += 12;
+  }
+  EXPECT_THAT(DocxFile({{page}}).Paragraphs(), Contains(HasSubstr("Our long reference:\tvalue")));
+}
+
+TEST(DocxParagraphs, DatesAndInitialsAreNoLabels) {
+  const DocxFile file({{ShowText(72, 100, kFullLine, "/M 10") +
+                        ShowText(72, 112, "1. April and all of them were content", "/M 10") +
+                        ShowText(72, 160, "C. Weaver", "/M 10")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(kFullLine + " 1. April and all of them were content", "C. Weaver"));
+}
+
+TEST(DocxParagraphs, AQuotationKeepsToItsMargins) {
+  const std::string line = "a day outside teaches what no book can and all of the people";
+  for (const std::string rest : {"come back with tired legs", "(everybody here) come back"}) {
+    const DocxFile file({{ShowText(72, 80, kFullLine, "/M 10") + ShowText(108, 110, line, "/M 10") +
+                          ShowText(108, 122, rest, "/M 10")}});
+    EXPECT_THAT(file.Paragraphs(), Contains(line + " " + rest));
+  }
 }
 
 TEST(DocxParagraphs, LongCellsGoOnInTheirColumn) {
