@@ -14,19 +14,22 @@ std::string BodyOfDocx(const std::filesystem::path& file) {
 TEST(HostDocx, ExportsARangeWithTheLinksOfObjects) {
   const TemporaryFolder folder;
   IqvDocument document = MakePages(3);
+  int number = 0;
+  for (const char* const name : {"Rivers", "Hills", "Towns"})
+    AddText(document.GetPage(++number), name, {1440, 6000, 6000, 6400});
   AddText(document.GetPage(2), "Visit us", {1440, 4000, 6000, 4400})
       .Attribute("HyperLink")
       .SetValue("www.example.com");
   ASSERT_TRUE(document.ExportToDOCX(folder / "out.docx", 2, 3));
   EXPECT_THAT(BodyOfDocx(folder / "out.docx"),
-              testing::AllOf(Not(HasSubstr("Page 1")), HasSubstr("Page 2"), HasSubstr("Page 3"),
+              testing::AllOf(Not(HasSubstr("Rivers")), HasSubstr("Hills"), HasSubstr("Towns"),
                              HasSubstr("<w:hyperlink r:id=")));
 
   std::stringstream bytes;
   IqvStandardStream stream(static_cast<std::ostream&>(bytes));
   ASSERT_TRUE(document.ExportToDOCX(stream, 1, 1));
   WriteFileBytes(folder / "stream.docx", bytes.str());
-  EXPECT_THAT(BodyOfDocx(folder / "stream.docx"), HasSubstr("Page 1"));
+  EXPECT_THAT(BodyOfDocx(folder / "stream.docx"), HasSubstr("Rivers"));
 }
 
 TEST(HostDocx, AHatchedFrameNamesItsPattern) {
