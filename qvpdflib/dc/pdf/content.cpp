@@ -108,8 +108,11 @@ const std::string& qvPdfContent::NameOf(const qvRef<qvPDFResource>& resource) {
     return name;
   }
   const ResourceType type = resource->GetResourceType();
+  // To compare patterns takes long, and a page may have thousands that all differ.
+  int patterns_to_compare = 50;
   for (const auto& [key, link] : names_->GetLinks()) {
     if (key.type != type) continue;
+    if (type == ResourceType::Pattern && patterns_to_compare-- == 0) break;
     const qvPDFResource* const other = link.Get();
     if (!other || (other != resource.get() && !other->IsSameResource(*resource))) continue;
     return name = key.name;
