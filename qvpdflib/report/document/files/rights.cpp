@@ -12,6 +12,10 @@ bool IsReadOnly(qvReportDoc& document) {
   return document.GetSetting(u"ReadOnly").ToInteger() != 0;
 }
 
+bool BelongsToField(const qvObject& object) {
+  return qvIsFieldType(object.GetType()) || dynamic_cast<const qvFieldWidget*>(&object);
+}
+
 }  // namespace
 
 bool qvPermits(const qvReportDoc& document, qvRight right) {
@@ -35,7 +39,7 @@ bool qvPermits(const qvReportDoc& document, qvRight right) {
 bool qvPermitsChange(const qvPDFObject& object) {
   const qvReportDoc* const document = object.GetDocument();
   return !document || qvPermits(*document, qvRight::Modify) ||
-         (object.IsAnnotation() && !qvBelongsToField(object) && qvPermits(*document, qvRight::Annotate));
+         (object.IsAnnotation() && !BelongsToField(object) && qvPermits(*document, qvRight::Annotate));
 }
 
 bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
@@ -46,7 +50,7 @@ bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
   // A field minds the values by itself, whoever sets them.
   const bool is_value =
       attribute.Id == FieldAttributeId::Value || attribute.Id == FieldAttributeId::EnteredValue;
-  if (is_value && qvBelongsToField(object)) return true;
+  if (is_value && BelongsToField(object)) return true;
   if (object.GetType() == qvObjectTypePage)
     return qvPermits(*object.GetDocument(), qvRight::Assemble);
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&object);

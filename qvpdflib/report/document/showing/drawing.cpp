@@ -14,7 +14,6 @@
 #include "report/document/editing/edit_steps.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
-#include "report/fields/widgets/widget.h"
 #include "report/layers/document_layers.h"
 #include "report/objects/annotations/comment.h"
 #include "report/objects/containers/form_xobject.h"
@@ -208,7 +207,7 @@ class PageDrawing {
     for (std::size_t i = 0; i < page.PeekObjects().size() && !qvPageWork::IsOver(); ++i) {
       const qvRef<qvPDFObject> object = page.PeekObjects()[i];
       if (object->IsAnnotation() != annotations) continue;
-      if (annotations && hides_annotations_ && !qvBelongsToField(*object)) continue;
+      if (annotations && hides_annotations_) continue;
       actual_texts.GoTo(*object);
       const qvComment::DrawnClosed closed(
           annotations && !ShowsNotes() ? dynamic_cast<qvComment*>(object.get()) : nullptr);

@@ -458,7 +458,3 @@ qvSignatureFieldWidget::qvSignatureFieldWidget(qvReportDoc* document)
 
 qvSignatureFieldWidget::qvSignatureFieldWidget(qvFieldEx& field, Keys& keys)
     : qvFieldWidget(qvObjectTypeSignature, qvRef<qvFieldEx>(&field), &keys) {}
-
-bool qvBelongsToField(const qvObject& object) {
-  return qvIsFieldType(object.GetType()) || dynamic_cast<const qvFieldWidget*>(&object);
-}

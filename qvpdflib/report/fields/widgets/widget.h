@@ -130,6 +130,3 @@ class qvSignatureFieldWidget : public qvFieldWidget {
 
   const AttributeTable& GetAttributeTable() const override;
 };
-
-// Is it a field, or one of its widgets?
-bool qvBelongsToField(const qvObject& object);
