@@ -3,12 +3,8 @@
 #include <cmath>
 
 #include "export/docx/layout/page_layout.h"
-#include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
-#include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
-#include "platform/text.h"
-#include "platform/units.h"
 
 namespace {
 
