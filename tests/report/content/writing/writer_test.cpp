@@ -48,6 +48,7 @@ TEST(PageWriter, FailsWhenTimeEndsBeforeAllIsWritten) {
   {
     const SpentPage work;
     EXPECT_FALSE(page.document->SaveToStream(std::make_shared<qvBasicStream>()));
+    EXPECT_EQ(page.document->GetErrors().size(), 1u);
   }
   EXPECT_THAT(SavedContent(*page.document), HasSubstr("1 0.502 0 rg"));
 }
