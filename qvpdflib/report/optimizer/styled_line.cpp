@@ -79,10 +79,6 @@ qvRef<qvText> qvStyledLine::Make() const {
     places.insert(places.end(), offsets.begin(), offsets.end() - 1);
   }
   places.push_back(end);
-  if (const qvTextPiece& last = *parts_.back().piece; last.HasBlankBehind()) {
-    words.AppendText(FString(qvString::FromWide(u" "), words.GetFormatAt(words.GetLength() - 1)));
-    places.push_back(end + last.blank_width);
-  }
   text->SetStyledLine(words, faces_.MakeFont(text->GetDocument(), words), places);
   return text;
 }

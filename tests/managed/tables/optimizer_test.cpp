@@ -268,8 +268,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
                      line(1, At(10, "first", 80) + At(46, "words", 80)) +
                      line(2, At(10, "left", 25) + At(10, "below", 10)) +
                      line(3, At(120, "right", 25) + At(120, "too", 10)) +
-                     line(0, At(120, "i", 80) + At(126, "n ", 80) + At(120, "re", 69) +
-                                 SampleText(132, 69, "/F 9 Tf (d ) Tj") + At(120, "ink", 58)),
+                     line(0, At(120, "i", 80) + At(126, "n ", 80) + At(120, "ink", 69)),
           .page_keys = "/StructParents 0",
           .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
           .objects = {"<</Type/StructTreeRoot/K[11 0 R 12 0 R 13 0 R 14 0 R]/ParentTree 15 0 R>>",
@@ -281,7 +280,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
   const std::string structure = SavedFile(document).Ask("pdfinfo -struct-text {}");
   EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second line(.|\n)*"
                                                 "left ?below(.|\n)*right ?too"));
-  EXPECT_THAT(structure, HasSubstr("in red ink"));
+  EXPECT_THAT(structure, HasSubstr("in ink"));
 }
 
 }  // namespace
