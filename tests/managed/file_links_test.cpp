@@ -65,6 +65,15 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
            FindText(page, words).Delete();
        },
        "1 70,11,100,24 a:lines\n1 34,61,52,73 a:words\n"},
+      {"words are typed before the linked one, and after it",
+       [](const IqvPage& page) {
+         FindText(page, "there").Attribute("Text").SetValue("we see there, now");
+       },
+       "1 9,11,35,23 #page=2\n1 70,11,100,33 a:lines\n1 9,61,53,73 a:words\n"
+       "1 52,31,82,43 a:part\n"},
+      {"the linked word is deleted",
+       [](const IqvPage& page) { FindText(page, "there").Attribute("Text").SetValue("see now"); },
+       "1 9,11,35,23 #page=2\n1 70,11,100,33 a:lines\n1 9,61,53,73 a:words\n"},
       {"links are taken away and given",
        [](const IqvPage& page) {
          for (const IqvObject& object : page.Objects()) {

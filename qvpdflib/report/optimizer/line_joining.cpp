@@ -51,9 +51,7 @@ std::shared_ptr<const qvTextGlyphs> FindBlankGlyphs(const qvTextPiece& before,
 
 // It parts words however narrow it is.
 bool HasBlankBetween(const qvTextPiece& before, const qvTextPiece& next) {
-  const std::size_t end = before.first_glyph + before.glyph_count;
-  return end < before.glyphs->AsShown().codes.size() || next.first_glyph > 0 ||
-         qvFindBlankBetween(before, next);
+  return before.HasBlankBehind() || next.first_glyph > 0 || qvFindBlankBetween(before, next);
 }
 
 void DropClip(qvText& text, JoinedPieces pieces) {
@@ -281,9 +279,8 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
   const qvTextPiece* before = nullptr;
   for (const qvTextPiece* const piece : pieces) {
     // One of the blanks between them stays: it parts words however narrow it is.
-    const std::size_t end = before ? before->first_glyph + before->glyph_count : 0;
-    if (before && end < before->glyphs->AsShown().codes.size()) {
-      append(*before, end, 1);
+    if (before && before->HasBlankBehind()) {
+      append(*before, before->first_glyph + before->glyph_count, 1);
     } else if (before && piece->first_glyph > 0) {
       append(*piece, piece->first_glyph - 1, 1);
     } else if (const auto blank = before ? FindBlankGlyphs(*before, *piece) : nullptr) {
@@ -293,10 +290,17 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
     append(*piece, piece->first_glyph, piece->glyph_count);
     before = piece;
   }
+  // By the last one, readers of a tagged file part the words of this line from those of the next.
+  qvPointF line_end = before->GetLetters().end;
+  if (before->HasBlankBehind()) {
+    const qvContentText all = before->glyphs->AsShown();
+    const std::size_t blank = before->first_glyph + before->glyph_count;
+    append(*before, blank, 1);
+    line_end = blank + 1 < all.places.size() ? all.places[blank + 1] : all.end;
+  }
   const qvContentText first = head.GetLetters();
   const qvRef<qvText> text = head.text->MakeWithGlyphs(
-      {first.font, codes, places, pieces.back()->GetLetters().end, first.em_to_page},
-      std::move(words));
+      {first.font, codes, places, line_end, first.em_to_page}, std::move(words));
   if (text->GetText()->FindCharW(u' ') >= 0)
     text->SetTextStyle({.font = {}, .font_name = {}, .horizontal_alignment = justified_line});
   DropClip(*text, pieces);

@@ -50,6 +50,8 @@ struct qvTextPiece {
 
   bool IsLine() const { return kind == Kind::Glyphs || kind == Kind::Line; }
   qvContentText GetLetters() const;
+  // Of a line from a content: do its glyphs go on with a blank?
+  bool HasBlankBehind() const { return first_glyph + glyph_count < glyphs->AsShown().codes.size(); }
   qvGlyphWords GetWords() const { return glyphs->GetWords(first_glyph, glyph_count); }
   // As qvCanLayOutAgain; a layout also knows only what the font says.
   bool CanLayOutAgain(qvLigatures ligatures) const {

@@ -125,3 +125,10 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   if (shape) found.push_back({shape->object, CoversHalf(area, shape->box)});
   return found;
 }
+
+std::shared_ptr<const qvLinkedCharacters> qvLinkWords::FindCharacters(const qvPDFObject& object,
+                                                                      const qvRectF& area) {
+  if (!object.HasValidText()) return nullptr;
+  if (!last_text_ || !last_text_->IsOf(object)) last_text_.emplace(object);
+  return last_text_->FindIn(area);
+}

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "report/objects/pdf_object.h"
+#include "report/pages/linked_characters.h"
 
 class qvLinkWords {
  public:
@@ -17,6 +18,9 @@ class qvLinkWords {
   };
   // In the order in which they are read.
   std::vector<Found> FindOn(const qvRectF& area);
+  // Of an object that says more than the link covers; null when it has no text there.
+  std::shared_ptr<const qvLinkedCharacters> FindCharacters(const qvPDFObject& object,
+                                                           const qvRectF& area);
 
  private:
   // Sorted by their middles, so that the few in the row of a link are found among thousands.
@@ -40,4 +44,5 @@ class qvLinkWords {
   Entries tables_;
   Entries shapes_;  // all others
   Entries lines_;   // of the texts
+  std::optional<qvLinkedCharacters::Text> last_text_;
 };

@@ -6,6 +6,7 @@
 #include "pdf/document/navigation/hyperlink.h"
 #include "report/document/navigation/link_target.h"
 #include "report/pages/link_words.h"
+#include "report/pages/linked_characters.h"
 
 namespace {
 
@@ -105,16 +106,19 @@ void qvPageLinks::Note(Objects links, Objects objects) {
     for (const qvRectF& area : AreasOf(*link)) {
       for (const auto& [object, is_whole] : words.FindOn(area)) {
         const qvRectF shared = is_whole ? area.Intersected(object->GetCoveredRect()) : area;
-        Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1);
+        Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1, words);
       }
     }
   }
 }
 
-void qvPageLinks::Add(qvPDFObject& words, const qvRectF& area, bool is_whole, std::size_t link) {
-  const qvRectF place = words.GetCoveredRect();
+void qvPageLinks::Add(qvPDFObject& object, const qvRectF& area, bool is_whole, std::size_t link,
+                      qvLinkWords& words) {
+  const qvRectF place = object.GetCoveredRect();
   const bool stretches = is_whole && 2 * area.Width() >= place.Width();
-  Add({qvWeak<qvPDFObject>(&words), place, area, is_whole, stretches}, link);
+  Add({qvWeak<qvPDFObject>(&object), place, area, is_whole, stretches,
+       is_whole ? nullptr : words.FindCharacters(object, area)},
+      link);
 }
 
 void qvPageLinks::Add(Piece piece, std::size_t link) {
@@ -148,9 +152,25 @@ bool qvPageLinks::IsThere(const Piece& piece, const Link& link) {
          !LeadsElsewhere(*words, *link.object.get(), piece.is_whole);
 }
 
+// Nothing while the text with the words only moves as a whole.
+std::optional<std::vector<qvRectF>> qvPageLinks::FindEditedWords(const Piece& piece) {
+  if (!piece.characters) return std::nullopt;
+  return piece.characters->FindAreas(*piece.words.get(),
+                                     piece.area.Offset(-piece.place.left, -piece.place.top));
+}
+
+std::vector<qvRectF> qvPageLinks::FindAreas(const Piece& piece) {
+  if (auto edited = FindEditedWords(piece)) return *std::move(edited);
+  return {MoveBetween(piece.place, piece.words->GetCoveredRect(), piece.stretches)
+              .BoundsOf(piece.area)};
+}
+
 // Are all its words there, and have they gone the same way?
 bool qvPageLinks::StaysTogether(const Link& link) {
   if (link.has_parted) return false;
+  for (const Piece& piece : link.pieces) {
+    if (IsThere(piece, link) && FindEditedWords(piece)) return false;
+  }
   const Piece& first = link.pieces.front();
   const qvRectF now = IsThere(first, link) ? first.words->GetCoveredRect() : qvRectF();
   return std::ranges::all_of(link.pieces, [&](const Piece& piece) {
@@ -199,13 +219,11 @@ std::optional<std::vector<qvLinkPlace>> qvPageLinks::FindPlaces(const qvPDFObjec
   Link* const link = Find(object);
   if (!link || link->pieces.empty()) return {};
   TakePlace(*link);
-  const auto move_of = [](const Piece& piece) {
-    return MoveBetween(piece.place, piece.words->GetCoveredRect(), piece.stretches);
-  };
   if (StaysTogether(*link)) {
-    const qvMatrix move = move_of(link->pieces.front());
+    const Piece& first = link->pieces.front();
+    const qvMatrix move = MoveBetween(first.place, first.words->GetCoveredRect(), first.stretches);
     if (move.IsIdentity()) return {};
-    const qvPointF distance = DistanceOf(link->pieces.front());
+    const qvPointF distance = DistanceOf(first);
     const qvPointF ahead = std::exchange(link->ahead, {});
     const bool has_caught_up = ahead != qvPointF() && std::fabs(distance.x - ahead.x) < point &&
                                std::fabs(distance.y - ahead.y) < point;
@@ -218,14 +236,15 @@ std::optional<std::vector<qvLinkPlace>> qvPageLinks::FindPlaces(const qvPDFObjec
   std::vector<qvLinkPlace> places;
   bool follows = false;
   for (const Piece& piece : link->pieces) {
-    const bool is_there = IsThere(piece, *link);
-    const bool follows_another = std::exchange(follows, is_there);
-    if (!is_there) continue;
-    const qvRectF area = move_of(piece).BoundsOf(piece.area);
-    if (follows_another && GoesOnWith(places.back().rect, area))
-      places.back().rect = places.back().rect.United(area);
-    else
-      places.push_back({area});
+    const std::vector<qvRectF> areas =
+        IsThere(piece, *link) ? FindAreas(piece) : std::vector<qvRectF>();
+    for (const qvRectF& area : areas) {
+      if (std::exchange(follows, true) && GoesOnWith(places.back().rect, area))
+        places.back().rect = places.back().rect.United(area);
+      else
+        places.push_back({area});
+    }
+    follows = !areas.empty();
   }
   return places;
 }
@@ -312,11 +331,11 @@ qvPageLinks::Succession::Succession(qvPageLinks* links,
     for (std::size_t number = 0; number < link.pieces.size(); ++number) {
       const Piece& piece = link.pieces[number];
       if (!IsThere(piece, link) || without_heirs.contains(piece.words.get())) continue;
-      const qvRectF place = piece.words->GetCoveredRect();
-      heirs_.push_back({index, number, piece});
-      Piece& present = heirs_.back().piece;
-      present.area = MoveBetween(piece.place, place, piece.stretches).BoundsOf(piece.area);
-      present.place = place;
+      for (const qvRectF& area : FindAreas(piece)) {
+        heirs_.push_back({index, number, piece});
+        heirs_.back().piece.area = area;
+        heirs_.back().piece.place = piece.words->GetCoveredRect();
+      }
     }
     // One that is away as a whole comes back as a whole.
     if (heirs_.size() > former_count) link.has_parted = has_parted;
@@ -344,11 +363,13 @@ void qvPageLinks::Inherit(std::size_t index, std::span<const Heir> heirs, qvLink
   for (const Heir& heir : heirs) {
     former[heir.number].words = nullptr;
     if (goes_on(heir)) {
-      Add(heir.piece, index);
+      Piece piece = heir.piece;
+      if (piece.characters) piece.characters = words.FindCharacters(*piece.words.get(), piece.area);
+      Add(std::move(piece), index);
       continue;
     }
     for (const auto& [object, is_whole] : words.FindOn(heir.piece.area))
-      Add(*object, heir.piece.area, is_whole, index);
+      Add(*object, heir.piece.area, is_whole, index, words);
   }
   links_[index].place = links_[index].object->GetBoundRect();
   // Without successors the link stays where it is.

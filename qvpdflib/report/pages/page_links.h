@@ -17,6 +17,7 @@
 #include "report/objects/pdf_object.h"
 
 class qvLinkWords;
+class qvLinkedCharacters;
 
 // Of the object of a link, in twips.
 struct qvLinkPlace {
@@ -72,6 +73,7 @@ class qvPageLinks {
     qvRectF area;
     bool is_whole;   // the link is that of the whole object
     bool stretches;  // and covers it, however it grows
+    std::shared_ptr<const qvLinkedCharacters> characters = {};  // of a longer text
   };
   struct Link {
     qvWeak<qvPDFObject> object;
@@ -90,12 +92,15 @@ class qvPageLinks {
 
   Link* Find(const qvPDFObject& link);
   const Link* Find(const qvPDFObject& link) const;
-  void Add(qvPDFObject& words, const qvRectF& area, bool is_whole, std::size_t link);
+  void Add(qvPDFObject& object, const qvRectF& area, bool is_whole, std::size_t link,
+           qvLinkWords& words);
   void Add(Piece piece, std::size_t link);
   void Inherit(std::size_t index, std::span<const Heir> heirs, qvLinkWords& words);
   static bool IsOnPage(const Link& link);
   static bool IsThere(const Piece& piece, const Link& link);
   static bool StaysTogether(const Link& link);
+  static std::optional<std::vector<qvRectF>> FindEditedWords(const Piece& piece);
+  static std::vector<qvRectF> FindAreas(const Piece& piece);
   static qvPointF DistanceOf(const Piece& piece);
   static void TakePlace(Link& link);
   static void StartHere(Link& link);

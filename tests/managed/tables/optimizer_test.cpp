@@ -267,7 +267,8 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
           .content = line(0, At(10, "second", 50) + At(50, " ", 50) + At(10, "line", 39)) +
                      line(1, At(10, "first", 80) + At(46, "words", 80)) +
                      line(2, At(10, "left", 25) + At(10, "below", 10)) +
-                     line(3, At(120, "right", 25) + At(120, "too", 10)),
+                     line(3, At(120, "right", 25) + At(120, "too", 10)) +
+                     line(0, At(120, "i", 80) + At(126, "n ", 80) + At(120, "ink", 69)),
           .page_keys = "/StructParents 0",
           .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
           .objects = {"<</Type/StructTreeRoot/K[11 0 R 12 0 R 13 0 R 14 0 R]/ParentTree 15 0 R>>",
@@ -279,6 +280,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
   const std::string structure = SavedFile(document).Ask("pdfinfo -struct-text {}");
   EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second line(.|\n)*"
                                                 "left ?below(.|\n)*right ?too"));
+  EXPECT_THAT(structure, HasSubstr("in ink"));
 }
 
 }  // namespace

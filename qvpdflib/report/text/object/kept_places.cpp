@@ -106,6 +106,14 @@ bool HasSameFace(const TextFormat& a, const TextFormat& b) {
          a.Has(TextAttribute::Italic) == b.Has(TextAttribute::Italic);
 }
 
+}  // namespace
+
+qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view changed) {
+  return TextMatcher(former, changed).TakeOrigins();
+}
+
+namespace {
+
 class PlaceKeeper {
  public:
   PlaceKeeper(const FString& former, FString& changed, const qvTextFont& font,
@@ -117,7 +125,7 @@ class PlaceKeeper {
         key_size_(qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size),
         former_text_(former.GetPlainText().ToWide()),
         text_(changed.GetPlainText().ToWide()),
-        origins_(origins ? *origins : TextMatcher(former_text_, text_).TakeOrigins()),
+        origins_(origins ? *origins : qvFindOrigins(former_text_, text_)),
         former_places_(PlacesOfUnits(former, font, layout)),
         advances_(text_.size()) {
     const FString blank(qvString::FromWide(u" "), former.GetFormatAt(0));

@@ -10,6 +10,8 @@
 // For each unit of a changed text its index in the former one.
 using qvTextOrigins = std::vector<std::size_t>;
 constexpr std::size_t qvNewUnit = static_cast<std::size_t>(-1);
+// Finds out by comparing them.
+qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view changed);
 
 // Gives the changed text its advances. Characters that it shares with the former one keep their
 // spacing, and what follows a wide gap keeps its place as long as there is room for a blank before

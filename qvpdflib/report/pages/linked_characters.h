@@ -1,0 +1,46 @@
+// The characters of a longer text on which a link of a file lies. When somebody edits the text, or
+// its lines break elsewhere, the link goes with them.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "report/objects/pdf_object.h"
+#include "report/text/layout/format_text.h"
+
+class qvLinkedCharacters {
+ public:
+  // A text as it was when links on it were noted; they share it.
+  class Text {
+   public:
+    explicit Text(const qvPDFObject& words);
+    bool IsOf(const qvPDFObject& words) const { return words_ == &words; }
+    // Null when no character has its middle in the area.
+    std::shared_ptr<const qvLinkedCharacters> FindIn(const qvRectF& area) const;
+
+   private:
+    const qvPDFObject* words_;
+    qvPointF corner_;
+    qvFormatText layout_;
+    std::vector<qvPointF> positions_;
+    std::shared_ptr<const std::u16string> text_;
+  };
+
+  qvLinkedCharacters(std::shared_ptr<const std::u16string> text, qvFormatText::Range range,
+                     const qvRectF& place)
+      : text_(std::move(text)), range_(range), place_(place) {}
+
+  // Where a link on them is, line by line; nothing while they stand in the text where they stood.
+  // The link's former area is given from the corner of the text.
+  std::optional<std::vector<qvRectF>> FindAreas(const qvPDFObject& words,
+                                                const qvRectF& former) const;
+
+ private:
+  std::optional<qvFormatText::Range> FindRange(const std::u16string& text) const;
+
+  std::shared_ptr<const std::u16string> text_;
+  qvFormatText::Range range_;
+  qvRectF place_;  // from the corner of the text
+};
