@@ -207,8 +207,12 @@ DocxPageNumber zwDocxPageNumbering::ChooseNumber(const PageWords& page) const {
     const bool goes_on = has_numbers_ && word.number == expected;
     const bool is_place =
         word.number.value == page.page_index + 1 && (page.page_index > 0 || word.total_start);
+    // The text itself begins after a preface with numbers of its own.
+    const bool begins_text = last_.number.format != DocxNumberFormat::Decimal &&
+                             word.number == DocxPageNumber{1} && word.is_at_edge &&
+                             zwDocxIsNear(word.baseline, last_baseline_, kSameLine);
     const bool is_sure =
-        support >= 2 || (goes_on && (word.is_label || word.is_at_edge)) ||
+        support >= 2 || begins_text || (goes_on && (word.is_label || word.is_at_edge)) ||
         (word.is_label &&
          (is_place || (has_numbers_ && zwDocxIsNear(word.baseline, last_baseline_, kSameLine))));
     const int rank = is_sure ? 1 + support + 4 * goes_on + word.is_label : 0;

@@ -407,9 +407,10 @@ TEST(DocxParagraphs, LinesFromTheRightEndAtTheLeft) {
 
 // Some programs end a line a little early, by what they rounded.
 TEST(DocxParagraphs, LinesFromTheRightKeepToItAlsoWhenOneIsABitOff) {
-  const DocxFile file({{ShowFromRight(100, kFullLine.substr(4)) + "q 1 0 0 1 -4 0 cm " +
-                        ShowFromRight(112, kFullLine.substr(2)) + "Q " +
-                        ShowFromRight(124, kFullLine) + ShowFromRight(136, "and again")}});
+  const DocxFile file(
+      {{ShowFromRight(100, kFullLine.substr(4)) + ShowFromRight(112, kFullLine.substr(4)) +
+        ShowFromRight(124, kFullLine) + "q 1 0 0 1 -4 0 cm " + ShowFromRight(136, kFullLine) +
+        "Q " + ShowFromRight(148, "and again")}});
   EXPECT_EQ(file.Attributes("w:jc", "w:val")[0], "left") << "where the lines begin";
 }
 
