@@ -272,6 +272,13 @@ TEST(DocxHeaders, NumbersThatCountThePagesAreFields) {
   }
 }
 
+TEST(DocxHeaders, TheTextAfterAPrefaceCountsFromOne) {
+  std::vector<LetterPage> pages;
+  for (const std::string foot : {"i", "ii", "iii", "Rivers 1", "Rivers 2"})
+    pages.push_back({ShowProse(100, 40) + ShowText(300, 740, foot)});
+  EXPECT_THAT(DocxFile(pages).Attributes("w:pgNumType", "w:start"), ElementsAre("1"));
+}
+
 // The count is drawn at the left of the number.
 TEST(DocxHeaders, NumbersReadFromTheRightAreFieldsToo) {
   std::vector<LetterPage> pages;
