@@ -96,8 +96,8 @@ void SaveDocument(IqvDocument& document, const std::string& target,
   const std::string known_log = document.Attribute("Log").Value().ToString();
   const bool is_saved = form ? document.Save(target, *form) : document.Save(target);
   TellLog(document, target, known_log);
-  if (!is_saved) throw Failure(target, document.SaveErrorText());
   TellErrors(document, target);
+  if (!is_saved) throw Failure(target, document.SaveErrorText());
 }
 
 void SetDocumentAttribute(IqvDocument& document, const Arguments::Setting& setting) {

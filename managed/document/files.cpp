@@ -350,7 +350,7 @@ std::string IqvDocument::SaveErrorText() const {
     case PDFSaveError::CannotWrite:
       return qvDescribeWriteError(result.system_error);
     case PDFSaveError::CannotRead:
-      return "the document's own file cannot be read any more";
+      return "a part of the document cannot be read any more, or takes longer than is allowed";
     case PDFSaveError::TooLong:
       return "too long for this form of file";
     case PDFSaveError::NotSigned:

@@ -92,6 +92,24 @@ bool LeavesPlaces(const qvMatrix& m) {
          std::fabs(m.d - 1) < near && std::fabs(m.e) < 1e-3 && std::fabs(m.f) < 1e-3;
 }
 
+// All that a pattern of the gradient depends on.
+std::vector<double> NumbersOf(const qvGradient& gradient, const qvMatrix& page_matrix) {
+  std::vector<double> all{static_cast<double>(gradient.kind),
+                          static_cast<double>(gradient.spread),
+                          static_cast<double>(gradient.linear_light),
+                          gradient.start.x,
+                          gradient.start.y,
+                          gradient.end.x,
+                          gradient.end.y,
+                          gradient.start_radius,
+                          gradient.end_radius};
+  const qvMatrix m = gradient.matrix.Then(page_matrix);
+  all.insert(all.end(), {m.a, m.b, m.c, m.d, m.e, m.f});
+  for (const qvGradient::Stop& stop : gradient.stops)
+    all.insert(all.end(), {stop.offset, static_cast<double>(stop.color)});
+  return all;
+}
+
 qvArray<double> Numbers(const qvRectF& rect) {
   const qvRectF r = rect.Normalized();
   return {r.left, r.top, r.right, r.bottom};
@@ -245,11 +263,17 @@ qvRef<qvPDFPattern> qvPdfDC::MakePattern(const qvFill& fill) {
   if (!fill.brush) return {};
   brush_pattern_ = nullptr;
   if (fill.brush->ApplyToPdfDC(*this)) return std::exchange(brush_pattern_, nullptr);
-  if (const qvGradient* const gradient = fill.brush->GetGradient()) {
-    return qvMakeGradientPattern(*gradient, GetPatternMatrix());
-  }
+  if (const qvGradient* const gradient = fill.brush->GetGradient()) return PatternOf(*gradient);
   const qvTiling* const tiling = fill.brush->GetTiling();
   return tiling ? MakeTiles(*fill.brush, *tiling) : nullptr;
+}
+
+// Each figure may bring a brush of its own, though all look the same.
+qvRef<qvPDFPattern> qvPdfDC::PatternOf(const qvGradient& gradient) {
+  const qvMatrix matrix = GetPatternMatrix();
+  const auto [place, is_new] = known_gradients_.try_emplace(NumbersOf(gradient, matrix));
+  if (is_new) place->second = qvMakeGradientPattern(gradient, matrix);
+  return place->second;
 }
 
 qvRef<qvPDFPattern> qvPdfDC::MakeHatch(HatchStyle style) {

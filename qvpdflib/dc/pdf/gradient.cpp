@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 
 #include "platform/canvas/paint.h"
 
@@ -49,10 +50,14 @@ qvRef<qvPDFFunction> Between(COLORREF from, COLORREF to) {
 // The stops begin at 0 and end at 1.
 qvRef<qvPDFFunction> MakeFunction(const Stops& stops) {
   qvPDFFunctionDescription all{.FunctionType = 3, .Domain = {0, 1}};
+  // A gradient that repeats has the same few again and again.
+  std::map<std::pair<COLORREF, COLORREF>, qvRef<qvPDFFunction>> parts;
   for (std::size_t i = 1; i < stops.size(); ++i) {
     if (!(stops[i].offset > stops[i - 1].offset)) continue;  // a hard edge
     if (!all.Functions.empty()) all.Bounds.Add(stops[i - 1].offset);
-    all.Functions.push_back(Between(stops[i - 1].color, stops[i].color));
+    qvRef<qvPDFFunction>& part = parts[{stops[i - 1].color, stops[i].color}];
+    if (!part) part = Between(stops[i - 1].color, stops[i].color);
+    all.Functions.push_back(part);
     all.Encode.Add(0);
     all.Encode.Add(1);
   }

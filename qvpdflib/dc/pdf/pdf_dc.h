@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -142,6 +143,7 @@ class qvPdfDC : public qvDC {
   // ---- Patterns, masks and groups (fill.cpp) ----
   // Null when the fill can't be a pattern of the document.
   qvRef<qvPDFPattern> PatternOf(const qvFill& fill);
+  qvRef<qvPDFPattern> PatternOf(const qvGradient& gradient);
   qvRef<qvPDFPattern> MakePattern(const qvFill& fill);
   qvRef<qvPDFPattern> MakeHatch(HatchStyle style);
   qvRef<qvPDFPattern> MakeTiles(const IqvFill& brush, const qvTiling& tiling);
@@ -185,6 +187,7 @@ class qvPdfDC : public qvDC {
   qvRef<qvPDFPattern> brush_pattern_;
   std::vector<KnownPattern> known_patterns_;
   std::size_t next_known_pattern_ = 0;
+  std::map<std::vector<double>, qvRef<qvPDFPattern>> known_gradients_;  // by all their numbers
   qvRef<qvPDFColorSpace> uncolored_space_;  // of patterns that take a colour
   std::vector<std::pair<qvTransparency, qvRef<qvPDFExtGState>>> known_states_;
   bool brings_own_layers_ = true;

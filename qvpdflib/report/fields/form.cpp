@@ -446,6 +446,13 @@ void qvForm::FormatForAppearances() {
     field->FormatForAppearance(*widget);
 }
 
+void qvForm::ReportTooMuch() {
+  if (!qvPageWork::TakeLoss()) return;
+  constexpr auto problem = qvContentProblem::TooMuch;
+  document_.AddError(0, qvString::FromUTF8("Form"), {}, static_cast<int>(problem),
+                     qvString::FromUTF8(qvDescribe(problem)), 0);
+}
+
 bool qvForm::PrepareSave() {
   if (!is_changed_) return true;
   FormatForAppearances();
@@ -463,11 +470,7 @@ bool qvForm::PrepareSave() {
       if (is_drawn && HoldsValue(field) && !qvUpdateAppearance(field, *widget)) return false;
     }
   }
-  if (!is_drawn && qvPageWork::TakeLoss()) {
-    constexpr auto problem = qvContentProblem::TooMuch;
-    document_.AddError(0, qvString::FromUTF8("Form"), {}, static_cast<int>(problem),
-                       qvString::FromUTF8(qvDescribe(problem)), 0);
-  }
+  if (!is_drawn) ReportTooMuch();
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return true;
   // Readers would draw the fields anew, many of them only in Western letters.

@@ -115,6 +115,7 @@ class qvForm : public qvWeakTarget {
   qvPDFObjArray<Keys>& GetSiblings(const Keys& keys);
 
   void ReadPages();
+  void ReportTooMuch();  // once for what is worked on
   void Adopt(Keys& keys);
   void Note(Keys& top);
   void Forget(Keys& top);

@@ -168,6 +168,9 @@ void qvForm::ReadPages() {
       auto* const widget = dynamic_cast<Keys*>(page->GetAnnot(i));
       if (widget && !widget->is_removed && widget->FindNamed()) Adopt(*widget);
     }
+    if (!qvPageWork::IsOver()) continue;
+    const qvReportDoc::PageReading reading(document_, static_cast<std::int32_t>(index));
+    ReportTooMuch();
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <vector>
 
 #include "pdf/document/pages/page.h"
 #include "pdf/document/structure/structure.h"
@@ -18,6 +19,45 @@ bool LeadsTo(const qvPDFLinkBase& link, const qvPDFCoreObject& object) {
                              held->GetSourceNumber() == object.GetSourceNumber() &&
                              held->GetSource() == object.GetSource());
 }
+
+// Which element stands below which. Each page that is redacted walks through the whole structure,
+// which may have 100,000 elements: nearly all are objects of a file, and found by their numbers.
+class Parents {
+ public:
+  // False for an element that is known already.
+  bool Add(const qvPDFStructTreeElement& element, qvPDFStructTreeElement* parent) {
+    // A file may leave out as many numbers as it likes.
+    constexpr std::uint32_t most_numbers = 1 << 20;
+    const std::uint32_t number = element.GetSourceNumber();
+    if (number < most_numbers) {
+      if (number >= numbered_.size()) numbered_.resize((std::size_t{number} + 512) * 2);
+      Place& place = numbered_[number];
+      if (place.element == &element) return false;
+      if (!place.element) {
+        place = {&element, parent};
+        return true;
+      }
+    }
+    return others_.emplace(&element, parent).second;
+  }
+
+  // Null for those below the root.
+  qvPDFStructTreeElement* Of(const qvPDFStructTreeElement& element) const {
+    const std::uint32_t number = element.GetSourceNumber();
+    if (number < numbered_.size() && numbered_[number].element == &element)
+      return numbered_[number].parent;
+    const auto other = others_.find(&element);
+    return other == others_.end() ? nullptr : other->second;
+  }
+
+ private:
+  struct Place {
+    const qvPDFStructTreeElement* element = nullptr;
+    qvPDFStructTreeElement* parent = nullptr;
+  };
+  std::vector<Place> numbered_;
+  std::unordered_map<const qvPDFStructTreeElement*, qvPDFStructTreeElement*> others_;
+};
 
 // The parent tree is missing or wrong in many files, so all elements are asked.
 class StructureRedactor {
@@ -36,7 +76,7 @@ class StructureRedactor {
         if (kid && kid->S.IsEmpty() && (kid->MCID >= 0 || !kid->Obj.IsEmpty())) {
           if (owner) VisitEnd(*owner, i, *kid);
         } else if (kid) {
-          if (parents_.emplace(kid, owner).second) open.push_back(kid);
+          if (parents_.Add(*kid, owner)) open.push_back(kid);
         } else if (owner && HasLost(nullptr, node->GetKidMCID(i)) && IsOnPage(*owner, nullptr)) {
           ClearTexts(owner);
         }
@@ -76,13 +116,13 @@ class StructureRedactor {
       element->Alt = element->ActualText = element->E = element->T = {};
       for (const char* const key : {"Alt", "ActualText", "E", "T"})
         element->Remove(key);  // those that were no texts
-      element = parents_[element];
+      element = parents_.Of(*element);
     }
   }
 
   const qvPDFPage& page_;
   const qvRedactionLosses& losses_;
-  std::unordered_map<const qvPDFStructTreeElement*, qvPDFStructTreeElement*> parents_;
+  Parents parents_;
   std::set<const qvPDFStructTreeElement*> cleared_;
 };
 

@@ -273,6 +273,27 @@ TEST(PdfDC, WritesWhatADrawingNeeds) {
   }
 }
 
+// Of 200 gradients that all come twice, and repeat 100 times within what they fill.
+TEST(PdfDC, EqualGradientsAreWrittenOnce) {
+  qvResourceMap names;
+  StreamWrapper stream;
+  qvPdfDC dc(stream, 0, names);
+  qvGradient gradient;
+  gradient.end = {100, 0};
+  gradient.spread = qvGradient::Spread::Repeat;
+  for (int i = 0; i < 400; ++i) {
+    gradient.stops = {{0, qvRGB(i % 200, 0, 0)}, {1, qvRGB(0, 0, 255)}};
+    dc.SelectBrush(Brush(new TestGradient(gradient)));
+    dc.DrawRectangle({0, 0, 10000, 100});
+  }
+  EXPECT_EQ(names.GetLinks().size(), 200U);
+  const auto* const pattern = dynamic_cast<qvPDFPattern*>(names.GetLinks().begin()->second.Get());
+  ASSERT_TRUE(pattern);
+  const qvPDFFunction& repeats = *pattern->Shading.Get()->Function[0];
+  ASSERT_EQ(repeats.Functions.GetCount(), 100U);
+  EXPECT_EQ(repeats.Functions[0], repeats.Functions[99]);
+}
+
 TEST(PdfDC, PicturesAreStoredAsAsked) {
   using enum qvPictureRows::Format;
   const auto noise = [](int x, int y) {

@@ -9,6 +9,7 @@
 #include "report/pages/report_page.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -85,6 +86,14 @@ TEST(FieldTree, AFileMayNameOneFieldVeryOften) {
   EXPECT_EQ(form->GetCalculationOrder().size(), 1u);
   EXPECT_EQ(form->ValueOf("a").size(), 688'888u);
   EXPECT_LT(std::clock() - start, 15 * CLOCKS_PER_SEC);
+}
+
+TEST(FieldTree, SaysWhenNotAllPagesCouldBeSearched) {
+  const auto form =
+      TestForm::Make("/Fields []", {"10 0 R"}, {"/Subtype /Widget /T (a) /FT /Tx /Rect [0 0 9 9]"});
+  const SpentPage work;
+  EXPECT_FALSE(form->FindFieldByFullName(Text("a")));
+  EXPECT_EQ(form->GetErrors().size(), 1u);
 }
 
 TEST(FieldTree, WhatIsWrongInAFileIsMended) {

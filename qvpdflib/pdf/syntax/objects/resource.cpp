@@ -118,18 +118,23 @@ void qvResourceMap::RemoveResource(std::string_view name, ResourceType type) {
 
 std::string qvResourceMap::MakeName(ResourceType type) const {
   const std::string prefix(CategoryOf(type).key_prefix);
-  // Names are mostly given in turn, so the search begins behind as many as there are.
-  std::size_t number = 0;
-  for (auto link = GetLinks().lower_bound({type, ""}); link != links_.end(); ++link) {
-    if (link->first.type != type) break;
-    ++number;
-  }
-  const auto is_taken = [&](const Key& key) {
+  const auto is_taken = [&](std::size_t number) {
+    const Key key{type, prefix + std::to_string(number)};
     return links_.contains(key) || reserved_.contains(key);
   };
-  while (is_taken({type, prefix + std::to_string(number)}))
-    ++number;
-  return prefix + std::to_string(number);
+  const auto first = GetLinks().lower_bound({type, ""});
+  std::size_t taken = 0;
+  std::size_t free = first != links_.end() && first->first.type == type ? 1 : 0;
+  // Names are given in turn. There may be thousands, so their end is searched by halves.
+  while (is_taken(free)) {
+    taken = free;
+    free = 2 * free + 1;
+  }
+  while (taken + 1 < free) {
+    const std::size_t middle = taken + (free - taken) / 2;
+    (is_taken(middle) ? taken : free) = middle;
+  }
+  return prefix + std::to_string(free);
 }
 
 bool qvResourceMap::Write(StreamWrapper& stream) const {

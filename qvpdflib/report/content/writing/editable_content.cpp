@@ -7,6 +7,7 @@
 #include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
@@ -327,6 +328,9 @@ class qvEditableContent::Plan {
            insertions.front().earliest == qvContentSplicer::at_end;
   }
 
+  // False when time was over before all objects were drawn.
+  bool IsComplete() const { return is_complete_; }
+
   // Once the splicer is done.
   void FindRanges(Written& written) const {
     for (const auto& [object, range] : drawn_) {
@@ -512,6 +516,8 @@ class qvEditableContent::Plan {
   }
 
   void Draw(qvPdfDC& dc, qvPDFObject& object, bool with_layer, qvPDFObject* spoken = nullptr) {
+    is_complete_ = is_complete_ && !qvPageWork::IsOver();
+    if (!is_complete_) return;
     const std::size_t start = splicer_.GetAddedLength();
     qvReportDoc* const document = with_layer ? object.GetDocument() : nullptr;
     const qvRef<qvPDFResource> layer = document && !object.GetLayer().IsEmpty()
@@ -543,6 +549,7 @@ class qvEditableContent::Plan {
   };
   std::unordered_map<const qvContentMark*, Tagged> tagged_;
   std::size_t last_end_ = 0;  // of that one
+  bool is_complete_ = true;
   std::vector<std::pair<const qvPDFObject*, qvContentSplicer::Range>> drawn_;
 };
 
@@ -560,7 +567,7 @@ std::optional<qvEditableContent::Written> qvEditableContent::Write(const Source&
       streams == Streams::Many && plan.OnlyAppends() && qvIsBalancedContent(source.bytes);
   std::optional<Bytes> bytes = written.is_appended ? splicer.Append(plan.insertions.front())
                                                    : splicer.Splice(plan.cuts, plan.insertions);
-  if (!bytes) return std::nullopt;
+  if (!bytes || !plan.IsComplete()) return std::nullopt;
   written.bytes = std::move(*bytes);
   plan.FindRanges(written);
   return written;

@@ -8,6 +8,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/structure/structure.h"
 #include "platform/page_work.h"
+#include "report/content/reading/content_context.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/edit_steps.h"
@@ -59,7 +60,11 @@ bool qvReportPage::WriteContent(Number number) {
   const Bytes content = pdf_->GetContent();
   auto written = content_->Write(SourceOf(*pdf_.get(), content), objects, GetDisplayedSize().y,
                                  qvEditableContent::Streams::Many);
-  if (!written) return false;
+  if (!written) {
+    if (qvPageWork::TakeLoss())
+      qvContentContext(*pdf_.get()).Report(qvContentProblem::TooMuch, "Painting");
+    return false;
+  }
   const auto length = static_cast<std::uint32_t>(written->bytes.size());
   for (const auto& [object, range] : written->ranges)
     drawn_[object] = {length - range.start, length - range.end};

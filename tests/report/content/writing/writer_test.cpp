@@ -11,6 +11,7 @@
 #include "report/pages/report_page.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/pages/test_page.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -39,6 +40,17 @@ TEST(PageWriter, AppendsWithoutMakingObjectsOfTheContent) {
     EXPECT_FALSE(page.document->GetPage(0)->IsInterpreted());
     EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0) << content;
   }
+}
+
+TEST(PageWriter, FailsWhenTimeEndsBeforeAllIsWritten) {
+  TestPage page("0 0 9 9 re f");
+  page.document->AddObject(MakeSquare(*page.document), 0);
+  {
+    const SpentPage work;
+    EXPECT_FALSE(page.document->SaveToStream(std::make_shared<qvBasicStream>()));
+    EXPECT_EQ(page.document->GetErrors().size(), 1u);
+  }
+  EXPECT_THAT(SavedContent(*page.document), HasSubstr("1 0.502 0 rg"));
 }
 
 TEST(PageWriter, FailsWhenThePictureOfAnAnnotationCannotBeMade) {
