@@ -134,17 +134,21 @@ std::vector<zwDocxPageNumbering::Word> zwDocxPageNumbering::ReadWords(
     words.erase(words.begin());
   const int total = paragraph.layout->package.page_total;
   const bool has_letters = std::ranges::any_of(text, IsLetter);
+  // Characters stand as they are drawn, so in Hebrew the count comes first.
+  const bool is_from_right = qvIsReadFromRight(text);
   for (std::size_t i = 0; i < words.size(); ++i) {
     Word& word = words[i];
-    if (i + 1 < words.size()) {
+    const std::size_t following = is_from_right ? i - 1 : i + 1;
+    if (following < words.size()) {
       // "3 of 12", "3/12"
       constexpr std::size_t longest_between = 6;
-      const Word& next = words[i + 1];
+      const Word& next = words[following];
+      const auto [left, right] = std::ranges::minmax(word, next, {}, &Word::start);
       if (next.number == DocxPageNumber{total} &&
-          next.start - word.start - word.length <= longest_between && word.number.value <= total)
+          right.start - left.start - left.length <= longest_between && word.number.value <= total)
         word.total_start = next.start;
     }
-    const bool is_alone = words.size() == (word.total_start != 0 ? 2 : 1);
+    const bool is_alone = words.size() == (word.total_start ? 2 : 1);
     word.is_label =
         is_alone && (zwDocxIsPageLabel(text) || !has_letters || word.length == text.size());
   }
@@ -202,9 +206,13 @@ DocxPageNumber zwDocxPageNumbering::ChooseNumber(const PageWords& page) const {
     const int support = CountSupport(word, page.page_index);
     const bool goes_on = has_numbers_ && word.number == expected;
     const bool is_place =
-        word.number.value == page.page_index + 1 && (page.page_index > 0 || word.total_start != 0);
+        word.number.value == page.page_index + 1 && (page.page_index > 0 || word.total_start);
+    // The text itself begins after a preface with numbers of its own.
+    const bool begins_text = last_.number.format != DocxNumberFormat::Decimal &&
+                             word.number == DocxPageNumber{1} && word.is_at_edge &&
+                             zwDocxIsNear(word.baseline, last_baseline_, kSameLine);
     const bool is_sure =
-        support >= 2 || (goes_on && (word.is_label || word.is_at_edge)) ||
+        support >= 2 || begins_text || (goes_on && (word.is_label || word.is_at_edge)) ||
         (word.is_label &&
          (is_place || (has_numbers_ && zwDocxIsNear(word.baseline, last_baseline_, kSameLine))));
     const int rank = is_sure ? 1 + support + 4 * goes_on + word.is_label : 0;
@@ -266,10 +274,10 @@ void zwDocxPageNumbering::MakeField(zwDocxParagraph& paragraph, const Word& word
     if (zwDocxTextWriter* const run = all.FindRun(start, length))
       CutOut(*run, start - all.GetStart(*run), length).page_field = field;
   };
-  const std::size_t end = word.text.find_first_not_of(u"0123456789", word.total_start);
-  if (word.total_start != 0)
-    make(word.total_start, std::min(end, word.text.size()) - word.total_start,
-         DocxPageField::Count);
+  if (const auto start = word.total_start) {
+    const std::size_t end = word.text.find_first_not_of(u"0123456789", *start);
+    make(*start, std::min(end, word.text.size()) - *start, DocxPageField::Count);
+  }
   make(word.start, word.length, DocxPageField::Number);
 }
 

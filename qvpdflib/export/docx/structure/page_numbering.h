@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -52,9 +53,9 @@ class zwDocxPageNumbering {
     std::size_t start = 0;
     std::size_t length = 0;
     int baseline = 0;
-    std::size_t total_start = 0;  // of the count of all pages, where that follows
-    bool is_label = false;        // the paragraph says nothing else
-    bool is_at_edge = false;      // of a text in the margin
+    std::optional<std::size_t> total_start = {};  // of the count of all pages, where that follows
+    bool is_label = false;                        // the paragraph says nothing else
+    bool is_at_edge = false;                      // of a text in the margin
 
     bool IsSameText(const Word& other) const { return start == other.start && text == other.text; }
     bool IsSameApartFromNumber(const Word& other) const;

@@ -486,7 +486,8 @@ bool zwDocxParagraph::IsJustifiedLine(const zwDocxTextLine& line) const {
 bool zwDocxParagraph::HasStrayGap(const zwDocxTextLine& line) const {
   constexpr int least_lines = 4, widest_gap = 12;
   const auto [gap, after] = FindWidestGap(line);
-  if (GetLineCount() < least_lines || IsMarkerEnabled() || gap == 0 ||
+  const bool follows_label = &line == &lines[0] && after == 1 && HangsBehindLabel();
+  if (GetLineCount() < least_lines || IsMarkerEnabled() || gap == 0 || follows_label ||
       gap >= widest_gap * averageSpaceWidth || 10 * line.Width() <= 9 * Width())
     return false;
   const int middle = line.runs[after]->bounds.left - gap / 2;

@@ -209,7 +209,7 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
     if (run->tabGap != 0) paragraph.tabStops.push_back(run->bounds.left - run->tabGap);
   }
   const bool is_flush = std::all_of(lines.begin() + 1, lines.end(), [&](const auto& line) {
-    return zwDocxIsNear(line.bounds.right, lines.back().bounds.right, tolerance);
+    return zwDocxIsNear(line.bounds.right, lines.back().bounds.right, paragraph.averageSpaceWidth);
   });
   const bool is_full = std::all_of(lines.begin(), lines.end() - 1, [&](const auto& line) {
     return zwDocxIsNear(line.bounds.left, box.left, tolerance);

@@ -272,6 +272,29 @@ TEST(DocxHeaders, NumbersThatCountThePagesAreFields) {
   }
 }
 
+TEST(DocxHeaders, TheTextAfterAPrefaceCountsFromOne) {
+  std::vector<LetterPage> pages;
+  for (const std::string foot : {"i", "ii", "iii", "Rivers 1", "Rivers 2"})
+    pages.push_back({ShowProse(100, 40) + ShowText(300, 740, foot)});
+  EXPECT_THAT(DocxFile(pages).Attributes("w:pgNumType", "w:start"), ElementsAre("1"));
+}
+
+// The count is drawn at the left of the number.
+TEST(DocxHeaders, NumbersReadFromTheRightAreFieldsToo) {
+  std::vector<LetterPage> pages;
+  for (const std::string number : {"1", "2"}) {
+    const std::string foot =
+        "BT /F 11 Tf 300 76 Td (2 ) Tj /Span <</ActualText <FEFF05D005D1>>> "
+        "BDC (xx) Tj EMC ( " +
+        number +
+        " ) Tj /Span <</ActualText "
+        "<FEFF05D205D3>>> BDC (xx) Tj EMC ET ";
+    pages.push_back({ShowProse(100, 40) + foot});
+  }
+  EXPECT_THAT(DocxFile(pages).Attributes("w:fldSimple", "w:instr", "word/footer1.xml"),
+              ElementsAre(" PAGE ", " NUMPAGES "));
+}
+
 TEST(DocxHeaders, NumbersKeepToTheOuterEdge) {
   for (const int first : {1, 36}) {
     std::vector<LetterPage> pages;

@@ -405,6 +405,15 @@ TEST(DocxParagraphs, LinesFromTheRightEndAtTheLeft) {
   EXPECT_THAT(paragraphs, testing::Each(Not(HasSubstr("\n"))));
 }
 
+// Some programs end a line a little early, by what they rounded.
+TEST(DocxParagraphs, LinesFromTheRightKeepToItAlsoWhenOneIsABitOff) {
+  const DocxFile file(
+      {{ShowFromRight(100, kFullLine.substr(4)) + ShowFromRight(112, kFullLine.substr(4)) +
+        ShowFromRight(124, kFullLine) + "q 1 0 0 1 -4 0 cm " + ShowFromRight(136, kFullLine) +
+        "Q " + ShowFromRight(148, "and again")}});
+  EXPECT_EQ(file.Attributes("w:jc", "w:val")[0], "left") << "where the lines begin";
+}
+
 TEST(DocxParagraphs, HangBehindTheirNumbers) {
   const std::string clause = kFullLine + " way or other";
   // Near its number, the text is one string with it.
@@ -414,6 +423,10 @@ TEST(DocxParagraphs, HangBehindTheirNumbers) {
     EXPECT_THAT(file.Paragraphs(), ElementsAre("1.1\t" + clause + " and so on"));
     EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre(std::to_string(20 * (x - 72))));
   }
+  const DocxFile longer(
+      {{ShowText(72, 100, "1.1") + ShowText(100, 100, clause) + ShowText(100, 114, clause) +
+        ShowText(100, 128, clause) + ShowText(100, 142, "and so on")}});
+  EXPECT_THAT(longer.Paragraphs(), ElementsAre(testing::StartsWith("1.1\t")));
 }
 
 TEST(DocxParagraphs, SentencesGoOnBehindAHangingLabel) {
