@@ -79,15 +79,12 @@ std::size_t CountAnyLineEnd(std::u16string_view text, std::size_t at) {
   return text[at] == char16_t(qvSearchBreak::Line) ? 1 : 0;
 }
 
-// Letters below each other, each alone in its line, are numbers of lines or of a list.
+// In one line only: letters below each other are numbers of lines, or a matrix.
 std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
-  const auto stands_alone = [&](std::size_t letter, std::size_t beyond) {
-    if (text[at] != u' ') return beyond < text.size() && text[beyond] == u' ';
-    return letter < text.size() && (beyond >= text.size() || IsSpace(text[beyond]));
+  const auto is_blank = [&](std::size_t other) {
+    return other >= text.size() || IsSpace(text[other]);
   };
-  return IsLineEndOrBlank(text[at]) && stands_alone(at - 1, at - 2) && stands_alone(at + 1, at + 2)
-             ? 1
-             : 0;
+  return text[at] == u' ' && at > 0 && is_blank(at - 2) && is_blank(at + 2) ? 1 : 0;
 }
 
 }  // namespace
@@ -133,11 +130,14 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
   // Shorter ones may also be the last word of a line with the first of the next.
   constexpr std::size_t shortest_cut = 8;
   if (wanted.size() >= shortest_cut) find(CountAnyLineEnd, wanted);
-  // The gaps between such words look no different. Fewer letters may well be words of one.
+  // The gaps between such words may look no different. Fewer letters may well be words of one.
   constexpr std::size_t shortest_word = 3;
   std::u16string letters(wanted);
   std::erase(letters, u' ');
-  if (letters.size() >= shortest_word) find(CountBlankBetweenLetters, letters);
+  if (letters.size() >= shortest_word) {
+    find(CountBlankBetweenLetters, wanted);
+    find(CountBlankBetweenLetters, letters);
+  }
   std::ranges::sort(found);
   found.erase(std::ranges::unique(found).begin(), found.end());
   return found;

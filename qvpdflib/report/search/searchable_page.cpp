@@ -19,9 +19,9 @@ bool IsOnSameLine(const qvGlyphPlace& before, const qvGlyphPlace& next) {
   return std::fabs(y * way.x - x * way.y) < before.size / 2 && x * way.x + y * way.y > -before.em;
 }
 
-// Further along the line than letters or words are ever set apart.
+// Further along the line than the letters of a word are set apart, also in the boxes of a form.
 bool IsInOtherColumn(const qvGlyphPlace& before, const qvGlyphPlace& next) {
-  constexpr float widest = 3;  // ems
+  constexpr float widest = 2;  // ems
   return qvOffsetInLine(before.end, next.start, before.direction).along > widest * before.em;
 }
 

@@ -54,7 +54,7 @@ TEST(ReachText, FindsWhatAPageSays) {
             "\u5C0F\u660E", "1: 0-2 0-2"},
            // Columns, and numbers of lines.
            {"(1) Tj 60 0 Td (2) Tj 60 0 Td (3) Tj", "123", ""},
-           {"(1) Tj 0 -12 Td (2) Tj 0 -12 Td (3) Tj", "123", ""},
+           {"(1 2) Tj 0 -12 Td (3 4) Tj 0 -12 Td (5) Tj", "345", ""},
            {"(10-) Tj 60 0 Td (20) Tj", "1020", ""},
            {"(of) Tj 60 0 Td (whom) Tj", "of whom", "1: 0-2 10-14"},
            {"4 Tc (TOP) Tj 0 Tc 45 0 Td 4 Tc (SECRET) Tj", "TOP SECRET", "1: 0-17"},
