@@ -1,6 +1,7 @@
 # Every folder of the engine is one static library; together they make libfolvane.
 
 set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
+set(FOLVANE_DEBUG "" CACHE STRING "Folders to compile for a debugger, like export/docx")
 
 # folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...] [OPENS LIBRARY...])
 #
@@ -24,6 +25,9 @@ function(folvane_folder path)
     list(APPEND below fv_${used_name})
   endforeach()
   target_link_libraries(fv_${name} PUBLIC ${below} PRIVATE ${ARG_LINK})
+  if("${path}" IN_LIST FOLVANE_DEBUG)
+    target_compile_options(fv_${name} PRIVATE -g -O0)
+  endif()
   foreach(library ${ARG_OPENS})
     target_include_directories(fv_${name} SYSTEM PRIVATE
       $<TARGET_PROPERTY:${library},INTERFACE_INCLUDE_DIRECTORIES>)

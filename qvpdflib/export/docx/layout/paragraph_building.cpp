@@ -41,11 +41,22 @@ class ParagraphBuilder {
   }
 
   zwDocxParagraph* FindParagraph(zwDocxTextWriter& run) const {
+    run.join_reason = "no text stands before it";
+    int nearest = DocxBox::unset;
     for (auto candidate = open_.rbegin(); candidate != open_.rend(); ++candidate) {
       zwDocxParagraph& paragraph = **candidate;
       paragraph.Measure();
-      if (paragraph.TryAttachRun(run)) return &paragraph;
+      if (paragraph.TryAttachRun(run)) {
+        run.join_reason = "it lies within the paragraph";
+        return &paragraph;
+      }
       const DocxContinuation continuation = run.ContinuesParagraph(paragraph);
+      const int distance =
+          run.bounds.HorizontalGap(paragraph.bounds) + run.bounds.VerticalGap(paragraph.bounds);
+      if (continuation.answer == Joins || distance < nearest) {
+        run.join_reason = continuation.reason;
+        nearest = distance;
+      }
       continuation.Apply(run, paragraph);
       if (continuation.answer == Joins) return &paragraph;
       if (continuation.answer == StartsParagraph) break;
@@ -105,6 +116,7 @@ void JoinStraySigns(zwDocxPageLayout& page) {
         });
     if (!host) continue;
     sign.baseline = FindLineAround(*host, sign)->baseline;
+    sign.join_reason = "it is a sign in a gap of the line";
     host->runs.push_back(&sign);
     host->RebuildLayout();
     stray->detached = true;
@@ -202,6 +214,8 @@ void SplitTablesIntoLines(zwDocxPageLayout& page) {
       row.drawOrder = line.front()->drawOrder;
       for (zwDocxTextWriter* const run : line) {
         run->lineStart = run->tabBefore = false;
+        run->join_reason = run == line.front() ? "each line of the table is a paragraph"
+                                               : "it stands in the same line of a table";
         row.AddRun(*run);
       }
       row.Analyze();
@@ -245,6 +259,7 @@ void JoinRows(zwDocxPageLayout& page) {
     zwDocxParagraph& line = *row.front();
     for (std::size_t i = 1; i < row.size(); ++i) {
       row[i]->FirstRun().tabStopX = row[i]->bounds.left;
+      row[i]->FirstRun().join_reason = "it is the next cell of a row";
       line.runs.insert(line.runs.end(), row[i]->runs.begin(), row[i]->runs.end());
       row[i]->detached = true;
     }

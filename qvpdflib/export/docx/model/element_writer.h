@@ -69,7 +69,7 @@ class zwDocxElementWriter {
   int drawOrder = 0;
   int rotation = 0;  // degrees, counter-clockwise
   DocxGroupTag groupTag = DocxGroupTag::Undecided;
-  const char* place_reason = "";  // why it stands there, for whoever asks in a debugger
+  const char* place_reason = "";  // why it stands there, for whoever asks (see README.md)
   bool detached = false;          // to be taken out of the array that it stands in
   zwDocxSectionColumn* parent = nullptr;
   zwDocxTextWrapWriter* wrap = nullptr;

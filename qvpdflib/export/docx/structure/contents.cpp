@@ -35,6 +35,7 @@ bool IsSecondTitleLineOf(const zwDocxParagraph& line, const zwDocxParagraph& ent
 }
 
 void TakeRuns(zwDocxParagraph& entry, zwDocxParagraph& other) {
+  other.FirstRun().join_reason = "it is part of an entry of a table of contents";
   entry.runs.insert(entry.runs.end(), other.runs.begin(), other.runs.end());
   entry.RebuildLayout();
   other.detached = true;

@@ -79,6 +79,7 @@ void SplitOffPageNumbers(zwDocxPageLayout& page, DocxZone zone) {
     if (!number) continue;
     std::erase(head.runs, number);
     number->tabStopX = head.FirstRun().tabStopX = 0;
+    number->join_reason = "it looks like the number of the page, beside a running head";
     head.RebuildLayout();
     zwDocxParagraph& own = page.Make<zwDocxParagraph>();
     own.drawOrder = number->drawOrder;

@@ -13,6 +13,7 @@ struct DocxContinuation {
   using Shapes = std::vector<zwDocxShapeWriter*>;
 
   Answer answer = Answer::TryAnother;
+  const char* reason = "";  // of the rule that gave the answer
   // The run stands a little off the line that it joins: one of them takes the other's baseline.
   enum class Baseline { Stays, OfLine, OfRun };
   Baseline baseline = Baseline::Stays;

@@ -392,12 +392,16 @@ bool zwDocxParagraph::SplitByLines() {
   for (std::size_t i = 2; i < lines.size(); ++i) {
     if (i < start + 2) continue;
     std::size_t end = 0;
+    const char* reason = "";
     if (IsSplitPoint(i)) {
       end = lines[i].pitch > lines[i - 1].pitch ? i : i - 1;
+      reason = "the lines have another pitch from here on";
     } else if (EndsShort(i - 1) && HasRoomAfter(i - 1)) {
       end = i;
+      reason = "the line above ends short in justified text";
     }
     if (end <= start) continue;
+    lines[end].runs[0]->join_reason = reason;
     MakeParagraphOfLines(start, end);
     start = end;
   }
@@ -424,6 +428,7 @@ bool zwDocxParagraph::SplitLastLine(const zwDocxParagraph* next) {
   if (!is_crowded &&
       !layout->shapes.Any(DocxBox::Band(bounds.bottom, baseline + room), is_low_shape))
     return false;
+  lines.back().runs[0]->join_reason = "what follows reaches into this last line";
   MakeParagraphOfLines(lines.size() - 1, lines.size());
   SetRuns({runs.begin(), std::ranges::find(runs, lines.back().runs[0])});
   return true;
@@ -601,6 +606,7 @@ zwDocxParagraph* zwDocxParagraph::SplitColumns() {
   right.groupTag = groupTag;
   right.place_reason = place_reason;
   right.drawOrder = right_part[0]->drawOrder;
+  right_part[0]->join_reason = "a gap goes through all lines before it";
   right.SetRuns(std::move(right_part));
   SetRuns(std::move(left_part));
   wrap = right.wrap = nullptr;

@@ -67,6 +67,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int tabGap = 0;
   bool dropCapital = false;
   zwDocxTextWriter* dropCapPartner = nullptr;
+  // Why it joined its paragraph, or why it began one and didn't join the nearest (see README.md).
+  const char* join_reason = "";
   const zwDocxProseLine* line = nullptr;  // once the page's lines are measured
   DocxTocPart tocPart = DocxTocPart::None;
   DocxPageField page_field = DocxPageField::None;
