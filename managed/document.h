@@ -480,7 +480,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
                         bool italic = false);
   struct TextMatch {
     int page_number = 0;                   // 0 without a match, and once the document has changed
-    std::vector<IqvRectangle> rectangles;  // one for each line
+    std::vector<IqvRectangle> rectangles;  // one for each line, and column
   };
   TextMatch LastMatch() const;
   struct TextPlace {

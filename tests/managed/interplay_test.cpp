@@ -4,7 +4,7 @@
 #include <climits>
 #include <functional>
 #include <random>
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -38,6 +38,24 @@ TEST(Interplay, AFlattenedFieldIsOnTheDuplicateOfItsPage) {
   ASSERT_TRUE(field.SetAnnotation(false));
   ASSERT_TRUE(document.DuplicatePage(1));
   EXPECT_THAT(document.GetPageText(2), HasSubstr("Filled"));
+}
+
+TEST(Interplay, AChoiceShowsOnTheDuplicateOfItsPage) {
+  const std::string keys = "<</Type/Annot/Subtype/Widget/Parent 10 0 R/F 4/AS/Off/AP<</N<</";
+  IqvDocument document =
+      SamplePage{.page_keys = "/Annots[11 0 R 12 0 R]",
+                 .catalog_keys = "/AcroForm<</Fields[10 0 R]>>",
+                 .objects = {"<</FT/Btn/Ff 32768/T(size)/Kids[11 0 R 12 0 R]>>",
+                             keys + "S 13 0 R/Off 14 0 R>>>>/Rect[10 10 30 30]>>",
+                             keys + "L 13 0 R/Off 14 0 R>>>>/Rect[50 10 70 30]>>",
+                             MakeStream("0 0 20 20 re f", "/Subtype/Form/BBox[0 0 20 20]"),
+                             MakeStream("0 0 20 20 re S", "/Subtype/Form/BBox[0 0 20 20]")}}
+          .Open();
+  ASSERT_TRUE(document.DuplicatePage(1));
+  const std::string nothing_chosen = PngOf(document, 2);
+  ASSERT_TRUE(document.ObjectByName("size").Attribute("Value").SetValue("L"));
+  EXPECT_NE(PngOf(document, 2), nothing_chosen);
+  EXPECT_TRUE(PngOf(document, 2) == PngOf(document, 1));
 }
 
 TEST(Interplay, ACopyOfATranslucentShapeStaysSoOnTheDuplicateOfItsPage) {

@@ -5,6 +5,7 @@
 #include "fonts/codes/glyph_names.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
+#include "report/text/layout/format_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -29,7 +30,7 @@ void AppendSearchUnit(std::u16string& text, char16_t unit) {
   if (unit > u' ' && unit < 0x7F) {
     text += unit;
   } else if (IsSpace(unit) || unit == u'\u00A0') {
-    if (!text.ends_with(u' ')) text += u' ';
+    if (text.empty() || !IsSpace(text.back())) text += u' ';
   } else if (const auto letters = qvSpellLigature({&unit, 1}); letters.size() > 1) {
     text += letters;
   } else if (const auto typed = qvSpellArabic({&unit, 1}); typed[0] != unit) {
@@ -50,8 +51,13 @@ bool IsHyphen(char16_t unit) {
   return unit == u'-' || unit == 0x2010 || unit == soft_hyphen;
 }
 
+bool IsLineEndOrBlank(char16_t unit) {
+  return unit == u' ' || unit == char16_t(qvSearchBreak::Line);
+}
+
 bool EndsLineInWord(std::u16string_view text, std::size_t hyphen) {
-  return hyphen > 0 && text[hyphen - 1] != u' ' && text.substr(hyphen + 1).starts_with(u' ');
+  return hyphen > 0 && !IsSpace(text[hyphen - 1]) && hyphen + 1 < text.size() &&
+         IsLineEndOrBlank(text[hyphen + 1]);
 }
 
 std::size_t CountHyphen(std::u16string_view text, std::size_t at) {
@@ -60,14 +66,23 @@ std::size_t CountHyphen(std::u16string_view text, std::size_t at) {
   return text[at] == soft_hyphen ? 1 : 0;
 }
 
-// The hyphen may be the word's own.
-std::size_t CountEndBehindHyphen(std::u16string_view text, std::size_t at) {
-  return at > 0 && IsHyphen(text[at - 1]) && EndsLineInWord(text, at - 1) ? 1 : 0;
+// The hyphen may be the word's own; Chinese and Japanese lines end anywhere.
+std::size_t CountEndWithoutHyphen(std::u16string_view text, std::size_t at) {
+  if (at == 0 || at + 1 >= text.size()) return 0;
+  if (IsHyphen(text[at - 1])) return EndsLineInWord(text, at - 1) ? 1 : 0;
+  const bool is_line_end = text[at] == char16_t(qvSearchBreak::Line);
+  return is_line_end && qvIsIdeograph(text[at - 1]) && qvIsIdeograph(text[at + 1]) ? 1 : 0;
 }
 
+// Addresses and what is too long for its cell go on without any sign.
+std::size_t CountAnyLineEnd(std::u16string_view text, std::size_t at) {
+  return text[at] == char16_t(qvSearchBreak::Line) ? 1 : 0;
+}
+
+// In one line only: letters below each other are numbers of lines, or a matrix.
 std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
   const auto is_blank = [&](std::size_t other) {
-    return other >= text.size() || text[other] == u' ';
+    return other >= text.size() || IsSpace(text[other]);
   };
   return text[at] == u' ' && at > 0 && is_blank(at - 2) && is_blank(at + 2) ? 1 : 0;
 }
@@ -82,34 +97,48 @@ void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
     AppendSearchUnit(search_text, unit);
 }
 
-std::vector<std::pair<std::size_t, std::size_t>> qvFindParted(std::u16string_view search_text,
-                                                              std::u16string_view wanted,
-                                                              bool case_sensitive) {
+void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind) {
+  qvAppendSearchText(search_text, u" ");
+  search_text.back() = static_cast<char16_t>(kind);
+}
+
+std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16string_view search_text,
+                                                                    std::u16string_view wanted,
+                                                                    bool case_sensitive) {
   std::vector<std::pair<std::size_t, std::size_t>> found;
   const auto find = [&](Parting parting, std::u16string_view word) {
     std::u16string joined;
     std::vector<std::size_t> places;
     for (std::size_t at = 0; at < search_text.size(); ++at) {
-      at += parting(search_text, at);
+      if (parting) at += parting(search_text, at);
       if (at >= search_text.size()) break;
-      joined += search_text[at];
+      joined += IsSpace(search_text[at]) ? u' ' : search_text[at];
       places.push_back(at);
     }
-    if (joined.size() == search_text.size()) return;
+    if (parting && joined.size() == search_text.size()) return;
     for (std::size_t at = 0;; at += word.size()) {
       at = case_sensitive ? joined.find(word, at) : FindIgnoringCase(joined, word, at);
       if (at == joined.npos) return;
       const std::size_t first = places[at], end = places[at + word.size() - 1] + 1;
       // Where nothing parts it, it is found as it stands.
-      if (end - first != wanted.size()) found.emplace_back(first, end);
+      if (!parting || end - first != wanted.size()) found.emplace_back(first, end);
     }
   };
+  find(nullptr, wanted);
   find(CountHyphen, wanted);
-  find(CountEndBehindHyphen, wanted);
-  // The gaps between such words look no different. Fewer letters may well be words of one.
+  find(CountEndWithoutHyphen, wanted);
+  // Shorter ones may also be the last word of a line with the first of the next.
+  constexpr std::size_t shortest_cut = 8;
+  if (wanted.size() >= shortest_cut) find(CountAnyLineEnd, wanted);
+  // The gaps between such words may look no different. Fewer letters may well be words of one.
   constexpr std::size_t shortest_word = 3;
   std::u16string letters(wanted);
   std::erase(letters, u' ');
-  if (letters.size() >= shortest_word) find(CountBlankBetweenLetters, letters);
+  if (letters.size() >= shortest_word) {
+    find(CountBlankBetweenLetters, wanted);
+    find(CountBlankBetweenLetters, letters);
+  }
+  std::ranges::sort(found);
+  found.erase(std::ranges::unique(found).begin(), found.end());
   return found;
 }

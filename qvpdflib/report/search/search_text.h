@@ -10,9 +10,14 @@
 // white space one blank. Hebrew and Arabic come in the order in which a page sets them.
 void qvAppendSearchText(std::u16string& search_text, std::u16string_view text);
 
-// Where a reader sees the text, though the search text has more than that there: the end of a line
-// parts a word ("confi- dential"), a soft hyphen may, or its letters stand as far apart as words do
-// ("S e c r e t"). The first unit of each place, and the one behind it.
-std::vector<std::pair<std::size_t, std::size_t>> qvFindParted(std::u16string_view search_text,
-                                                              std::u16string_view wanted,
-                                                              bool case_sensitive);
+// What a blank of the text of a page may be besides: a word can go on behind the end of a line, and
+// doesn't in another column.
+enum class qvSearchBreak : char16_t { Line = u'\n', Column = u'\t' };
+void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind);
+
+// Where a reader sees the text, the places that have just that first. In others the end of a line
+// parts a word ("confi- dential", "exam ple.com"), a soft hyphen may, or its letters stand as
+// far apart as words do ("S e c r e t"). The first unit of each place, and the one behind it.
+std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16string_view search_text,
+                                                                    std::u16string_view wanted,
+                                                                    bool case_sensitive);

@@ -19,6 +19,12 @@ bool IsOnSameLine(const qvGlyphPlace& before, const qvGlyphPlace& next) {
   return std::fabs(y * way.x - x * way.y) < before.size / 2 && x * way.x + y * way.y > -before.em;
 }
 
+// Further along the line than the letters of a word are set apart, also in the boxes of a form.
+bool IsInOtherColumn(const qvGlyphPlace& before, const qvGlyphPlace& next) {
+  constexpr float widest = 2;  // ems
+  return qvOffsetInLine(before.end, next.start, before.direction).along > widest * before.em;
+}
+
 // Bold and shadows are made by setting a text again, a little to the side.
 bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
   const qvRectF &one = a.rects.front(), &other = b.rects.front();
@@ -68,17 +74,10 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
-    const auto add = [&](std::size_t first, std::size_t end) {
+    for (const auto& [first, end] : qvFindInSearchText(text_, wanted, case_sensitive)) {
       matches.push_back(Describe(first, end));
       matches.back().page = page;
-    };
-    for (std::size_t at = 0;; at += wanted.size()) {
-      at = case_sensitive ? text_.find(wanted, at) : FindIgnoringCase(text_, wanted, at);
-      if (at == text_.npos) break;
-      add(at, at + wanted.size());
     }
-    for (const auto& [first, end] : qvFindParted(text_, wanted, case_sensitive))
-      add(first, end);
   }
 
  private:
@@ -177,7 +176,12 @@ void qvSearchablePage::Reading::OnAdded(const Place& place, std::size_t glyph) {
   last_taken_ = all.back();
   if (added.size() > 1 && IsSpace(added.front())) {
     const std::size_t blank = text_.size();
-    qvAppendSearchText(text_, u" ");
+    if (added.front() == u'\n')
+      qvAppendSearchBreak(text_, qvSearchBreak::Line);
+    else if (!places_.empty() && IsInOtherColumn(places_.back(), place))
+      qvAppendSearchBreak(text_, qvSearchBreak::Column);
+    else
+      qvAppendSearchText(text_, u" ");
     if (added.front() == u' ' && text_.size() > blank)
       blanks_.emplace_back(all.size() - added.size(), blank);
     added.remove_prefix(1);
@@ -232,7 +236,8 @@ qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t e
     for (const Place& place : places) {
       // Signs without a width are part of it too.
       const qvRectF box = place.GetBox().Inflated(0.01f, 0.01f);
-      if (!last || !IsOnSameLine(*last, place)) match.rects.emplace_back();
+      if (!last || !IsOnSameLine(*last, place) || IsInOtherColumn(*last, place))
+        match.rects.emplace_back();
       match.rects.back() = match.rects.back().United(box);
       last = &place;
     }

@@ -20,28 +20,34 @@ namespace {
 using Places = std::vector<qvTextPlace>;
 
 std::u16string ToSearchText(std::u16string_view text) {
-  std::u16string letters;
+  std::u16string search_text;
+  std::u16string line;
   for (const char16_t unit : text) {
     const bool is_sign = unit == u'\u200B' || (unit >= 0x202A && unit <= 0x202E);
-    if (!is_sign) letters += unit;  // one that only says how the others are set
+    if (!is_sign && unit != u'\n') line += unit;  // a sign only says how the others are set
+    if (unit != u'\n') continue;
+    qvAppendSearchText(search_text, std::exchange(line, {}));
+    qvAppendSearchBreak(search_text, qvSearchBreak::Line);
   }
-  std::u16string search_text;
-  qvAppendSearchText(search_text, letters);
+  qvAppendSearchText(search_text, line);
+  return search_text;
+}
+
+std::u16string AsRead(std::u16string search_text) {
+  std::ranges::replace_if(search_text, IsSpace, u' ');
   return search_text;
 }
 
 class WantedText {
  public:
-  explicit WantedText(const qvString& text) : text_(ToSearchText(text.ToWide())) {}
+  explicit WantedText(const qvString& text) : text_(AsRead(ToSearchText(text.ToWide()))) {}
 
   bool IsEmpty() const { return text_.find_first_not_of(u' ') == text_.npos; }
 
   // With some words around it; nothing when the text isn't there. Takes a search text.
   std::u16string FindIn(const std::u16string& text) const {
-    const std::size_t at = FindIgnoringCase(text, text_);
-    if (at != text.npos) return Cut(text, at, at + text_.size());
-    const auto parted = qvFindParted(text, text_, false);
-    return parted.empty() ? std::u16string() : Cut(text, parted[0].first, parted[0].second);
+    const auto found = qvFindInSearchText(text, text_, false);
+    return found.empty() ? std::u16string() : Cut(AsRead(text), found[0].first, found[0].second);
   }
 
   // Where the one text goes on in the other, perhaps between running heads and feet: the lines

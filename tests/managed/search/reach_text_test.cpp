@@ -47,6 +47,16 @@ TEST(ReachText, FindsWhatAPageSays) {
            {"(a sec\\255) Tj 0 -12 Td (ret) Tj", "secret", "1: 2-6 0-3"},
            {"(well-) Tj 0 -12 Td (known) Tj", "well-known", "1: 0-5 0-5"},
            {"(a - b) Tj", "a b", ""},
+           {"(to ann@exam) Tj 0 -12 Td (ple.com now) Tj", "ann@example.com", "1: 3-11 0-7"},
+           {"(the cat) Tj 0 -12 Td (alone) Tj", "catalo", ""},
+           {"/Span<</ActualText<FEFF738B5C0F>>>BDC (xx) Tj EMC 0 -12 Td "
+            "/Span<</ActualText<FEFF660E4E5F>>>BDC (xx) Tj EMC",
+            "\u5C0F\u660E", "1: 0-2 0-2"},
+           // Columns, and numbers of lines.
+           {"(1) Tj 60 0 Td (2) Tj 60 0 Td (3) Tj", "123", ""},
+           {"(1 2) Tj 0 -12 Td (3 4) Tj 0 -12 Td (5) Tj", "345", ""},
+           {"(10-) Tj 60 0 Td (20) Tj", "1020", ""},
+           {"(of) Tj 60 0 Td (whom) Tj", "of whom", "1: 0-2 10-14"},
            {"4 Tc (TOP) Tj 0 Tc 45 0 Td 4 Tc (SECRET) Tj", "TOP SECRET", "1: 0-17"},
            {"(s e c r e t) Tj", "secret", "1: 0-11"},
            {"(so a b it) Tj", "ab", ""},

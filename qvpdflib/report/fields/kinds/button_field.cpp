@@ -224,7 +224,9 @@ void qvButtonField::WriteValue(const qvString& value, const Keys* widget) {
     // Without pictures, the name of the state would go with the value.
     if (!qvHasAppearance(*this, *button.widget)) qvUpdateAppearance(*this, *button.widget);
     const bool is_same = chosen && button.export_value.IsEqual(chosen->export_value);
-    const bool is_on = is_alone ? &button == chosen : is_same;
+    // What a doubled page has at the same place is the same button.
+    const bool is_on =
+        is_same && (!is_alone || button.widget->GetRect() == chosen->widget->GetRect());
     button.widget->AS = is_on ? std::string_view(button.state) : off;
   }
   GetKeys().V = qvVariant::Name(chosen ? std::string_view(chosen->state) : off);
