@@ -17,6 +17,21 @@ MATCHER_P(LiesAround, place, "") {
          arg.right <= place.right + slack && arg.bottom <= place.bottom + slack;
 }
 
+TEST(Editing, IsUnmodifiedWhereItWasSaved) {
+  IqvDocument document;
+  document.InitBlank();
+  AddText(document.GetPage(1), "one", {400, 400, 6000, 1000});
+  const SavedFile file(document);
+  const IqvObject text = document.GetPage(1).Objects().at(0);
+  text.Attribute("Text").SetValue("two");
+  EXPECT_TRUE(document.Modified() && document.Undo());
+  EXPECT_FALSE(document.Modified());
+  EXPECT_TRUE(document.Undo() && document.Modified());
+  EXPECT_TRUE(document.Redo() && !document.Modified());
+  document.Attribute("Title").SetValue("Title");
+  EXPECT_TRUE(document.Undo() && document.Redo() && document.Modified());
+}
+
 TEST(Editing, BuildsADocumentFromNothing) {
   IqvDocument document;
   EXPECT_EQ(document.PageCount(), 0);
