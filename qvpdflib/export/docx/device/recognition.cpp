@@ -8,6 +8,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/text_reader.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/ocr/page_recognizer.h"
@@ -145,7 +146,7 @@ bool zwDocxRecognition::ReplacesText(const qvContentText& text, const GraphicsSt
   const auto take_look = [&](Word& word) {
     const zwDocxFontWriter& font = package_.Fonts().FindOrCreateFontWriter(text.font);
     word.font = {.face_name = UTF8ToWide(font.FaceName(word.text)),
-                 .size = zwDocxToTwips(size * kFontSizeUnit / 20),
+                 .size = zwDocxToTwips(qvTwipsToPoints(size * kFontSizeUnit)),
                  .weight = font.IsBold() ? 700 : 400,
                  .italic = font.IsItalic()};
     word.baseline = base.top;

@@ -3,6 +3,7 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -95,10 +96,11 @@ void zwDocxPageLayout::FindProseEdges() {
     if (line->font_size <= 0) continue;
     text_area = text_area.United(line->box);
     const int start = line->way.Start(line->box);
-    const zwDocxProseLine*& next = below[{line->way.is_from_right, start / 20}];
+    const zwDocxProseLine*& next = below[{line->way.is_from_right, qvTwipsToPoints(start)}];
     if (next) {
       const float size = std::max(next->font_size, line->font_size);
-      const float pitch = static_cast<float>(next->baseline - line->baseline) / size / 20;
+      const float pitch =
+          qvTwipsToPoints(static_cast<float>(next->baseline - line->baseline) / size);
       if (pitch > least_pitch && pitch < widest_pitch &&
           std::fabs(next->font_size - line->font_size) < 0.5f)
         pitches.Add(pitch);

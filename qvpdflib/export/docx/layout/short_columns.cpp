@@ -7,13 +7,14 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
+#include "platform/units.h"
 
 namespace {
 
 using Lines = std::vector<const zwDocxProseLine*>;
 
 int GetBlank(const zwDocxProseLine& line) {
-  return static_cast<int>(line.font_size * 20 / 4);
+  return static_cast<int>(qvPointsToTwips(line.font_size) / 4);
 }
 
 // The lines of one column, from the top.
@@ -35,7 +36,8 @@ struct ColumnSide {
   }
   bool IsNextLine(std::size_t index) const {
     const zwDocxProseLine &line = *lines[index], &next = *lines[index + 1];
-    return static_cast<float>(next.baseline - line.baseline) < 1.7f * 20 * line.font_size &&
+    return static_cast<float>(next.baseline - line.baseline) <
+               qvPointsToTwips(1.7f) * line.font_size &&
            std::abs(next.font_size - line.font_size) < 0.5f;
   }
   void CountLineEnds() {
@@ -49,7 +51,7 @@ struct ColumnSide {
   bool IsProse(int least_lines) const { return going_on >= least_lines && wrapped >= 3 * ended; }
   bool IsWideEnough() const {
     constexpr float least_width = 12;  // in ems
-    return static_cast<float>(box.Width()) >= least_width * 20 * lines[0]->font_size;
+    return static_cast<float>(box.Width()) >= qvPointsToTwips(least_width) * lines[0]->font_size;
   }
 };
 
@@ -110,7 +112,7 @@ class ShortColumnSearch {
       }
       constexpr float widest_space = 4.5f;
       const bool is_apart = last && static_cast<float>(line.baseline - last->baseline) >
-                                        widest_space * 20 * last->font_size;
+                                        qvPointsToTwips(widest_space) * last->font_size;
       const bool is_apart_by_rule = last && HasRuleBetween(*last, line);
       last = &line;
       if (is_apart || is_apart_by_rule || places_[i] == Place::Across)
@@ -156,7 +158,7 @@ class ShortColumnSearch {
   int FindLeftStart(const Lines& lines) const {
     std::map<int, int> counts;
     for (const zwDocxProseLine* line : lines) {
-      if (line->box.right < start_) ++counts[line->box.left / 20];
+      if (line->box.right < start_) ++counts[qvTwipsToPoints(line->box.left)];
     }
     const auto most =
         std::ranges::max_element(counts, {}, [](auto& start) { return start.second; });
@@ -249,7 +251,7 @@ std::vector<int> CollectStarts(const Lines& lines, int least) {
   std::map<std::pair<bool, int>, Start> found;
   for (const zwDocxProseLine* line : lines) {
     if (line->box.left < least) continue;
-    Start& start = found[{line->way.is_from_right, line->way.Start(line->box) / 20}];
+    Start& start = found[{line->way.is_from_right, qvTwipsToPoints(line->way.Start(line->box))}];
     ++start.count;
     start.left = std::min(start.left, line->box.left);
   }

@@ -3,6 +3,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -125,7 +126,7 @@ bool zwDocxElementWriter::IsSeparated(const zwDocxElementWriter& other) const {
     down = std::max(down, paragraph->linePitch / 2);
   }
   if (across == 0 && down == 0) {
-    const int two_lines = static_cast<int>(2 * 20 * layout->dominant_font_size);
+    const int two_lines = static_cast<int>(qvPointsToTwips(2) * layout->dominant_font_size);
     across = down = two_lines > 0 ? two_lines : 240;
   }
   const int horizontal_gap = bounds.HorizontalGap(other.bounds);

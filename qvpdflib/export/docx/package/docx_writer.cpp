@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -193,7 +194,7 @@ std::string zwDocxDecimals(double value, int decimals) {
 }
 
 std::string zwDocxPoints(double twips) {
-  return zwDocxDecimals(twips / 20, 2) + "pt";
+  return zwDocxDecimals(qvTwipsToPoints(twips), 2) + "pt";
 }
 
 std::string zwDocxNumberedName(std::string_view prefix, int number, std::size_t digits) {

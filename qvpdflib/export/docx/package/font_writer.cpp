@@ -9,6 +9,7 @@
 #include "fonts/similar_family.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -250,7 +251,7 @@ bool zwDocxFontWriter::HasBullets() const {
 
 DocxReferenceWidths zwDocxFontWriter::ReferenceWidths(float size) const {
   const auto twips = [=](float part) {
-    return static_cast<int>(std::clamp(part * size * 20, 1.0f, 1e6f));
+    return static_cast<int>(std::clamp(qvPointsToTwips(part * size), 1.0f, 1e6f));
   };
   return {twips(blank_), twips(narrow_), twips(wide_), twips(mean_)};
 }

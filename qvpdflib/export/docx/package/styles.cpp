@@ -6,6 +6,7 @@
 #include "dc/drawing/pen.h"
 #include "export/docx/package/docx_writer.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -47,7 +48,8 @@ std::string HalfPoints(float size, bool has_decimals) {
   const float points = std::clamp(size, smallest, largest);
   const float halves = std::round(2 * points);
   // Only a measure with its unit may have decimals.
-  if (has_decimals && std::fabs(halves - 2 * points) >= 0.01f) return zwDocxPoints(20 * points);
+  if (has_decimals && std::fabs(halves - 2 * points) >= 0.01f)
+    return zwDocxPoints(qvPointsToTwips(points));
   return std::to_string(static_cast<int>(halves));
 }
 

@@ -7,6 +7,7 @@
 #include "export/docx/structure/page_numbers.h"
 #include "export/docx/text/characters.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ class BackwardReader {
     if (index_ > 0 || run_ == 0) return 0;
     const zwDocxTextWriter& before = *runs_[run_ - 1];
     return static_cast<float>(runs_[run_]->bounds.left - before.bounds.right) /
-           std::max(20 * before.fontSize, 1.0f);
+           std::max(qvPointsToTwips(before.fontSize), 1.0f);
   }
   LinePlace Place() const { return {runs_[run_], index_}; }
 

@@ -9,6 +9,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/geometry.h"
 #include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -84,7 +85,7 @@ bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
   if (!run.IsSameFormat(before) && !IsStrayPunctuation(run, before)) return false;
   if (run.rotation == 0 && gap > blank && !run.HasNoObstacleTo(before)) return false;
   const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
-  const float em = run.fontSize * 20 * static_cast<float>(run.scale) / 100;
+  const float em = qvPointsToTwips(run.fontSize) * static_cast<float>(run.scale) / 100;
   const int room = gap - std::max(run.characterSpacing, 0);
   before.Append(run, qvIsBlankGap(static_cast<float>(room), em, holds_blank));
   return true;

@@ -11,6 +11,7 @@
 #include "export/docx/text/drawn_string.h"
 #include "export/docx/text/line_assembly.h"
 #include "fonts/glyph_text.h"
+#include "platform/units.h"
 #include "report/content/targets/actual_words.h"
 #include "report/content/targets/text_target.h"
 
@@ -75,7 +76,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     const zwDocxTextWriter& text = string_->Model();
     // An underline lies lower, and the bar of a fraction higher.
     const float rise =
-        static_cast<float>(text.baseline - rule.bounds.CenterY()) / (20 * text.fontSize);
+        static_cast<float>(text.baseline - rule.bounds.CenterY()) / qvPointsToTwips(text.fontSize);
     return text.rotation == 0 && rise > -0.03f && rise < 0.07f &&
            static_cast<float>(rule.Height()) < 2 * text.fontSize &&
            zwDocxIsNearColor(rule.PaintColor(), text.textColor) &&
@@ -119,7 +120,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   void Add(std::u16string_view text, const Place& place) override {
     if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;
     const float size =
-        std::min(place.size * static_cast<float>(layout_.unit), largest_font_size * 20);
+        std::min(place.size * static_cast<float>(layout_.unit), qvPointsToTwips(largest_font_size));
     if (text.empty() ||
         !(size * (look_.font->Ascent() + look_.font->Descent()) >= least_text_height))
       return;

@@ -5,6 +5,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -16,8 +17,8 @@ bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run
   const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
   if (run.IsQuarterTurn() || gap < -3 * run.metrics.wide) return true;
   const int room = gap - std::max(before.characterSpacing, 0);
-  return qvIsBlankGap(static_cast<float>(room), std::min(before.fontSize, run.fontSize) * 20,
-                      holds_blank);
+  return qvIsBlankGap(static_cast<float>(room),
+                      qvPointsToTwips(std::min(before.fontSize, run.fontSize)), holds_blank);
 }
 
 // The place of each character that is typed, one after the other.
