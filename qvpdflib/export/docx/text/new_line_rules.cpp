@@ -133,14 +133,15 @@ class DocxNewLineRules final : public DocxContinuationRules {
     constexpr float pitch_of_head = 1.9f;                       // font sizes
     constexpr float wide_distance = 1.4f, far_distance = 1.6f;  // usual pitches
     const DocxBox& line = paragraph_.bounds;
+    const bool is_full = CountTabs() == 0 && IsLineFull();  // tabs spread the parts of a head
     const float pitch = qvTwipsToPoints(static_cast<float>(baseline_delta_)) / paragraph_.fontSize;
     if (page_.usual_pitch > 0 && pitch > wide_distance * page_.usual_pitch &&
-        run_.StartsSentence() && !IsLineFull())
+        run_.StartsSentence() && !is_full)
       return true;
     const bool is_far = page_.usual_pitch > 0 && pitch > far_distance * page_.usual_pitch;
     const bool is_head = is_far || (paragraph_.IsInTopMargin() && !run_.IsInTopMargin());
     const bool is_short =
-        2 * way_.End(line) < way_.Start(line) + GetColumnEnd() || (is_head && !IsLineFull());
+        2 * way_.End(line) < way_.Start(line) + GetColumnEnd() || (is_head && !is_full);
     return is_short && pitch > pitch_of_head;
   }
 

@@ -216,6 +216,10 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
       {"double spacing from the top margin on",
        ShowText(72, 68, full) + ShowText(72, 94, full) + ShowText(72, 120, full), 1},
       {"a running head", ShowText(72, 100, "Rivers") + ShowText(72, 124, full), 2},
+      {"a running head that is spread over its line",
+       ShowText(72, 100, "Harbour Board") + ShowText(260, 100, "Minutes") +
+           ShowText(485, 100, "Draft copy") + ShowProse(124),
+       2},
       {"another colour at the start of a line",
        ShowText(72, 100, full) + "0 0 1 rg " + ShowText(72, 114, "linked words"), 1},
       {"an underline with gaps for letters that reach below it",
