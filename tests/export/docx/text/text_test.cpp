@@ -217,8 +217,9 @@ TEST(DocxParagraphs, EndWhereThePageShowsIt) {
        ShowText(72, 68, full) + ShowText(72, 94, full) + ShowText(72, 120, full), 1},
       {"a running head", ShowText(72, 100, "Rivers") + ShowText(72, 124, full), 2},
       {"a running head that is spread over its line",
-       ShowText(72, 100, "Harbour Board") + ShowText(260, 100, "Minutes") +
-           ShowText(485, 100, "Draft copy") + ShowProse(124),
+       ShowText(72, 60, "Harbour Board") + ShowText(260, 60, "Minutes") +
+           ShowText(485, 60, "Draft copy") + ShowText(72, 84, full) + ShowText(72, 102, full) +
+           ShowText(72, 120, full),
        2},
       {"another colour at the start of a line",
        ShowText(72, 100, full) + "0 0 1 rg " + ShowText(72, 114, "linked words"), 1},
