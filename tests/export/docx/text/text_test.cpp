@@ -272,11 +272,12 @@ TEST(DocxParagraphs, HaveThePitchAndIndentOfTheirLines) {
 TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensOfTheirLineEnds) {
   const DocxFile file(
       {{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
-        ShowJustified(120, "known", "contain-") + ShowText(72, 130, "ing its end.", "/M 8")}});
+        ShowJustified(120, "known", "contain-") + ShowJustified(130, "ing", "self-") +
+        ShowText(72, 140, "made words.", "/M 8")}});
   EXPECT_THAT(file.Attributes("w:jc", "w:val"), ElementsAre("both"));
   EXPECT_THAT(file.Paragraphs(),
               ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "),
-                                         HasSubstr(" containing "))));
+                                         HasSubstr(" containing "), HasSubstr(" self-made "))));
 }
 
 TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {
