@@ -1,8 +1,8 @@
 #include "dc/drawing/graphics_state.h"
 
-#include "platform/units.h"
-
 #include <cmath>
+
+#include "platform/units.h"
 
 namespace {
 

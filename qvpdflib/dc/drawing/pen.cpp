@@ -1,9 +1,9 @@
 #include "dc/drawing/pen.h"
 
-#include "platform/units.h"
-
 #include <algorithm>
 #include <cmath>
+
+#include "platform/units.h"
 
 void qvPen::SetWidthInPoints(float points, COLORREF color) {
   width_ = qvPointsToTwips(points);

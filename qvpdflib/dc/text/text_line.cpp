@@ -1,8 +1,8 @@
 #include "dc/text/text_line.h"
 
-#include "platform/units.h"
-
 #include <algorithm>
+
+#include "platform/units.h"
 
 namespace {
 
