@@ -9,6 +9,7 @@
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/page_work.h"
 #include "platform/units.h"
 
 namespace {
@@ -149,6 +150,8 @@ void qvPDFDestination::Follow(const qvMatrix& move) {
 
 // In the older form, names stand in a dictionary of the catalog.
 static qvRef<qvPDFDestination> FindInCatalog(qvPDFDocument& document, std::string_view name) {
+  // Each search looks through all names, and a page may have as many links.
+  if (qvPageWork::IsOver()) return {};
   qvVariant& dests = document.GetCatalog().Dests;
   qvPDFSource* const source = document.GetSource();
   qvRef<qvPDFCoreObject> object;
