@@ -148,7 +148,8 @@ std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
       }
       for (const std::size_t next = start + length; start < next; ++start)
         x += run->advances[start];
-      if (length > 0) std::tie(end, follows_value) = std::pair(x, is_value);
+      // Strings may lie on each other, as in a shadow: the same white would be there twice.
+      if (length > 0 && x >= end) std::tie(end, follows_value) = std::pair(x, is_value);
       if (start < text.size()) x += run->advances[start++];
     }
   }

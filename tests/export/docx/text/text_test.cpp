@@ -135,6 +135,13 @@ TEST(DocxRuns, WhatIsDrawnTwiceIsBoldAndOtherTextOverItStays) {
   EXPECT_THAT(body, HasSubstr("second words"));
 }
 
+TEST(DocxRuns, SpacedLettersThatAreDrawnTwiceTakeNoLonger) {
+  std::string letters;
+  for (int i = 0; i < 2 * 150; ++i)
+    letters += ShowText(50 + i % 5 * 6, 50 + i / 5 % 30 * 6, "a", "/F 5");
+  EXPECT_THAT(DocxFile({{letters}}).Paragraphs(), Contains(HasSubstr("a a a a a")));
+}
+
 TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
   const DocxFile file(
       {{InText("(x) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts ( in H) Tj "
