@@ -203,9 +203,13 @@ bool qvDocumentLayers::IsOn(const qvPDFProperties& group, DrawingPurpose purpose
 }
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const {
-  // Without layers, conditions on them decide nothing.
-  return (layers_.empty() && !qvReadVisibility(properties)) ||
-         properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, purpose); });
+  // Conditions on groups that the catalog doesn't list decide nothing: joined files may have some.
+  bool decides = false;
+  const bool is_shown = properties.IsShown([&](const qvPDFProperties& group) {
+    decides |= FindEntry(&group) || qvReadVisibility(group);
+    return IsOn(group, purpose);
+  });
+  return is_shown || !decides;
 }
 
 bool qvDocumentLayers::IsShown(const qvString& id, DrawingPurpose purpose) const {
