@@ -228,12 +228,19 @@ TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
   EXPECT_EQ(DrawnFigures(*font, "A B"), (std::vector{face->GlyphOfCharacter('A'), 0u}));
 }
 
-TEST(Font, FindsTheCodeOfALetterThatHasAWidth) {
+TEST(Font, FindsTheCodeOfALetterThatHasAWidthAndAGlyph) {
   const auto font = MakeFont(
       "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[500]/Encoding<</BaseEncoding"
       "/WinAnsiEncoding/Differences[1/n]>>",
       sans);
   EXPECT_EQ(font->FindShownCode('n'), 1);
+  std::string widths;
+  for (int code = ','; code <= ';'; ++code)
+    widths += " 500";
+  const auto symbols = MakeFont("/Subtype/Type1/FirstChar 44/LastChar 59/Widths[" + widths +
+                                    "]/Encoding<</Differences[44/unknown 59/comma]>>",
+                                roman_type1);
+  EXPECT_EQ(symbols->FindShownCode(','), ';');
 }
 
 TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {

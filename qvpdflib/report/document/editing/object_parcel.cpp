@@ -281,9 +281,9 @@ class Unpacking {
     };
     qvTextFont fonts{.own = find(NameOfFont(index))};
     if (!fonts.own) return;
-    std::vector<qvRef<qvPDFFont>> faces;
-    while (qvRef<qvPDFFont> face = find(NameOfFont(index, faces.size())))
-      faces.push_back(std::move(face));
+    std::vector<qvTextFace> faces = text.GetFaces();
+    for (std::size_t face = 0; face < faces.size(); ++face)
+      faces[face].font = find(NameOfFont(index, face));
     fonts.faces = qvMakeTextFaces(std::move(faces));
     text.SetOwnFonts(fonts, context_);
   }
