@@ -204,7 +204,7 @@ bool qvDocumentLayers::IsOn(const qvPDFProperties& group, DrawingPurpose purpose
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const {
   // Without layers, conditions on them decide nothing.
-  return (layers_.empty() && !qvReadVisibility(properties)) ||
+  return shows_all_ || (layers_.empty() && !qvReadVisibility(properties)) ||
          properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, purpose); });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <memory>
 #include <set>
 
 #include "pdf/document/catalog.h"
@@ -9,11 +10,12 @@
 #include "pdf/syntax/reading/source.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
-#include "report/content/targets/text_target.h"
 #include "report/document/files/file_kinds.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
+#include "report/layers/document_layers.h"
 #include "report/search/search_text.h"
+#include "report/search/searchable_page.h"
 
 namespace {
 
@@ -38,102 +40,66 @@ std::u16string AsRead(std::u16string search_text) {
   return search_text;
 }
 
+// What a place says, and whether it does so in the capitals that are looked for.
+struct Quote {
+  std::u16string text;
+  bool has_same_capitals = false;
+};
+
 class WantedText {
  public:
   explicit WantedText(const qvString& text) : text_(AsRead(ToSearchText(text.ToWide()))) {}
 
   bool IsEmpty() const { return text_.find_first_not_of(u' ') == text_.npos; }
-
-  // With some words around it; nothing when the text isn't there. Takes a search text.
-  std::u16string FindIn(const std::u16string& text) const {
-    const auto found = qvFindInSearchText(text, text_, false);
-    return found.empty() ? std::u16string() : Cut(AsRead(text), found[0].first, found[0].second);
-  }
-
-  // Where the one text goes on in the other, perhaps between running heads and feet: the lines
-  // there, of which each may be the last or the first of what goes on.
-  bool GoesAcross(const std::u16string& before, const std::u16string& behind) const {
-    constexpr std::size_t parting = 2;  // a hyphen and the end of its line
-    const std::size_t length = text_.size() + parting;
-    for (const std::u16string& end : CutAtLines(before, true)) {
-      const std::u16string last = end.substr(end.size() - std::min(end.size(), length));
-      for (const std::u16string& start : CutAtLines(behind, false)) {
-        const std::u16string first = start.substr(0, length);
-        const bool is_there = !FindIn(ToSearchText(last + u' ' + first)).empty();
-        if (is_there && FindIn(ToSearchText(last)).empty() && FindIn(ToSearchText(first)).empty())
-          return true;
-      }
-    }
-    return false;
-  }
-
   const std::u16string& Get() const { return text_; }
 
- private:
-  static std::u16string Cut(const std::u16string& text, std::size_t at, std::size_t end) {
-    std::size_t first = at > around ? text.find(u' ', at - around) : 0;
-    if (first >= at) first = at;
-    std::size_t last = end + around < text.size() ? text.rfind(u' ', end + around) : text.size();
-    if (last < end || last == text.npos) last = end;
-    first = std::min(text.find_first_not_of(u' ', first), at);
-    while (last > end && text[last - 1] == u' ')
-      --last;
-    return text.substr(first, last - first);
-  }
-
-  // What remains of a page without so many of its last lines, or of its first ones.
-  static std::vector<std::u16string> CutAtLines(std::u16string_view page, bool at_end) {
-    constexpr std::size_t most_lines = 4;
-    std::vector<std::u16string> parts;
-    while (!page.empty() && parts.size() < most_lines) {
-      parts.emplace_back(page);
-      const std::size_t line =
-          at_end ? page.substr(0, page.size() - 1).rfind(u'\n') : page.find(u'\n');
-      if (line == page.npos) break;
-      page = at_end ? page.substr(0, line + 1) : page.substr(line + 1);
+  // Nothing when the text isn't there. Takes a search text.
+  std::optional<Quote> FindIn(const std::u16string& text) const {
+    for (const bool case_sensitive : {true, false}) {
+      const auto found = qvFindInSearchText(text, text_, case_sensitive);
+      if (!found.empty())
+        return Quote{qvQuoteSearchText(text, found[0].first, found[0].second), case_sensitive};
     }
-    return parts;
+    return std::nullopt;
+  }
+  std::optional<Quote> FindOn(const qvSearchablePage& page) const {
+    for (const bool case_sensitive : {true, false}) {
+      std::u16string text = page.Quote(text_, case_sensitive);
+      if (!text.empty()) return Quote{std::move(text), case_sensitive};
+    }
+    return std::nullopt;
   }
 
-  static constexpr std::size_t around = 20;  // characters of the words beside it
+  std::optional<Quote> FindAcross(const qvSearchablePage& before,
+                                  const qvSearchablePage& behind) const {
+    for (const bool case_sensitive : {true, false}) {
+      if (!before.FindAcross(behind, text_, case_sensitive).empty())
+        return Quote{text_, case_sensitive};
+    }
+    return std::nullopt;
+  }
+
+ private:
   std::u16string text_;
 };
 
 // ---- Pages -------------------------------------------------------------------------------------
 
-// All that a page sets, wherever it comes to lie.
-class WholeText : public qvTextTarget {
- public:
-  explicit WholeText(bool as_meant) : as_meant_(as_meant) {}
-  bool HasActualText() const { return has_actual_text_; }
-
-  void BeginActualText(std::u16string_view text) override {
-    has_actual_text_ = true;
-    if (as_meant_) qvTextTarget::BeginActualText(text);
-  }
-
- private:
-  bool as_meant_;
-  bool has_actual_text_ = false;
-};
-
 void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places) {
-  std::u16string before;
-  for (std::size_t page = 0; page < document.GetPageCount(); ++page) {
-    const qvPageWork work;
-    const auto number = static_cast<std::int32_t>(page + 1);
-    std::u16string text;
-    for (const bool as_meant : {true, false}) {
-      WholeText target(as_meant);
-      document.DrawPageObjects(target, page);
-      text = UTF8ToWide(target.Finish());
-      const std::u16string found = wanted.FindIn(ToSearchText(text));
-      if (!found.empty()) places.push_back({number, {}, found});
-      if (!found.empty() || !target.HasActualText()) break;
-    }
-    if (wanted.GoesAcross(before, text))
-      places.push_back({number - 1, "perhaps across its end", wanted.Get()});
-    before = std::move(text);
+  std::unique_ptr<qvSearchablePage> before;
+  for (std::size_t index = 0; index < document.GetPageCount(); ++index) {
+    const qvPageWork work(index);
+    const auto number = static_cast<std::int32_t>(index + 1);
+    const auto add = [&](std::int32_t page, std::string place, const std::optional<Quote>& quote) {
+      if (quote) places.push_back({page, std::move(place), quote->text, quote->has_same_capitals});
+    };
+    auto page =
+        std::make_unique<qvSearchablePage>(document, index, qvSearchablePage::Extent::Everything);
+    add(number, {}, wanted.FindOn(*page));
+    if (before) add(number - 1, "perhaps across its end", wanted.FindAcross(*before, *page));
+    if (qvPageWork::IsOver())
+      places.push_back({number, "perhaps in what takes too long to read", wanted.Get(), true});
+    before = std::move(page);
   }
 }
 
@@ -261,13 +227,12 @@ class FileTexts {
     if (depth_ < deepest)
       FindInFile(document_, qvBasicStream::Owning(Bytes(file)), wanted_, depth_ + 1, inside);
     for (const qvTextPlace& place : inside)
-      Add({page_number_, std::string(attachment), place.text});
+      Add({page_number_, std::string(attachment), place.text, place.has_same_capitals});
   }
 
   void Check(std::u16string_view text, std::string_view place) {
-    const std::u16string found = wanted_.FindIn(ToSearchText(text));
-    if (found.empty()) return;
-    Add({page_number_, std::string(place), found});
+    if (const auto quote = wanted_.FindIn(ToSearchText(text)))
+      Add({page_number_, std::string(place), quote->text, quote->has_same_capitals});
   }
 
   void Add(qvTextPlace place) {
@@ -293,7 +258,7 @@ bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const Wante
   document->SetServices(owner.GetServices());
   const PDFOpenResult result = qvReadFile(*document, std::move(file), {}, qvDesignReading::AsSet);
   if (result != PDFOpenResult::Opened || !document->Pdf().GetSource()) return false;
-  document->ClearLayers();
+  const qvDocumentLayers::ShowingAll showing_all(document->GetLayers());
   FindOnPages(*document, wanted, places);
   FileTexts(*document, wanted, depth, places).Find();
   return true;

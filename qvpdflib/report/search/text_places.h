@@ -16,6 +16,7 @@ struct qvTextPlace {
   std::int32_t page_number = 0;  // 0 for what belongs to the whole document
   std::string place;             // "title", "bookmark"; empty for the page's own text
   std::u16string text;           // with some words around it
+  bool has_same_capitals = false;
 
   friend auto operator<=>(const qvTextPlace&, const qvTextPlace&) = default;
 };
