@@ -8,18 +8,25 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/formats/zip.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
+#include "report/content/targets/text_target.h"
 #include "report/document/files/file_kinds.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
 #include "report/layers/document_layers.h"
+#include "report/search/plain_text.h"
 #include "report/search/search_text.h"
 #include "report/search/searchable_page.h"
 
 namespace {
 
 using Places = std::vector<qvTextPlace>;
+
+constexpr std::string_view too_long = "perhaps in what takes too long to read";
 
 std::u16string ToSearchText(std::u16string_view text) {
   std::u16string search_text;
@@ -97,8 +104,7 @@ void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places
         std::make_unique<qvSearchablePage>(document, index, qvSearchablePage::Extent::Everything);
     add(number, {}, wanted.FindOn(*page));
     if (before) add(number - 1, "perhaps across its end", wanted.FindAcross(*before, *page));
-    if (qvPageWork::IsOver())
-      places.push_back({number, "perhaps in what takes too long to read", wanted.Get(), true});
+    if (qvPageWork::IsOver()) places.push_back({number, std::string(too_long), wanted.Get(), true});
     before = std::move(page);
   }
 }
@@ -120,6 +126,14 @@ class FileTexts {
         places_(places) {}
 
   void Find() {
+    constexpr auto no_page = static_cast<std::size_t>(-1);
+    const qvPageWork work(no_page);
+    FindInObjects();
+    if (qvPageWork::IsOver()) Add({0, std::string(too_long), wanted_.Get(), true});
+  }
+
+ private:
+  void FindInObjects() {
     qvPDFPageList& pages = document_.Pdf().GetPageList();
     for (std::size_t index = 0; index < pages.GetCount(); ++index)
       seen_.insert(pages.GetSourceNumber(index));
@@ -134,7 +148,6 @@ class FileTexts {
     }
   }
 
- private:
   struct Object {
     std::uint32_t number;
     std::string_view place;
@@ -145,7 +158,8 @@ class FileTexts {
     constexpr std::pair<std::string_view, std::string_view> places[] = {
         {"AcroForm", "form field"},
         {"Annots", "note"},
-        {"Dests", "named place"},
+        {"AP", appearance},
+        {"Dests", named_place},
         {"EmbeddedFiles", attachment},
         {"EF", attachment},
         {"JS", "script"},
@@ -156,10 +170,21 @@ class FileTexts {
         {"PageLabels", "page label"},
         {"StructTreeRoot", "structure"},
         {"PieceInfo", "private data"},
+        {"Resources", "page's data"},
         {"URI", "link"}};
     const auto* const found =
         std::ranges::find(places, key, &std::pair<std::string_view, std::string_view>::first);
     return found == std::end(places) ? above : found->second;
+  }
+
+  // Places and the states of buttons may have a name in place of a text.
+  static bool IsGivenName(std::string_view key, const qvDictionary& keys, std::string_view place) {
+    constexpr std::string_view own_keys[] = {"D", "Kids", "Limits", "N", "Names", "R"};
+    return (place == appearance || place == named_place) && !IsDrawn(keys) &&
+           std::ranges::count(own_keys, key) == 0;
+  }
+  static bool IsChosenName(std::string_view key, const qvVariant& value) {
+    return value.IsName() && (key == "AS" || key == "DV" || key == "V");
   }
 
   // What is drawn was looked at as such.
@@ -171,7 +196,7 @@ class FileTexts {
 
   void Follow(const qvVariant& value, std::string_view place) {
     Take(value, place);
-    while (!waiting_.empty()) {
+    while (!waiting_.empty() && !qvPageWork::IsOver()) {
       const Object object = waiting_.front();
       waiting_.pop_front();
       qvPDFContent content;
@@ -180,7 +205,11 @@ class FileTexts {
       if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
         continue;
       Take(content.value, object.place);
-      if (content.body && !(keys && IsDrawn(*keys))) TakeStream(*content.body, object.place);
+      if (!content.body) continue;
+      if (!keys || !IsDrawn(*keys))
+        TakeStream(*content.body, object.place);
+      else if (object.place == appearance)
+        TakeAppearance(object.number);
     }
   }
 
@@ -206,40 +235,119 @@ class FileTexts {
     if (const qvDictionary* const keys = value.GetDictionary()) {
       const bool is_page = (*keys)["Type"].IsName("Page");
       for (const auto& [name, member] : *keys) {
-        const bool is_content = is_page && name == "Contents";
-        if (!is_content && name != "Parent") Take(member, PlaceOf(name.View(), place));
+        const std::string_view key = name.View();
+        if (IsGivenName(key, *keys, place)) Check(UTF8ToWide(key), place);
+        if (IsChosenName(key, member)) Check(UTF8ToWide(member.Bytes()), place);
+        const bool is_content = is_page && key == "Contents";
+        if (!is_content && key != "Parent") Take(member, PlaceOf(key, place));
       }
     }
+  }
+
+  static bool IsSaidByPage(const qvTextPlace& place) {
+    return place.page_number != 0 && place.place.empty();
+  }
+
+  // Pages show one of several. Where they say it too, that is known already.
+  void TakeAppearance(std::uint32_t number) {
+    const auto form = source_.Load<qvPDFImage>(number, "Image");
+    qvPDFPage* const page = document_.Pdf().GetPagePtr(0);
+    if (!form || !page || std::ranges::any_of(places_, IsSaidByPage)) return;
+    const qvPageWork work;
+    const auto context = std::make_shared<qvContentContext>(*page);
+    qvTextTarget text;
+    {
+      qvContentDrawing drawing(text, context);
+      qvContentInterpreter(context, drawing, page->GetResourceMap(), {}).DrawForm(*form);
+    }
+    Check(UTF8ToWide(text.Finish()), appearance);
   }
 
   void TakeStream(const qvPDFStreamBody& body, std::string_view place) {
     const std::optional<Bytes> data = body.GetData();
     if (!data) return;
-    const std::string_view bytes(reinterpret_cast<const char*>(data->data()), data->size());
-    if (place == attachment && bytes.starts_with("%PDF")) return TakeDocument(*data);
-    const bool is_wide = bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE");
-    Check(is_wide ? qvString::FromPDFText(bytes).ToWide() : UTF8ToWide(bytes), place);
+    if (place != attachment) return Check(ReadText(ViewOf(*data)), place);
+    if (!TakeFile(*data, 0) && !IsPicture(ViewOf(*data)))
+      Add({page_number_, "perhaps in an attachment that can't be read", wanted_.Get(), true});
   }
 
-  void TakeDocument(const Bytes& file) {
-    constexpr int deepest = 4;
+  static std::string_view ViewOf(const Bytes& data) {
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+  }
+
+  static std::u16string ReadText(std::string_view bytes) {
+    const bool is_wide = bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE");
+    if (is_wide) return qvString::FromPDFText(bytes).ToWide();
+    std::u16string text = UTF8ToWide(bytes);
+    return text.find(u'\uFFFD') == text.npos ? text : Windows1252ToWide(bytes);
+  }
+
+  // The words in them are no text, just as on a page.
+  static bool IsPicture(std::string_view bytes) {
+    constexpr std::string_view beginnings[] = {"\x89PNG", "\xFF\xD8\xFF", "GIF8", "II*", "MM"};
+    return std::ranges::any_of(beginnings,
+                               [&](std::string_view first) { return bytes.starts_with(first); });
+  }
+
+  // False for one that can't be read.
+  bool TakeFile(const Bytes& file, int nesting) {
+    const std::string_view bytes = ViewOf(file);
+    if (bytes.starts_with("%PDF")) return TakeDocument(file);
+    if (bytes.starts_with("PK\3\4")) return nesting < deepest && TakeArchive(file, nesting);
+    const std::u16string text = ReadText(bytes);
+    if (text.find(u'\0') != text.npos) return false;
+    Check(text, attachment);
+    return true;
+  }
+
+  // Most office documents are archives of texts. What else is in them, as fonts, says nothing.
+  bool TakeArchive(const Bytes& file, int nesting) {
+    const qvZipArchive archive(file);
+    if (!archive.IsOpen()) return false;
+    for (const std::string& name : archive.Names()) {
+      if (qvPageWork::IsOver()) return false;
+      Check(UTF8ToWide(name), attachment);
+      Bytes member;
+      const auto result = archive.Read(name, member, unpacked_left_);
+      unpacked_left_ -= std::min<std::uint64_t>(member.size(), unpacked_left_);
+      if (result != qvZipArchive::Result::Done) return false;
+      TakeFile(member, nesting + 1);
+    }
+    return true;
+  }
+
+  bool TakeDocument(const Bytes& file) {
     Places inside;
-    if (depth_ < deepest)
-      FindInFile(document_, qvBasicStream::Owning(Bytes(file)), wanted_, depth_ + 1, inside);
+    const bool is_read =
+        depth_ < deepest &&
+        FindInFile(document_, qvBasicStream::Owning(Bytes(file)), wanted_, depth_ + 1, inside);
     for (const qvTextPlace& place : inside)
       Add({page_number_, std::string(attachment), place.text, place.has_same_capitals});
+    return is_read;
   }
 
+  // In parts, so that no attachment is too long for the clock.
   void Check(std::u16string_view text, std::string_view place) {
-    if (const auto quote = wanted_.FindIn(ToSearchText(text)))
-      Add({page_number_, std::string(place), quote->text, quote->has_same_capitals});
+    constexpr std::size_t part = 1 << 18, overlap = 1 << 10;
+    for (std::size_t at = 0; at < text.size() && !qvPageWork::IsOver(); at += part)
+      CheckPart(text.substr(at, part + overlap), place);
+  }
+
+  void CheckPart(std::u16string_view text, std::string_view place) {
+    auto quote = wanted_.FindIn(ToSearchText(text));
+    if (!quote && text.find_first_of(u"<&%") != text.npos)
+      quote = wanted_.FindIn(ToSearchText(UTF8ToWide(qvPlainTextOf(WideToUTF8(text)))));
+    if (quote) Add({page_number_, std::string(place), quote->text, quote->has_same_capitals});
   }
 
   void Add(qvTextPlace place) {
     if (named_.insert(place).second) places_.push_back(std::move(place));
   }
 
+  static constexpr int deepest = 4;  // files in files
   static constexpr std::string_view attachment = "attachment";
+  static constexpr std::string_view appearance = "look of a note or field";
+  static constexpr std::string_view named_place = "named place";
 
   qvReportDoc& document_;
   qvPDFSource& source_;
@@ -250,6 +358,7 @@ class FileTexts {
   std::int32_t page_number_ = 0;
   std::set<std::uint32_t> seen_;
   std::deque<Object> waiting_;
+  std::uint64_t unpacked_left_ = std::uint64_t{64} << 20;  // bytes, from all archives together
 };
 
 bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const WantedText& wanted,

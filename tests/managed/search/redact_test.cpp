@@ -349,6 +349,30 @@ TEST(Redact, WhatItLeavesCanBeFound) {
   EXPECT_TRUE(document.FindEverywhere(" ").empty());
 }
 
+TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
+  const std::string attached =
+      "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 10 0 R>>>>]>>>>";
+  const std::string button = "<</Subtype/Widget/FT/Btn/T(one)/Rect[0 0 9 9]/AS/Off/AP<</N<<";
+  const SamplePage samples[] = {
+      {"", "", "", "/Dests<</Secret[3 0 R/Fit]>>"},
+      {"", "", "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://x/S%65cret)>>>>]"},
+      {"", "", "/Annots[<</Subtype/Text/Rect[0 0 9 9]/RC(<p>Sec<b>ret</b></p>)>>]"},
+      {"", "", "/Annots[10 0 R]", "", {button + "/Off 11 0 R/Secret 11 0 R>>>>>>", SampleForm("")}},
+      {"",
+       "",
+       "/Annots[10 0 R]",
+       "",
+       {button + "/Off 11 0 R/On 12 0 R>>>>>>", SampleForm(""),
+        SampleForm(SampleText(0, 0, "(Secret) Tj"))}},
+      {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
+      {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
+  for (const SamplePage& sample : samples) {
+    const auto found = sample.Open().FindEverywhere("Secret");
+    ASSERT_FALSE(found.empty()) << sample.page_keys + sample.catalog_keys;
+    EXPECT_TRUE(found[0].has_same_capitals);
+  }
+}
+
 TEST(Redact, IsACommandLikeFind) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& words) {
