@@ -181,6 +181,9 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   std::vector<qvColumnLine> FindLines() const;
   std::vector<Ranges> FindRanges(std::u16string_view wanted, bool case_sensitive) const;
+  void FindTightWords(std::u16string_view wanted, bool case_sensitive,
+                      std::vector<Ranges>& found) const;
+  bool MayPartWords(std::size_t unit) const;
   qvTextMatch Describe(const Ranges& ranges) const;
   void AddBoxes(qvTextMatch& match, const Piece& piece, const Place*& last) const;
   void AddCharacters(qvTextMatch& match, const Piece& piece, std::size_t first,
@@ -294,7 +297,44 @@ std::vector<qvSearchablePage::Reading::Ranges> qvSearchablePage::Reading::FindRa
     const bool is_set_apart = end - first > wanted.size();
     if (!is_set_apart || !columns_->IsRowOfCells(first, end)) found.push_back({{first, end}});
   }
+  FindTightWords(wanted, case_sensitive, found);
   return found;
+}
+
+// Words may be set so close to each other that the text has them as one.
+void qvSearchablePage::Reading::FindTightWords(std::u16string_view wanted, bool case_sensitive,
+                                               std::vector<Ranges>& found) const {
+  std::u16string letters(wanted);
+  std::erase(letters, u' ');
+  if (letters.size() == wanted.size()) return;
+  const auto find = [&](std::size_t from) {
+    return case_sensitive ? text_.find(letters[0], from)
+                          : FindIgnoringCase(text_, {letters.data(), 1}, from);
+  };
+  const std::u16string_view words = wanted.substr(wanted.find(letters[0]));
+  for (std::size_t first = find(0); first != text_.npos; first = find(first + 1)) {
+    std::size_t unit = first;
+    bool has_tight_words = false;
+    const bool is_there = std::ranges::all_of(words, [&](char16_t c) {
+      if (c == u' ' && unit < text_.size() && !IsSpace(text_[unit]))
+        return has_tight_words = MayPartWords(unit);
+      const bool is_same =
+          unit < text_.size() && (c == u' '        ? IsSpace(text_[unit])
+                                  : case_sensitive ? text_[unit] == c
+                                                   : ToLower(text_[unit]) == ToLower(c));
+      ++unit;
+      return is_same;
+    });
+    if (is_there && has_tight_words) found.push_back({{first, unit}});
+  }
+}
+
+// Is there more room before it than between the letters of a word?
+bool qvSearchablePage::Reading::MayPartWords(std::size_t unit) const {
+  constexpr float least_room = 0.1f;  // ems
+  const auto piece = std::ranges::lower_bound(pieces_, unit, {}, &Piece::first_unit);
+  return piece != pieces_.end() && piece != pieces_.begin() && piece->first_unit == unit &&
+         IsFurtherThan(least_room, places_[piece[-1].end_place - 1], places_[piece->first_place]);
 }
 
 qvTextMatch qvSearchablePage::Reading::Describe(const Ranges& ranges) const {

@@ -40,6 +40,8 @@ TEST(ReachText, FindsWhatAPageSays) {
            {"(sec) Tj (ret) Tj", "secret", "1: 0-6"},
            {"(sec) Tj 24 0 Td (ret) Tj", "secret", ""},
            {"[(two) -1200 (words)] TJ", "two  words", "1: 0-10"},
+           {"[(Ada) -120 (Lane)] TJ", "Ada Lane", "1: 0-7"},
+           {"(AdaLane) Tj", "Ada Lane", ""},
            {"(in two) Tj 0 -12 Td (lines) Tj", "two lines", "1: 3-6 0-5"},
            {"3 Tc (SET WIDE) Tj", "SET WIDE", "1: 0-12"},
            // What only parts the letters of a word.
