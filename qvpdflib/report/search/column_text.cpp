@@ -20,13 +20,19 @@ struct LinePlace {
   float end;
 };
 
+// Files may say anything, and what isn't a number has no order.
+float NumberOr0(float value) {
+  return std::isfinite(value) ? value : 0;
+}
+
 LinePlace PlaceOf(const qvColumnLine& line) {
   const qvPointF way = line.first_glyph.direction;
   const qvLineOffset start = qvOffsetInLine({}, line.first_glyph.start, way);
-  const float end = qvOffsetInLine({}, line.last_glyph.end, way).along;
+  const float along = NumberOr0(start.along);
+  const float end = NumberOr0(qvOffsetInLine({}, line.last_glyph.end, way).along);
   const float angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>;
-  return {static_cast<int>(std::lround(angle)), start.across, std::min(start.along, end),
-          std::max(start.along, end)};
+  return {static_cast<int>(std::lround(NumberOr0(angle))), NumberOr0(start.across),
+          std::min(along, end), std::max(along, end)};
 }
 
 // Does the end of the line stand for a blank there, or only for a place within a word?
@@ -118,6 +124,7 @@ void qvColumnText::FindAcrossLineEnds(std::u16string_view wanted, bool case_sens
 bool qvColumnText::MayHoldBreak(std::size_t line, std::u16string_view wanted) const {
   if (!lines_[line].ends_in_column || !below_[line]) return false;
   const std::u16string_view upper = TextOf(line), lower = TextOf(*below_[line]);
+  if (upper.empty() || lower.empty()) return false;
   const auto is_wanted = [&](char16_t letter) {
     return std::ranges::any_of(wanted, [&](char16_t c) { return ToLower(c) == ToLower(letter); });
   };
@@ -180,19 +187,25 @@ bool qvColumnText::IsProse(std::size_t line) const {
   return std::ranges::count_if(TextOf(line), IsSpace) >= fewest_blanks;
 }
 
-// Heads, feet and notes may stand between them, but have letters of another size or say something
-// else.
+// Heads, feet and notes may stand between them: short, further away or in letters of another size.
 std::vector<std::pair<qvColumnText::Range, qvColumnText::Range>> qvColumnText::FindAcross(
     const qvColumnText& next, std::u16string_view wanted, bool case_sensitive) const {
   constexpr std::size_t most_lines = 6;
-  constexpr float same_size = 0.1f;
+  const auto is_same_size = [](const qvColumnLine& a, const qvColumnLine& b) {
+    constexpr float play = 0.1f;
+    return std::fabs(a.first_glyph.size - b.first_glyph.size) <= play * a.first_glyph.size;
+  };
+  const auto goes_on = [&](const qvColumnText& text, std::size_t line, const Neighbours& there) {
+    return there[line] && text.IsProse(*there[line]) &&
+           is_same_size(text.lines_[line], text.lines_[*there[line]]);
+  };
   std::vector<std::pair<Range, Range>> found;
   for (std::size_t i = lines_.size() - std::min(lines_.size(), most_lines); i < lines_.size();
        ++i) {
+    if (goes_on(*this, i, below_)) continue;
     const bool is_from_right = qvIsReadFromRight(TextOf(i));
-    const float size = lines_[i].first_glyph.size;
     for (std::size_t j = 0; j < std::min(next.lines_.size(), most_lines); ++j) {
-      if (std::fabs(next.lines_[j].first_glyph.size - size) > same_size * size) continue;
+      if (goes_on(next, j, next.above_) || !is_same_size(lines_[i], next.lines_[j])) continue;
       const std::u16string_view here = TextOf(i), there = next.TextOf(j);
       const auto halves = FindOverBreak(is_from_right ? there : here, is_from_right ? here : there,
                                         wanted, case_sensitive, IsProse(i));
@@ -257,7 +270,7 @@ bool qvColumnText::IsRowOfCells(std::size_t first_unit, std::size_t end_unit) co
   const auto first = std::ranges::lower_bound(lines_, first_unit, {}, &qvColumnLine::first_unit);
   const auto end = std::ranges::lower_bound(lines_, end_unit, {}, &qvColumnLine::first_unit);
   if (end - first < 2) return false;
-  const auto has_own_neighbours = [&](const std::vector<std::optional<std::size_t>>& neighbours) {
+  const auto has_own_neighbours = [&](const Neighbours& neighbours) {
     std::set<std::size_t> own;
     for (auto line = first; line != end; ++line) {
       const auto& neighbour = neighbours[static_cast<std::size_t>(line - lines_.begin())];

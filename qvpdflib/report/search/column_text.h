@@ -39,6 +39,7 @@ class qvColumnText {
   bool IsRowOfCells(std::size_t first_unit, std::size_t end_unit) const;
 
  private:
+  using Neighbours = std::vector<std::optional<std::size_t>>;  // of each line
   // The end of one line with what goes on from there, and where each unit comes from.
   struct Joint {
     std::u16string text;
@@ -60,6 +61,6 @@ class qvColumnText {
 
   std::u16string_view text_;
   std::vector<qvColumnLine> lines_;
-  std::vector<std::optional<std::size_t>> below_;
-  std::vector<std::optional<std::size_t>> above_;
+  Neighbours below_;
+  Neighbours above_;
 };

@@ -274,7 +274,7 @@ std::vector<qvColumnLine> qvSearchablePage::Reading::FindLines() const {
     const Piece& piece = pieces_[i];
     const Place& first = places_[piece.first_place];
     const std::size_t blank = piece.first_unit - 1;
-    if (i > 0 && IsSpace(text_[blank])) {
+    if (i > 0 && piece.first_unit > 0 && IsSpace(text_[blank])) {
       const bool has_hyphen = blank > 0 && qvIsHyphen(text_[blank - 1]);
       const bool is_break = has_hyphen || text_[blank] != u' ';
       if (is_break || IsFurtherThan(widest_blank, lines.back().last_glyph, first)) {
