@@ -511,8 +511,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   };
   // Where a saved document would still say the text, to look at what a redaction has left: on the
   // pages, also in hidden layers and beyond the paper, and beside them from the title to the
-  // attachments. Capitals, blanks, and the ends of lines and pages make no difference. Throws
-  // IqvException when not everything can be read.
+  // attachments. Capitals, blanks, and the ends of lines and pages make no difference. Where it
+  // may stand in what can't be searched, as a scan, the place begins with "perhaps". Throws
+  // IqvException when the document can't be read.
   std::vector<TextPlace> FindEverywhere(std::string_view text) const;
   // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
   // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture

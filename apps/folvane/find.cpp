@@ -8,7 +8,6 @@
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 #include "apps/folvane/messages.h"
-#include "platform/text.h"
 
 using namespace Varkel::Folvane;
 

@@ -78,13 +78,15 @@ class qvSearchablePage::Reading : private qvTextTarget {
   Reading(qvReportDoc& document, std::size_t page, Extent extent, ActualTexts actual_texts)
       : actual_texts_(actual_texts) {
     const qvPDFPage* const pdf = document.Pdf().GetPagePtr(page);
-    if (pdf && extent == Extent::Paper) visible = qvPaperAreaOf(*pdf);
+    if (pdf) paper_ = qvPaperAreaOf(*pdf);
+    if (extent == Extent::Paper) visible = paper_;
     document.DrawPageObjects(*this, page);
     Finish();
     columns_.emplace(text_, FindLines());
   }
 
   bool HasActualText() const { return has_actual_text_; }
+  bool IsPictureOfText() const { return text_.empty() && has_large_picture_; }
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
@@ -154,6 +156,11 @@ class qvSearchablePage::Reading : private qvTextTarget {
         {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
     return qvTextTarget::TakeText(text);
   }
+  bool NeedsImage(const qvRectF& box) override {
+    constexpr float part = 0.5f;
+    has_large_picture_ |= box.Width() * box.Height() >= part * paper_.Width() * paper_.Height();
+    return false;
+  }
   void BeginActualText(std::u16string_view text) override {
     has_actual_text_ = true;
     if (actual_texts_ == ActualTexts::Count) qvTextTarget::BeginActualText(text);
@@ -191,6 +198,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   ActualTexts actual_texts_;
   bool has_actual_text_ = false;
+  bool has_large_picture_ = false;
+  qvRectF paper_;
   std::u16string text_;
   std::vector<Piece> pieces_;
   std::vector<Place> places_;
@@ -394,6 +403,10 @@ qvSearchablePage::qvSearchablePage(qvReportDoc& document, std::size_t page, Exte
 }
 
 qvSearchablePage::~qvSearchablePage() = default;
+
+bool qvSearchablePage::IsPictureOfText() const {
+  return as_meant_->IsPictureOfText();
+}
 
 std::vector<qvTextMatch> qvSearchablePage::FindAcross(const qvSearchablePage& next,
                                                       std::u16string_view text,

@@ -38,6 +38,8 @@ class qvSearchablePage {
 
   // In the order of the drawing. Text that is set twice at one place is found once.
   std::vector<qvTextMatch> Find(std::u16string_view text, bool case_sensitive) const;
+  // Is it a scan, as far as one can tell, whose words nobody has recognised?
+  bool IsPictureOfText() const;
   // What the page says at the first of them, with some words around it; empty without any.
   std::u16string Quote(std::u16string_view text, bool case_sensitive) const;
   // What begins at the end of this page and ends at the start of the next one, perhaps between

@@ -104,6 +104,8 @@ void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places
         std::make_unique<qvSearchablePage>(document, index, qvSearchablePage::Extent::Everything);
     add(number, {}, wanted.FindOn(*page));
     if (before) add(number - 1, "perhaps across its end", wanted.FindAcross(*before, *page));
+    if (page->IsPictureOfText())
+      places.push_back({number, "perhaps in its picture", wanted.Get(), true});
     if (qvPageWork::IsOver()) places.push_back({number, std::string(too_long), wanted.Get(), true});
     before = std::move(page);
   }

@@ -22,6 +22,7 @@ struct qvTextPlace {
 };
 
 // Capitals, blanks, and the ends of lines and pages make no difference. Looks through a copy, whose
-// layers all show. Nothing when that can't be made or read.
+// layers all show. What can't be searched may say it, too: such places begin with "perhaps".
+// Nothing when the copy can't be made or read.
 std::optional<std::vector<qvTextPlace>> qvFindEverywhere(qvReportDoc& document,
                                                          const qvString& text);

@@ -355,6 +355,7 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
   const std::string button = "<</Subtype/Widget/FT/Btn/T(one)/Rect[0 0 9 9]/AS/Off/AP<</N<<";
   const SamplePage samples[] = {
       {"", "", "", "/Dests<</Secret[3 0 R/Fit]>>"},
+      {"200 0 0 100 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI"},
       {"", "", "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://x/S%65cret)>>>>]"},
       {"", "", "/Annots[<</Subtype/Text/Rect[0 0 9 9]/RC(<p>Sec<b>ret</b></p>)>>]"},
       {"", "", "/Annots[10 0 R]", "", {button + "/Off 11 0 R/Secret 11 0 R>>>>>>", SampleForm("")}},
