@@ -205,12 +205,14 @@ bool zwDocxParagraph::OverlapsShapesGroup(DocxGroupTag tag) const {
       });
 }
 
-std::u16string zwDocxParagraph::GetJoinedText() const {
+std::u16string zwDocxParagraph::GetText(char16_t between_lines) const {
   const int half_blank = averageSpaceWidth / 2;
   std::u16string joined;
   const zwDocxTextWriter* previous = nullptr;
   for (const zwDocxTextWriter* run : runs) {
-    if (previous && (run->lineStart || run->bounds.left - previous->bounds.right > half_blank))
+    if (run->lineStart)
+      joined += between_lines;
+    else if (previous && run->bounds.left - previous->bounds.right > half_blank)
       joined += u' ';
     joined += run->text;
     previous = run;
@@ -223,7 +225,7 @@ zwDocxTextWriter* zwDocxParagraph::FindRunContaining(std::u16string_view text) c
   for (zwDocxTextWriter* run : runs) {
     if (zwDocxContainsAnyWord(run->text, text)) return run;
   }
-  return FindIgnoringCase(GetJoinedText(), text) != text.npos ? &FirstRun() : nullptr;
+  return FindIgnoringCase(GetText(), text) != text.npos ? &FirstRun() : nullptr;
 }
 
 zwDocxTextWriter* zwDocxParagraph::FindContentsTitleRun() const {
@@ -236,5 +238,5 @@ zwDocxTextWriter* zwDocxParagraph::FindContentsTitleRun() const {
   const auto last =
       std::find_if(runs.rbegin(), runs.rend(), [&](auto* run) { return holds_title(run->text); });
   if (last != runs.rend()) return *last;
-  return holds_title(GetJoinedText()) ? &FirstRun() : nullptr;
+  return holds_title(GetText()) ? &FirstRun() : nullptr;
 }

@@ -54,6 +54,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   zwDocxTextWriter& LastRun() const { return *runs.back(); }
   // The run that is read last.
   const zwDocxTextWriter& GetEndOfText() const;
+  std::u16string GetText(char16_t between_lines = u' ') const;
   int GetLineCount() const { return static_cast<int>(lines.size()); }
   zwDocxBulletWriter* GetMarker() const override;
 
@@ -140,7 +141,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
   void CollectIndentStops();
   void CollectTabStops(std::span<const int> gutters);
   void SplitCloseCells();
-  std::u16string GetJoinedText() const;
 
   Sums sums_;
   bool is_measured_ = false;

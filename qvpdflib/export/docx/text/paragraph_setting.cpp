@@ -5,7 +5,6 @@
 #include <tuple>
 #include <utility>
 
-#include "core/text/line_end.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -635,7 +634,7 @@ void zwDocxParagraphSetting::CollectItems() {
         const char16_t last = line_end.is_from_right ? line_end.text.front() : line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
         if (!line_end.is_from_right && paragraph.alignment == DocxAlignment::Justified &&
-            qvEndsInSoftHyphen(line_end.text)) {
+            paragraph.layout->package.known_words.IsSoftHyphen(line_end.text, run->text)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;
         }

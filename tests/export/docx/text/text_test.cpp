@@ -269,15 +269,16 @@ TEST(DocxParagraphs, HaveThePitchAndIndentOfTheirLines) {
   EXPECT_THAT(file.Attributes("w:spacing", "w:line"), Contains("280"));
 }
 
-TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensOfTheirLineEnds) {
-  const DocxFile file(
-      {{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
-        ShowJustified(120, "known", "contain-") + ShowJustified(130, "ing", "self-") +
-        ShowText(72, 140, "made words.", "/M 8")}});
+TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
+  const DocxFile file({{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
+                        ShowJustified(120, "known", "contain-") +
+                        ShowJustified(130, "ing", "self-") + ShowJustified(140, "made", "long-") +
+                        ShowText(72, 150, "term words in a long-term plan.", "/M 8")}});
   EXPECT_THAT(file.Attributes("w:jc", "w:val"), ElementsAre("both"));
   EXPECT_THAT(file.Paragraphs(),
               ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "),
-                                         HasSubstr(" containing "), HasSubstr(" self-made "))));
+                                         HasSubstr(" containing "), HasSubstr(" self-made "),
+                                         HasSubstr(" long-term words"))));
 }
 
 TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {
