@@ -166,8 +166,25 @@ bool zwDocxParagraph::HasParagraphBeside() const {
 }
 
 bool zwDocxParagraph::IsProseAround(const zwDocxParagraph& other) const {
-  return other.IsStraySign() && characterCount >= 20 && bounds.left < other.bounds.left &&
-         bounds.right > other.bounds.right;
+  if (other.IsStraySign())
+    return characterCount >= 20 && bounds.left < other.bounds.left &&
+           bounds.right > other.bounds.right;
+  return bounds.right < other.bounds.left && other.IsNoteInMargin();
+}
+
+bool zwDocxParagraph::IsNoteInMargin() const {
+  constexpr int least_ratio = 2;
+  const auto is_wrapped = [](const zwDocxParagraph& paragraph) {
+    const zwDocxProseLine* const line = paragraph.FirstRun().line;  // labels may have none
+    return line && line->is_wrapped && paragraph.GetLineCount() > 1 && paragraph.rotation == 0 &&
+           !paragraph.IsInColumns();
+  };
+  return is_wrapped(*this) &&
+         layout->paragraphs.Any({0, bounds.top, bounds.left - 1, bounds.bottom},
+                                [&](const zwDocxParagraph& other) {
+                                  return is_wrapped(other) && other.bounds.right < bounds.left &&
+                                         other.Width() > least_ratio * Width();
+                                });
 }
 
 bool zwDocxParagraph::HasParagraphAtSameTop() const {

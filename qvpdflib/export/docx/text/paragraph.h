@@ -94,8 +94,11 @@ class zwDocxParagraph : public zwDocxElementWriter {
   int CountRunsWithTabStop() const { return sums_.tab_stops; }
   bool SharesTabStop(const zwDocxParagraph& other) const;
   bool HasParagraphBeside() const;
-  // The other is a sign of a formula in its lines, which stays at its place.
+  // The other stays at its place while this one flows: a sign of a formula in its lines, or a note
+  // behind their ends.
   bool IsProseAround(const zwDocxParagraph& other) const;
+  // A few words on each line, with much longer ones before them.
+  bool IsNoteInMargin() const;
   bool HasParagraphAtSameTop() const;
   bool IsIsolated() const;
   bool IsNextToShapesGroup() const;

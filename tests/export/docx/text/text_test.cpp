@@ -281,6 +281,19 @@ TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
                                          HasSubstr(" long-term words"))));
 }
 
+TEST(DocxParagraphs, ANoteInTheMarginStaysOutOfTheProseBesideIt) {
+  const DocxFile file(
+      {{ShowText(72, 100, "the river went on through the valley and the people who") +
+        ShowText(72, 114, "lived beside it went on with their work until the rain") +
+        ShowText(72, 128, "fell on all of them and they went home to their houses") +
+        ShowText(72, 142, "in the evening.") + ShowText(372, 100, "Some of them had") +
+        ShowText(372, 114, "been there before") + ShowText(372, 128, "it had a name")}});
+  EXPECT_THAT(file.Paragraphs(),
+              AllOf(Contains(HasSubstr("people who lived beside it went")),
+                    Contains("Some of them had\nbeen there before\nit had a name")));
+  EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), 1);
+}
+
 TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {
   const std::string loose =
       "46 Tw " + ShowText(72, 110, "wide gaps stand between these words here", "/M 8") + "0 Tw ";
