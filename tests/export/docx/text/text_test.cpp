@@ -294,6 +294,16 @@ TEST(DocxParagraphs, ANoteInTheMarginStaysOutOfTheProseBesideIt) {
   EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), 1);
 }
 
+TEST(DocxParagraphs, SentencesWithALineEachStayApart) {
+  const std::vector<std::string> sentences = {"The way may not be obvious at first.",
+                                              "Now is better than never.",
+                                              "Some things are good ideas, it seems.", "Page 1"};
+  std::string content = ShowText(500, 300, sentences[3]);
+  for (int i = 0; i < 3; ++i)
+    content += ShowText(72, 100 + 14 * i, sentences[i]);
+  EXPECT_EQ(DocxFile({{content}}).Paragraphs(), sentences);
+}
+
 TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {
   const std::string loose =
       "46 Tw " + ShowText(72, 110, "wide gaps stand between these words here", "/M 8") + "0 Tw ";
