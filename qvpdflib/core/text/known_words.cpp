@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <span>
-#include <string>
 
 #include "platform/text.h"
 
@@ -24,6 +23,10 @@ std::uint64_t HashWord(std::u16string_view word) {
   std::u16string small(word);
   std::ranges::transform(small, small.begin(), ToLower);
   return HashText(small);
+}
+
+bool EndsInWordWithHyphen(std::u16string_view line) {
+  return line.size() > 1 && line.back() == u'-' && IsSmallLetter(line[line.size() - 2]);
 }
 
 // The word that the hyphen ends, with those that it is made of.
@@ -72,11 +75,20 @@ int qvKnownWords::Count(std::u16string_view word) const {
   return known != counts_.end() ? known->second : 0;
 }
 
+int qvKnownWords::CompareJoined(const std::u16string& before, const std::u16string& after) const {
+  return after.empty() ? 0 : Count(before + after) - Count(before + u'-' + after);
+}
+
+bool qvKnownWords::IsSurelySoftHyphen(std::u16string_view line,
+                                      std::u16string_view next_line) const {
+  return EndsInWordWithHyphen(line) && CompareJoined(std::u16string(GetWordBeforeHyphen(line)),
+                                                     std::u16string(GetFirstWord(next_line))) > 0;
+}
+
 bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view next_line) const {
-  if (line.size() < 2 || line.back() != u'-' || !IsSmallLetter(line[line.size() - 2])) return false;
+  if (!EndsInWordWithHyphen(line)) return false;
   const std::u16string before(GetWordBeforeHyphen(line)), after(GetFirstWord(next_line));
-  const int joined = Count(before + after), hyphenated = Count(before + u'-' + after);
-  if (joined != hyphenated) return joined > hyphenated;
+  if (const int joined = CompareJoined(before, after); joined != 0) return joined > 0;
   if (after.empty() || !IsSmallLetter(after[0]) || IsOneOf(before, kHyphenated)) return false;
 
   const std::u16string_view first = std::u16string_view(before).substr(before.rfind(u'-') + 1);

@@ -29,9 +29,11 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
               {u"pages 1-", u"3", false},
               {u"X-", u"ray", false},
               {u"-", u"ray", false},
-              {u"docu-", u"", false}};
+              {u"cost-", u"3", false}};
   for (const auto& row : rows)
     EXPECT_EQ(words.IsSoftHyphen(row.line, row.next), row.is_soft) << WideToUTF8(row.line);
+  EXPECT_TRUE(words.IsSurelySoftHyphen(u"in-", u"stance"));
+  EXPECT_FALSE(words.IsSurelySoftHyphen(u"docu-", u"ment"));
 }
 
 }  // namespace

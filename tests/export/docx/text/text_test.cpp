@@ -281,6 +281,18 @@ TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
                                          HasSubstr(" long-term words"))));
 }
 
+TEST(DocxParagraphs, RaggedOnesLoseHyphensOnlyInWordsThatStandElsewhereWithoutThem) {
+  const DocxFile file({{ShowText(72, 100,
+                                 "the valley of the river and the people who went through the "
+                                 "valley with all their exam-") +
+                        ShowText(72, 114,
+                                 "ples of work, and one example of their own, which they had "
+                                 "carried with them as exam-") +
+                        ShowText(72, 128, "ple.")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(AllOf(HasSubstr("exam-ples of"), HasSubstr("them as example."))));
+}
+
 TEST(DocxParagraphs, ANoteInTheMarginStaysOutOfTheProseBesideIt) {
   const DocxFile file(
       {{ShowText(72, 100, "the river went on through the valley and the people who") +
