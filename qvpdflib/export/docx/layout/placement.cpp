@@ -256,6 +256,17 @@ void zwDocxPageLayout::ResolveOverlaps() {
   }
 }
 
+// Those of pictures that stay at their place are text like any other there.
+void zwDocxPageLayout::ReleaseCaptions() {
+  for (zwDocxShapeWriter* const shape : shapes) {
+    if (!shape->caption || (shape->group->IsFlowTag() && shape->group->parent)) continue;
+    zwDocxParagraph& caption = *std::exchange(shape->caption, nullptr);
+    caption.SetGroupTag(DocxGroupTag::Absolute, "its picture stays at its place");
+    paragraphs.Add(&caption);
+    elements.Add(&caption);
+  }
+}
+
 void zwDocxPageLayout::FinalizePlacements() {
   for (zwDocxParagraph* paragraph : paragraphs) {
     zwDocxTextWriter* const text =
@@ -278,6 +289,7 @@ void zwDocxPageLayout::FinalizePlacements() {
     if (element->MayFlow() && !(has_flow && element->IsFlowTag() && element->parent))
       MakeAbsolute(*element, "no column has taken it");
   }
+  ReleaseCaptions();
   if (!is_multi_column) zwDocxTextWrapWriter::AssignTextWrap(*this);
   package.Lists().RegisterLists(*this);
   for (std::size_t i = 0, count = paragraphs.size(); i < count; ++i) {

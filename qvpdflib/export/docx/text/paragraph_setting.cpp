@@ -289,6 +289,10 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   left -= to_the_left;
   edge -= to_the_left;
   const zwDocxPageLayout& page = *paragraph.layout;
+  // Lines beside a picture say little of the edge that those below it have.
+  if (paragraph.IsFlowTag() && paragraph.GetWrapType() == DocxWrapType::Square &&
+      paragraph.wrap->side == zwDocxTextWrapWriter::Side::Left)
+    edge = std::max(edge, page.page_section.rightmostParagraph);
   if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
       !paragraph.IsInColumns() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();

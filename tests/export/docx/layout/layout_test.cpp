@@ -369,6 +369,24 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<w:br "))));
 }
 
+TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {
+  const std::string line =
+      "the river went on through the valley and the people who lived beside it went on with their "
+      "work";
+  const std::string text =
+      ShowText(72, 100, line) + ShowColumn(72, 112, "first", 8) + ShowText(72, 208, line);
+  const DocxFile file(
+      {{text + ShowPicture(320, 106, 200, 66) + ShowText(320, 183, "The river in spring, seen") +
+        ShowText(320, 195, "from the hill") + ShowProse(300)}});
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square", "square"));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+  EXPECT_THAT(file.Paragraphs(), Contains(testing::ContainsRegex("first goes on.* their work")));
+  // Without text around it, what stands below a picture is text like any other.
+  const DocxFile plain({{ShowProse(100) + ShowPicture(72, 170, 200, 66) +
+                         ShowText(72, 248, "The river in spring") + ShowProse(300)}});
+  EXPECT_THAT(plain.Body(), Not(HasSubstr("<v:textbox")));
+}
+
 TEST(DocxGroups, TextGoesAroundAPictureOnBothSides) {
   const std::string line =
       "the river went on through the valley and the people who lived beside it went on with their "
