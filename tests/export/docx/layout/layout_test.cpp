@@ -100,6 +100,10 @@ TEST(DocxLayout, TheRowsOfARuledTableFlow) {
     const DocxFile file({{ShowProse(100) + table}});
     EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox")))) << rows;
     EXPECT_EQ(std::ranges::count(file.Paragraphs(), "Row\t2,241.00\t3,242.00"), rows);
+    // Each takes its rule and its parts of the others along when somebody adds one above it.
+    const std::string body = file.Body();
+    const std::size_t first = body.find(">Row<"), second = body.find(">Row<", first + 1);
+    EXPECT_EQ(CountOf(body.substr(first, second - first), "<v:shape "), 5);
   }
 }
 
