@@ -73,6 +73,11 @@ int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   return std::max(paragraph.Width(), body / (paragraph.IsInColumns() ? 3 : 2));
 }
 
+// A title above columns has the room of all of them.
+bool HasRoomOfColumn(const zwDocxParagraph& paragraph) {
+  return paragraph.IsInColumns() && !paragraph.SpansColumns();
+}
+
 // A few words on each line, with nothing beside them that would have left no room for more.
 bool IsNarrowDisplay(const zwDocxParagraph& paragraph) {
   return 2 * paragraph.Width() < GetAvailableWidth(paragraph) && !paragraph.IsInColumns() &&
@@ -246,9 +251,9 @@ void zwDocxParagraphSetting::ForgetGapsAtPicture() {
 void zwDocxParagraphSetting::AlignFewLines() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (line_count > 2 || paragraph.IsInColumns() || paragraph.rotation != 0 || paragraph.tocEntry ||
-      paragraph.HasMarker() || !paragraph.tabStops.empty() || paragraph.IsDropCapBody() ||
-      text.IsEmpty())
+  if (line_count > 2 || HasRoomOfColumn(paragraph) || paragraph.rotation != 0 ||
+      paragraph.tocEntry || paragraph.HasMarker() || !paragraph.tabStops.empty() ||
+      paragraph.IsDropCapBody() || text.IsEmpty())
     return;
   constexpr int tolerance = 30;
   const zwDocxReadingWay way = Way();
@@ -345,7 +350,7 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || paragraph.IsInColumns() ||
+  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || HasRoomOfColumn(paragraph) ||
       (line_count > 1 && !breaks_each_line_) || paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;

@@ -197,6 +197,15 @@ TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
               Not(HasSubstr("<w:br")));
 }
 
+// The columns below it aren't its own, so it has room to grow on both sides.
+TEST(DocxLayout, ATitleAboveColumnsHasThePagesWidth) {
+  const DocxFile file({{ShowText(258, 100, "The river bell", "/M 10") +
+                        ShowColumn(72, 140, "first", 30) + ShowColumn(320, 140, "other", 30)}});
+  EXPECT_EQ(file.Attributes("w:jc", "w:val").front(), "center");
+  const std::string indent = file.Attributes("w:ind", "w:left").front();
+  EXPECT_LT(std::stoi(indent), 200);
+}
+
 TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
   const auto show_row = [](double y, const std::string& left, const std::string& right) {
     return ShowText(72, y, left) + ShowText(320, y, right);
