@@ -82,6 +82,9 @@ const char* const contents[] = {
     "\" "
     "(c d) Tj T* (last) Tj ET",
     "BT /Box 10 Tf 0.8 0.6 -0.6 0.8 20 20 Tm /P <</MCID 0>> BDC (A) Tj (AA) Tj EMC (A) Tj ET",
+    "BT /Box 10 Tf 5 70 Td (A) Tj /Down 12 Tf <034B034C> Tj /Box 8 Tf (A) Tj (A) Tj 30 -9 Td (A) "
+    "Tj "
+    "ET",
     "q BT /Text 60 Tf 4 Tr 5 30 Td (H) Tj 7 Tr (E) Tj ET 1 0 0 rg 0 0 100 50 re f 0 60 100 9 re f "
     "Q "
     "0 0 9 9 re f",
