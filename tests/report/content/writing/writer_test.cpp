@@ -213,6 +213,16 @@ TEST(PageWriter, WritesNewObjectsAsTheyLook) {
   EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
 }
 
+TEST(PageWriter, DrawsTheBorderOfAFormAsItWasShown) {
+  for (const char* const content : {"/Faint Do", "/Unseen Do"}) {
+    TestPage page("1 0 0 1 20 20 cm " + std::string(content));
+    const qvRef<qvPDFObject> form = page.document->GetPage(0)->GetObjects()[0];
+    form->SetAttribute(u"BorderColor", orange);
+    form->SetAttribute(u"BorderWidth", 4);
+    EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0) << content;
+  }
+}
+
 TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
   TestPage page("BT /Text 9 Tf /P <</MCID 0>> BDC (a) Tj (b) Tj EMC (c) Tj ET");
   page.document->GetPage(0)->GetObjects()[0]->Move(0, -200);
