@@ -7,6 +7,7 @@
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/layout/text_reach.h"
 #include "report/text/object/kept_formats.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text_glyphs.h"
@@ -207,6 +208,9 @@ qvRectF qvText::GetAppearanceRect() const {
   } else {
     area = area.United(GetTextArea());
   }
+  qvTextReach drawn(const_cast<qvText*>(this));
+  DrawCharacters(drawn);
+  area = area.United(drawn.GetArea());
   const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
   return area.Inflated(reach, reach);
 }

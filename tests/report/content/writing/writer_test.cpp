@@ -223,6 +223,14 @@ TEST(PageWriter, DrawsTheBorderOfAFormAsItWasShown) {
   }
 }
 
+TEST(PageWriter, TakesWholeGlyphsIntoThePictureOfAnAnnotation) {
+  TestPage page("BT /Flat 40 Tf 10 40 Td (Hg) Tj ET");
+  const qvRef<qvPDFObject> text = page.document->GetPage(0)->GetObjects()[0];
+  const auto as_content = SaveAndOpen(*page.document);
+  ASSERT_EQ(text->SetAttribute(u"Annotation", true), S_OK);
+  EXPECT_EQ(CountDifferences(*as_content, *SaveAndOpen(*page.document)), 0);
+}
+
 TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
   TestPage page("BT /Text 9 Tf /P <</MCID 0>> BDC (a) Tj (b) Tj EMC (c) Tj ET");
   page.document->GetPage(0)->GetObjects()[0]->Move(0, -200);
