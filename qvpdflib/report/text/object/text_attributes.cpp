@@ -54,7 +54,8 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
       .Access = qvAccess<qvText>([](const qvText& text) { return text.mode_; },
                                  [](qvText& text, AttributeValue&& value) {
                                    text.mode_ = TextRenderMode{std::clamp(value.ToInteger(), 0, 7)};
-                                 })};
+                                 }),
+      .Check = qvIsWithin<0, 7>};
   // The four numbers of a matrix that slants or mirrors the text; none when it does neither.
   static constexpr Attribute XForm{
       .Id = 65510,
