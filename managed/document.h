@@ -544,6 +544,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool ScriptsRanOutOfTime() const;
 
   // ---- Undo ----
+  // Of attachments, only taking one out can be undone. Putting a file in, also in place of another,
+  // and describing it leaves no level.
   bool Undo() override;
   bool Redo() override;
   int UndoLevels() const override;

@@ -49,13 +49,18 @@ std::string Bare(const std::string& text) {
   return bare;
 }
 
+bool IsWorkedOut(const IqvObject& field) {
+  return field.Attribute("JSType").Value().ToString() == "text" &&
+         field.Attribute("CalculateAction").Value().ToObject();
+}
+
 // Scripts may write an entry otherwise, but some put the old value back, or none.
 void CheckEntry(const IqvObject& field, const Arguments::Setting& entry,
                 const std::string& before) {
   std::string value = ValueOf(field);
   if (field.Attribute("JSType").Value().ToString() != "text" || Bare(value) == Bare(entry.value))
     return;
-  if (field.Attribute("CalculateAction").Value().ToObject())
+  if (IsWorkedOut(field))
     throw Failure(entry.name, "the form works this value out itself: " + value);
   // "13:05" may be the "1:05 pm" that was there: then it comes from an empty field, too.
   const IqvAttribute entered = field.Attribute("EnteredValue");
@@ -81,7 +86,7 @@ std::string EnterValue(const IqvDocument& document, const std::string& file,
   }
   if (!field.Attribute("Editable").Value().ToBool()) throw Failure(entry.name, "is read-only");
   const std::string before = ValueOf(field);
-  if (!value.SetValue(entry.value)) {
+  if (!value.SetValue(entry.value) && !IsWorkedOut(field)) {
     TellErrors(document, file);
     const std::string choices = DescribeChoices(field), checks = DescribeChecks(field);
     if (!choices.empty()) throw Failure(entry.name, "takes only " + choices);

@@ -115,6 +115,8 @@ TEST(Attributes, TakeWhatFitsAndSaySo) {
       {"Locked", true, true},
       {"HorzAlign", IqvHorzAlign::qvHorzAlignRight, 3},
       {"HorzAlign", "Sideways", {}},
+      {"HatchStyle", 99, {}},
+      {"LineCap", -7, {}},
       {"StrokeColor", "0000FF", IqvColor(255, 0, 0)},
       {"HyperLink", "Zürich 😀", "Zürich 😀"},
       {"Styles", IqvValue::Integers{3, 1}, IqvValue::Integers{3, 1}},

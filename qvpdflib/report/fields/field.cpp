@@ -158,6 +158,12 @@ void qvFieldEx::Changed() {
 
 // ---- The tree ----
 
+bool qvFieldEx::CanBeRenamed(const qvString& full_name) const {
+  if (full_name.IsEqual(GetName())) return true;
+  qvForm* const form = GetForm();
+  return qvForm::IsValidName(full_name) && (!form || form->IsFree(full_name, *this));
+}
+
 HRESULT qvFieldEx::Rename(const qvString& full_name) {
   if (full_name.IsEqual(GetName())) return S_OK;
   if (!qvForm::IsValidName(full_name)) return E_INVALIDARG;
@@ -314,7 +320,7 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget) {
   Store(event.value, clicked.get());
   if (qvForm* const form = GetForm()) form->Calculate();
   Format();
-  return S_OK;
+  return HasValue(event.value, clicked.get()) ? S_OK : S_FALSE;
 }
 
 HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
@@ -493,6 +499,10 @@ HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeVal
     return value.FitTo(attribute.Type) ? SetValueAttribute(attribute, value.ToString(), nullptr)
                                        : S_OK;
   }
+  // Before a level of undo is recorded that would bring nothing back.
+  if (attribute.Id == AttributeId::Name && value.FitTo(attribute.Type) &&
+      !CanBeRenamed(value.ToString()))
+    return E_INVALIDARG;
   // Each of those below records and refreshes itself.
   if (IsLook(attribute) && !HasFieldWidgets()) {
     const qvUndoManager::Step together(GetUndoManager());

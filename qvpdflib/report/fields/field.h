@@ -51,6 +51,7 @@ class qvFieldEx : public qvPDFObject {
   // ---- The tree. The object's name is the full one: "order.address.street" ----
   // With all that is below it. E_INVALIDARG for a name that is taken or has an empty part.
   HRESULT Rename(const qvString& full_name);
+  bool CanBeRenamed(const qvString& full_name) const;
   bool HasFieldWidgets() const { return !keys_->GetWidgets().empty(); }
   std::size_t GetWidgetCount() const { return keys_->GetWidgets().size(); }
   // Reads the annotations of its page. Null beyond the last one, and for one that no page has.
@@ -83,7 +84,8 @@ class qvFieldEx : public qvPDFObject {
   // Has it validated, the form calculated and the text formatted, all as one level of undo, which
   // is recorded only when the field takes the value. The widget is the one that was clicked.
   // E_INVALIDARG for a value that the field can't have, E_ABORT when its script refuses; S_FALSE
-  // for "undefined", which is how a script says that it has no value.
+  // for "undefined", which is how a script says that it has no value, and when a calculation has
+  // put its own result in place of the value.
   HRESULT SetValue(const qvString& value, qvFieldWidget* widget = nullptr);
   // Does what a user does who types the text over the old one, and leaves the field. E_ACCESSDENIED
   // for a field that users can't change.

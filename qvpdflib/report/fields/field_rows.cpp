@@ -312,7 +312,8 @@ constexpr Attribute button_rows[] = {
     {.Id = 360, .Category = 'F', .Name = u"ButtonType", .Type = Type::Enum, .HelpString = u"Kind of button", .Values = u"/0Checkbox/1PushButton/2RadioButton", .Access = OfField<qvButtonField>([](qvButtonField& field) { return field.GetKind(); },
                             [](qvButtonField& field, Value&& kind) {
                               field.SetKind(static_cast<qvButtonField::Kind>(kind.ToInteger()));
-                            })},
+                            }),
+     .Check = qvIsWithin<0, 2>},
     Flag<RadiosInUnison>(361, u"RadiosInUnison", u"Radio buttons of one value go on together"),
     {.Id = 355, .Category = 'F', .Name = u"ExportValues", .Type = Type::String, .Options = worked_out, .HelpString = u"The value when it is on, one for each widget", .Access = qvAccess<qvObject>([](const qvObject& object) { return GetExportValues(object); },
                         [](qvObject& object, Value&& text) { SetExportValues(object, text.ToString()); })},

@@ -47,6 +47,8 @@ class qvForm : public qvWeakTarget {
 
   // ---- Changing the tree (form.cpp) ----
   static bool IsValidName(const qvString& full_name);
+  // Whether a field could be renamed to that.
+  bool IsFree(const qvString& full_name, const qvFieldEx& asking);
   // Whether the widgets of this field could have that name: it is free, or a field like it has it.
   bool CanTakeName(const qvFieldEx& field, const qvString& full_name);
   // Like the wanted one, or as fields of that kind are called.
@@ -121,7 +123,6 @@ class qvForm : public qvWeakTarget {
   void Forget(Keys& top);
   qvFieldEx* FindInTree(const qvString& full_name);
 
-  bool IsFree(const qvString& full_name, const qvFieldEx& asking);
   qvFieldEx* NeedParent(const qvString& full_name, qvRef<qvFieldEx> former);
   void Enter(qvFieldEx& field);
   void Leave(qvFieldEx& field);

@@ -322,7 +322,8 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Access = Pen([](const qvPen& pen) { return pen.GetLineCap(); },
                     [](qvPen& pen, AttributeValue&& value) {
                       pen.SetLineCap(::LineCap(std::clamp(value.ToInteger(), 0, 2)));
-                    })};
+                    }),
+      .Check = qvIsWithin<0, 2>};
   static constexpr Attribute LineJoin{
       .Id = 41,
       .Name = u"LineJoin",
@@ -331,7 +332,8 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Access = Pen([](const qvPen& pen) { return pen.GetLineJoin(); },
                     [](qvPen& pen, AttributeValue&& value) {
                       pen.SetLineJoin(::LineJoin(std::clamp(value.ToInteger(), 0, 2)));
-                    })};
+                    }),
+      .Check = qvIsWithin<0, 2>};
   static constexpr Attribute MiterLimit{
       .Id = 42,
       .Name = u"MiterLimit",

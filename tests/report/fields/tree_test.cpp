@@ -240,6 +240,9 @@ TEST(FieldTree, NamesThatCantBeAreRefused) {
   for (const char16_t* const name : {u"", u"a..b", u"gift", u"order", u"total.part", u"price.net"})
     EXPECT_EQ((*form)["price"].SetAttribute(u"Name", name), E_INVALIDARG);
   EXPECT_EQ((*form)["order.note"].SetAttribute(u"Name", u"price"), E_INVALIDARG);
+  qvFieldEx& price = *form->FindFieldByFullName(Text("price"));
+  EXPECT_EQ(price.SetAttribute(u"Name", u""), E_INVALIDARG);
+  EXPECT_EQ(form->undo.GetUndoLevels(), 0u);
   EXPECT_EQ(form->Add(qvObjectTypeField, "order.note", {}).GetName().ToUTF8(), "order.note1");
   EXPECT_EQ(form->Add(qvObjectTypeField, "", {}).GetName().ToUTF8(), "qvField1");
 }

@@ -159,6 +159,9 @@ TEST(FieldScripts, ValidateCalculateAndFormat) {
   EXPECT_EQ((*form)["price"].SetAttribute(u"Value", u"5"), S_OK);
   EXPECT_THAT(form->SavedFields(), IsSupersetOf({"price=5@3", "total=15@3"}));
   EXPECT_THAT(form->GetPageText(2), HasSubstr("5 EUR"));
+  EXPECT_NE(form->Fill("total", "16"), S_OK);
+  EXPECT_EQ(form->ValueOf("total"), "15");
+  form->undo.Undo();
 
   form->undo.Undo();
   EXPECT_EQ(form->ValueOf("total"), "");

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "report/document/engine_state.h"
+#include "tests/report/content/writing/saving.h"
 #include "tests/report/document/editing.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/report/test_document.h"
@@ -95,6 +96,19 @@ TEST(PageNumbers, ReachEachSavedFileOnce) {
   ASSERT_EQ(number(qvPageNumbersPositionNoPageNumbers), S_OK);
   ASSERT_TRUE(document.SaveFile(file));
   EXPECT_EQ(ReadWords(file, 2), "body");
+}
+
+TEST(PageNumbers, LieBelowAnnotationsAsInTheFile) {
+  TestPage page("");
+  qvRef<qvObject> note;
+  ASSERT_EQ(page.document->CreateObject({.type = qvObjectTypeFrame}, note), S_OK);
+  auto& cover = dynamic_cast<qvPDFObject&>(*note);
+  cover.SetBoundRect(qvRect{0, 1000, 2000, 2000});
+  cover.SetFill(qvFill::Solid(qvRGB(255, 128, 0)));
+  cover.SetAttribute(u"Annotation", true);
+  page.document->SetPageNumbering(qvPageNumbers::Position::qvPageNumbersPositionBottomCenter, {}, 0,
+                                  100, 0, 1, qvString::FromUTF8("#page"));
+  EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
 }
 
 TEST(PageNumbers, CanStillBeChangedInAFileWithItsDesign) {

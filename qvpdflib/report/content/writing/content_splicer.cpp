@@ -147,15 +147,27 @@ void qvContentSplicer::FollowNesting(const qvContentOperator& op, bool is_cut) {
 
 // ---- Text ------------------------------------------------------------------------------
 
-// What moves the place of the next character along the line, and not the line's beginning.
+// What moves the place of the next character, and not the line's beginning. Only a font leads
+// there, and only in the direction in which it writes.
 std::string qvContentSplicer::Advance(const qvMatrix& from, const qvMatrix& to) const {
   const qvContentState& state = interpreter_.GetState();
   const auto back = from.Inverse();
   if (!back || !state.font || from == to) return {};
   const qvMatrix way = to.Then(*back);
-  const double ems = state.font->IsUpright() ? way.f / state.font_size
-                                             : way.e / (state.font_size * state.horizontal_scale);
-  return std::isfinite(ems) ? '[' + qvExactOperator({-1000 * ems}, "] TJ") : std::string();
+  const auto distance = [&](bool is_upright, double font_size) {
+    const double ems =
+        is_upright ? way.f / font_size : way.e / (font_size * state.horizontal_scale);
+    return std::isfinite(ems) ? '[' + qvExactOperator({-1000 * ems}, "] TJ") : std::string();
+  };
+  const bool is_upright = state.font->IsUpright();
+  const LineFont& other = line_fonts_[!is_upright];
+  const LineFont& present = line_fonts_[is_upright];
+  std::string across;
+  // What is less comes from the numbers.
+  if (std::fabs(is_upright ? way.e : way.f) > 1e-4 * std::fabs(state.font_size) && other.font &&
+      present.font == state.font && present.size == state.font_size)
+    across = other.operators + distance(!is_upright, other.size) + present.operators;
+  return across + distance(is_upright, state.font_size);
 }
 
 void qvContentSplicer::FollowLine(const qvContentOperator& op) {
@@ -168,6 +180,8 @@ void qvContentSplicer::FollowLine(const qvContentOperator& op) {
     line_moves_.append(bytes.substr(0, bytes.size() - op.name.size())).append("Td\n");
   } else if (op.name == "T*" || op.name == "'" || op.name == "\"") {
     line_moves_ += qvExactOperator({0, -interpreter_.GetState().leading}, "Td");
+  } else if (const qvContentState& state = interpreter_.GetState(); op.name == "Tf" && state.font) {
+    line_fonts_[state.font->IsUpright()] = {state.font, state.font_size, std::string(bytes) + "\n"};
   }
 }
 

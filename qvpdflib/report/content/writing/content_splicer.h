@@ -4,6 +4,7 @@
 // a use goes (idle_operators.h).
 #pragma once
 
+#include <array>
 #include <functional>
 #include <optional>
 #include <span>
@@ -133,5 +134,12 @@ class qvContentSplicer : private IqvContentTarget {
   // own errors, and put glyphs on other pixels when they are given the sum.
   std::string line_moves_;
   std::size_t repeated_moves_ = 0;  // bytes
+  // The last fonts whose lines run across and down: both can share a line.
+  struct LineFont {
+    qvRef<qvPDFFont> font;
+    double size = 0;
+    std::string operators;
+  };
+  std::array<LineFont, 2> line_fonts_;
   std::vector<Mark> marks_;
 };

@@ -368,8 +368,10 @@ class qvEditableContent::Plan {
     qvPDFObject* const object = element.object.get();
     const std::size_t end = RangeOf(index).end;
     keeps_words_[index] = HasOldWords(element);
-    const bool stays_in_layers =
-        object->GetLayer() == element.layer && qvVisibilityOf(*object) == element.visibility;
+    // Pictures and forms may name their layer themselves, and a border would stand outside of it.
+    const bool has_all_in_layers = object->GetLayer().IsEmpty() || object->GetBorder().width == 0;
+    const bool stays_in_layers = has_all_in_layers && object->GetLayer() == element.layer &&
+                                 qvVisibilityOf(*object) == element.visibility;
     const bool is_within = Narrows(object->GetClip().get(), element.clip.get());
     insertions.push_back({end, end, is_within ? element.clip : nullptr, stays_in_layers,
                           [=, this](qvPdfDC& dc) { Draw(dc, *object, !stays_in_layers); }});

@@ -150,12 +150,13 @@ class PageDrawing {
     const qvReportDoc::Template& below = document.GetTemplate();
     if (dc_.ShowsPaper() ? below.prints : below.visible)
       DrawPage(qvRef<qvReportPage>(document.GetTemplatePage(index)));
-    DrawPage(qvRef<qvReportPage>(document.GetPage(index)));
-    if (parts_.page_number && document.HasPageNumbers())
-      document.GetPageNumbers().DrawForPage(dc_, index);
+    const bool has_number = parts_.page_number && document.HasPageNumbers();
+    DrawPage(qvRef<qvReportPage>(document.GetPage(index)),
+             has_number ? std::optional(index) : std::nullopt);
   }
 
-  void DrawPage(const qvRef<qvReportPage>& page) {
+  // Its number comes last of its content, and below its annotations, as in the file.
+  void DrawPage(const qvRef<qvReportPage>& page, std::optional<std::size_t> numbered = {}) {
     if (!page || !page->Pdf() || !page->GetDocument()) return;
     qvReportDoc& document = *page->GetDocument();
     const bool needs_group = dc_.HasPixels() || dc_.purpose == DrawingPurpose::Print;
@@ -170,6 +171,7 @@ class PageDrawing {
     if (group) dc_.BeginGroup(*group);
     if (parts_.content) DrawContent(document, *page);
     RenewWork(*page);
+    if (numbered) document.GetPageNumbers().DrawForPage(dc_, *numbered);
     if (group) dc_.EndGroup();
     if (parts_.annotations) DrawObjects(document, *page, true);
     RenewWork(*page);

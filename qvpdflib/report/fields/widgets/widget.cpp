@@ -77,11 +77,20 @@ void qvFieldWidget::TakeName() {
   if (!GetName().IsEqual(given_name_)) SetName(given_name_);
 }
 
+qvForm* qvFieldWidget::GetForm() const {
+  return is_in_form_ && GetDocument() ? &GetDocument()->GetForm() : nullptr;
+}
+
+bool qvFieldWidget::CanTakeFieldName(const qvString& full_name) const {
+  if (full_name.IsEqual(field_->GetName())) return true;
+  qvForm* const form = GetForm();
+  return qvForm::IsValidName(full_name) && (!form || form->CanTakeName(*field_, full_name));
+}
+
 HRESULT qvFieldWidget::SetFieldName(const qvString& full_name) {
   if (full_name.IsEqual(field_->GetName())) return S_OK;
-  qvForm* const form = is_in_form_ && GetDocument() ? &GetDocument()->GetForm() : nullptr;
-  if (!qvForm::IsValidName(full_name) || (form && !form->CanTakeName(*field_, full_name)))
-    return E_INVALIDARG;
+  if (!CanTakeFieldName(full_name)) return E_INVALIDARG;
+  qvForm* const form = GetForm();
   const bool is_alone = field_->GetKeys().GetWidgets() == std::vector{keys_.get()};
   if (is_alone && !(form && form->FindField(full_name))) return field_->Rename(full_name);
 
@@ -265,6 +274,12 @@ HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, Attribut
   const Attribute* const of_field = field_->FindAttribute(attribute.Id);
   const bool is_own = !of_field || qvFieldEx::BelongsToWidgets(*of_field) ||
                       (qvFieldEx::IsLook(attribute) && !is_value);
+  const bool names_field =
+      attribute.Id == AttributeId::Name || attribute.Id == FieldAttributeId::FieldName;
+  // Before a level of undo is recorded that would bring nothing back.
+  if (names_field && value.FitTo(attribute.Type) && !value.ToString().IsEqual(given_name_) &&
+      !CanTakeFieldName(value.ToString()))
+    return E_INVALIDARG;
   const qvFieldEx::AllLooks looks(is_own ? nullptr : field_.get());
   // Only the fields of the form record their values themselves.
   if (!(is_value && is_in_form_) && GetUndoEnabled()) qvAnnotation::RecordUndo();
@@ -272,8 +287,7 @@ HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, Attribut
   const qvString text = value.ToString();
   if (is_value) return qvRef(field_)->SetValueAttribute(attribute, text, this);
   if (attribute.Id == AttributeId::Name && text.IsEqual(given_name_)) return S_OK;
-  if (attribute.Id == AttributeId::Name || attribute.Id == FieldAttributeId::FieldName)
-    return SetFieldName(text);
+  if (names_field) return SetFieldName(text);
   return qvAnnotation::OnBeforeSetAttribute(attribute, value);
 }
 

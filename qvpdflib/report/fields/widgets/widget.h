@@ -23,6 +23,7 @@ class qvFieldWidget : public qvAnnotation {
   // Leaves its field for the one of that name, or a new one like it. E_INVALIDARG when the name
   // has an empty part, or belongs to a field of another kind.
   HRESULT SetFieldName(const qvString& full_name);
+  bool CanTakeFieldName(const qvString& full_name) const;
 
   // The pictures of a button are often all that says how it looks. Takes those of another one.
   void TakePictures(const Keys& other);
@@ -59,6 +60,7 @@ class qvFieldWidget : public qvAnnotation {
   friend class qvFieldEx;
   friend class qvForm;
 
+  qvForm* GetForm() const;  // null while it doesn't belong to it
   void Bind(qvRef<qvFieldEx> field);
   void TakeName();
   void FollowPlace();

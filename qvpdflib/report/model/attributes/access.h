@@ -59,3 +59,8 @@ template <int least>
 HRESULT qvIsNoLess(qvObject&, AttributeValue& value) {
   return value.ToInteger() >= least ? S_OK : E_INVALIDARG;
 }
+// The same up to that one: numbers that each have a meaning.
+template <int least, int most>
+HRESULT qvIsWithin(qvObject&, AttributeValue& value) {
+  return value.ToInteger() >= least && value.ToInteger() <= most ? S_OK : E_INVALIDARG;
+}

@@ -300,9 +300,12 @@ void qvFormXObject::DrawMoved(qvDC& dc, const qvMatrix& matrix) {
   const auto context = is_new && page ? std::make_shared<qvContentContext>(*page) : source_.context;
   qvContentDrawing drawing(dc, context);
   const qvClipRef clip = state.clip;
+  const qvTransparency transparency = state.transparency;
   qvContentInterpreter(context, drawing, GetResources(), std::move(state)).DrawForm(*form);
-  // The border stands half outside of the form, whose own clip would cut it.
+  // The border is no part of the form: it stands half outside of its clip, and what the form drew
+  // last may have been transparent.
   dc.SetClipPath(clip);
+  dc.SetTransparency(transparency);
 }
 
 // ---- Attributes ----

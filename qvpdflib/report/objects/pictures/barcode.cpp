@@ -57,7 +57,8 @@ const AttributeTable& qvBarcode::GetAttributeTable() const {
                                      [](qvBarcode& barcode, AttributeValue&& value) {
                                        barcode.type_ = Type(value.ToInteger());
                                        barcode.symbol_is_current_ = false;
-                                     })},
+                                     }),
+       .Check = qvIsWithin<0, 1>},
       {.Id = 4,
        .Category = '*',
        .Name = u"Text",

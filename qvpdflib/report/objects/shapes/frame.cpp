@@ -16,7 +16,8 @@ struct qvFrame::Rows : qvShapeRows {
       .Access = qvAccess<qvFrame>([](const qvFrame& frame) { return frame.shape_; },
                                   [](qvFrame& frame, AttributeValue&& value) {
                                     frame.shape_ = Shape{std::clamp(value.ToInteger(), 0, 3)};
-                                  })};
+                                  }),
+      .Check = qvIsWithin<0, 3>};
   template <auto Member>
   static constexpr Attribute ShadingRow(std::uint16_t id, std::u16string_view name,
                                         AttributeType type, std::int32_t usual,

@@ -50,9 +50,10 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
       .Type = AttributeType::Enum,
       .HelpString = u"Hatch style",
       .Values = u"/0None/1Horizontal/2Vertical/3Left-Right/4Right-Left/5Squares/6Diagonal",
-      .Access = Fill(
-          [](const qvFill& fill) { return fill.hatch; },
-          [](qvFill& fill, int hatch) { fill.hatch = ::HatchStyle{std::clamp(hatch, 0, 6)}; })};
+      .Access =
+          Fill([](const qvFill& fill) { return fill.hatch; },
+               [](qvFill& fill, int hatch) { fill.hatch = ::HatchStyle{std::clamp(hatch, 0, 6)}; }),
+      .Check = qvIsWithin<0, 6>};
   // The name under which the registry knows the brush. One from a page's content joins it when its
   // name is first asked for.
   static constexpr Attribute FillBrushRefID{
@@ -127,7 +128,8 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
                                       [](Class& object, AttributeValue&& value) {
                                         object.SetPrintWhen(
                                             qvPrintWhen(std::clamp(value.ToInteger(), 0, 2)));
-                                      })};
+                                      }),
+            .Check = qvIsWithin<0, 2>};
   }
 
   // ---- Runs of rows ----

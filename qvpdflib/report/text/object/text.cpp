@@ -390,7 +390,10 @@ void qvText::DrawContent(qvDC& dc) {
     dc.SetTransparency(transparency);
   }
   DrawBackground(dc);
-  if (IsActive()) return;  // its editor draws the text
+  if (!IsActive()) DrawCharacters(dc);  // its editor draws the text
+}
+
+void qvText::DrawCharacters(qvDC& dc) const {
   if (glyphs_) return DrawGlyphs(dc);
   // A clip of its glyphs would be that of other objects.
   dc.SetTextRenderMode(qvWithoutClipping(mode_));

@@ -125,6 +125,7 @@ class qvText : public qvPDFObject {
   qvPointF GetOrigin() const;
   qvMatrix GetGlyphMove() const;
   void DrawBackground(qvDC& dc) const;
+  void DrawCharacters(qvDC& dc) const;
   void DrawGlyphs(qvDC& dc) const;
   bool IsOwnFont(const qvString& key) const;
   bool KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const;

@@ -7,6 +7,7 @@
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/layout/text_reach.h"
 #include "report/text/object/kept_formats.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text_glyphs.h"
@@ -53,7 +54,8 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
       .Access = qvAccess<qvText>([](const qvText& text) { return text.mode_; },
                                  [](qvText& text, AttributeValue&& value) {
                                    text.mode_ = TextRenderMode{std::clamp(value.ToInteger(), 0, 7)};
-                                 })};
+                                 }),
+      .Check = qvIsWithin<0, 7>};
   // The four numbers of a matrix that slants or mirrors the text; none when it does neither.
   static constexpr Attribute XForm{
       .Id = 65510,
@@ -228,6 +230,9 @@ qvRectF qvText::GetAppearanceRect() const {
   } else {
     area = area.United(GetTextArea());
   }
+  qvTextReach drawn(const_cast<qvText*>(this));
+  DrawCharacters(drawn);
+  area = area.United(drawn.GetArea());
   const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
   return area.Inflated(reach, reach);
 }

@@ -82,6 +82,9 @@ const char* const contents[] = {
     "\" "
     "(c d) Tj T* (last) Tj ET",
     "BT /Box 10 Tf 0.8 0.6 -0.6 0.8 20 20 Tm /P <</MCID 0>> BDC (A) Tj (AA) Tj EMC (A) Tj ET",
+    "BT /Box 10 Tf 5 70 Td (A) Tj /Down 12 Tf <034B034C> Tj /Box 8 Tf (A) Tj (A) Tj 30 -9 Td (A) "
+    "Tj "
+    "ET",
     "q BT /Text 60 Tf 4 Tr 5 30 Td (H) Tj 7 Tr (E) Tj ET 1 0 0 rg 0 0 100 50 re f 0 60 100 9 re f "
     "Q "
     "0 0 9 9 re f",
@@ -208,6 +211,24 @@ TEST(PageWriter, WritesNewObjectsAsTheyLook) {
   flat->SetAttribute(u"Annotation", true);
   page.document->AddObject(flat, 0);
   EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0);
+}
+
+TEST(PageWriter, DrawsTheBorderOfAFormAsItWasShown) {
+  for (const char* const content : {"/Faint Do", "/Unseen Do"}) {
+    TestPage page("1 0 0 1 20 20 cm " + std::string(content));
+    const qvRef<qvPDFObject> form = page.document->GetPage(0)->GetObjects()[0];
+    form->SetAttribute(u"BorderColor", orange);
+    form->SetAttribute(u"BorderWidth", 4);
+    EXPECT_EQ(CountDifferencesAfterSave(*page.document), 0) << content;
+  }
+}
+
+TEST(PageWriter, TakesWholeGlyphsIntoThePictureOfAnAnnotation) {
+  TestPage page("BT /Flat 40 Tf 10 40 Td (Hg) Tj ET");
+  const qvRef<qvPDFObject> text = page.document->GetPage(0)->GetObjects()[0];
+  const auto as_content = SaveAndOpen(*page.document);
+  ASSERT_EQ(text->SetAttribute(u"Annotation", true), S_OK);
+  EXPECT_EQ(CountDifferences(*as_content, *SaveAndOpen(*page.document)), 0);
 }
 
 TEST(PageWriter, KeepsMarksAndTextObjectsNested) {
