@@ -5,7 +5,6 @@
 #include <tuple>
 #include <utility>
 
-#include "core/text/line_end.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -601,6 +600,15 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
          paragraph.GetWrapType() != DocxWrapType::Square;
 }
 
+// Ragged lines mostly end in words that have a hyphen of their own.
+bool zwDocxParagraphSetting::EndsInSoftHyphen(const zwDocxTextWriter& line_end,
+                                              const zwDocxTextWriter& next) const {
+  const qvKnownWords& words = paragraph.layout->package.known_words;
+  return paragraph.alignment == DocxAlignment::Justified
+             ? words.IsSoftHyphen(line_end.text, next.text)
+             : words.IsSurelySoftHyphen(line_end.text, next.text);
+}
+
 void zwDocxParagraphSetting::CollectItems() {
   const auto get_stop = [&](const zwDocxTextWriter& run) {
     const auto cell = cells_.find(&run);
@@ -634,8 +642,7 @@ void zwDocxParagraphSetting::CollectItems() {
         zwDocxTextWriter& line_end = *items.back().run;
         const char16_t last = line_end.is_from_right ? line_end.text.front() : line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
-        if (!line_end.is_from_right && paragraph.alignment == DocxAlignment::Justified &&
-            qvEndsInSoftHyphen(line_end.text)) {
+        if (!line_end.is_from_right && EndsInSoftHyphen(line_end, *run)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;
         }
