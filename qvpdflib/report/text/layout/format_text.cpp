@@ -520,7 +520,10 @@ void qvFormatText::PlaceOnPage() {
 
 float qvFormatText::FitFontSize() {
   const float height = layout_.box.Height() + 1;
-  const qvRef<qvPDFFont> first = parts_[0].stands_for ? parts_[0].stands_for : parts_[0].font;
+  const auto on_line =
+      std::ranges::find_if(parts_, [](const qvTextPart& part) { return part.rise == 0; });
+  const qvTextPart& usual = on_line != parts_.end() ? *on_line : parts_[0];
+  const qvRef<qvPDFFont> first = usual.stands_for ? usual.stands_for : usual.font;
   if (layout_.box.IsEmpty() || !first) return 0;
   const EngineState& state = qvEngineState();
   const qvTextLayout asked = layout_;
@@ -528,24 +531,26 @@ float qvFormatText::FitFontSize() {
   LayOut();
   float size = first->GetSize();
   float reached = 0;
-  const auto resize = [&](qvRef<qvPDFFont>& font) {
+  const auto resize = [](qvRef<qvPDFFont>& font, float points) {
     if (!font) return;
-    const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(size));
+    const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(points));
     font->SetLines(before->IsUnderlined(), before->IsStruckOut());
   };
   const float smallest = std::max<float>(state.minimum_fit_size, 0.1f);
   while (GetTextHeight() > height && size > smallest) {
-    reached = size = std::max(smallest, size * state.fit_step / 100);
+    const float former = std::exchange(size, std::max(smallest, size * state.fit_step / 100));
+    reached = size;
     for (qvTextPart& part : parts_) {
-      resize(part.font);
-      resize(part.stands_for);
+      // Raised signs stay as much smaller than the others as they were.
+      const qvRef<qvPDFFont>& sign = part.stands_for ? part.stands_for : part.font;
+      const float points = part.rise != 0 && sign ? sign->GetSize() * size / former : size;
+      part.rise *= size / former;
+      resize(part.font, points);
+      resize(part.stands_for, points);
     }
     LayOut();
   }
-  if (reached > 0) {
-    rich_text_.SetAttribute(0, rich_text_.GetLength() - 1, TextAttribute::Size,
-                            static_cast<std::int32_t>(reached * 10'000));
-  }
+  if (reached > 0) rich_text_.SetSize(static_cast<std::int32_t>(reached * 10'000));
   layout_ = asked;
   LayOut();
   return reached;

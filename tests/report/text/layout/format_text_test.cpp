@@ -245,6 +245,15 @@ TEST(FormatText, MakesTextsSmallerUntilTheyFit) {
   EXPECT_FLOAT_EQ(size, 8);
   EXPECT_LE(layout.GetTextHeight(), 701);
   EXPECT_FLOAT_EQ(Layout(u"one two three four five six", 4, {}, 10).FitFontSize(), 6);
+
+  qvAppearanceFonts fonts;
+  qvFormatText with_sign(
+      u"1 one two three four five six",
+      {{.length = 1, .font = fonts.Get(u"Courier New,5,400,0,0,0,0"), .rise = 60},
+       {.font = fonts.Get(u"Courier New,10,400,0,0,0,0")}},
+      {.box = {0, 0, 10 * character, 700}});
+  ASSERT_GT(with_sign.FitFontSize(), 0);
+  EXPECT_NEAR(with_sign.GetCharWidth(0), with_sign.GetCharWidth(2) / 2, 0.5);
 }
 
 }  // namespace
