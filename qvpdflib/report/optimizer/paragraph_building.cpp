@@ -55,14 +55,42 @@ std::size_t CollectParagraphLines(LineRun lines) {
   return count;
 }
 
-// How many keep the distance of the first two.
+bool HasRaisedSign(const qvTextPiece& line) {
+  const FString* const text = line.glyphs ? nullptr : line.text->GetFormattedText();
+  for (int i = 0; text && i < text->GetRunCount(); ++i) {
+    if (text->GetRun(i).format.IsRaised()) return true;
+  }
+  return false;
+}
+
+// Many programs give a line more room for its raised signs, or for those of the next one.
+bool IsPushedDown(const qvTextPiece& last, const qvTextPiece& next, std::int32_t distance) {
+  const auto more = static_cast<float>(next.baseline - last.baseline - distance);
+  return more > 0 && more < 0.25f * next.em && (HasRaisedSign(last) || HasRaisedSign(next));
+}
+
+// That of the first two, unless a sign has pushed the second one down.
+std::int32_t FindLineDistance(LineRun lines) {
+  constexpr std::size_t most_lines = 6;
+  lines = lines.first(std::min(lines.size(), most_lines));
+  std::int32_t distance = lines.size() > 1 ? lines[1]->baseline - lines[0]->baseline : 0;
+  for (std::size_t i = 2; i < lines.size(); ++i) {
+    const std::int32_t other = lines[i]->baseline - lines[i - 1]->baseline;
+    if (other > 0 && IsPushedDown(*lines[0], *lines[1], other))
+      distance = std::min(distance, other);
+  }
+  return distance;
+}
+
+// How many keep their distance.
 std::size_t SplitBySpacing(LineRun lines) {
-  const std::int32_t distance = lines.size() > 1 ? lines[1]->baseline - lines[0]->baseline : 0;
+  const std::int32_t distance = FindLineDistance(lines);
   if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
   const auto keeps_distance = [&](const qvTextPiece& last, const qvTextPiece& next) {
     const auto more = static_cast<float>(std::abs(next.baseline - last.baseline - distance));
     return qvCompareBaselines(last, next, distance) == 0 &&
-           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own);
+           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own ||
+            IsPushedDown(last, next, distance));
   };
   std::size_t count = 2;
   while (count < lines.size() && keeps_distance(*lines[count - 1], *lines[count]))

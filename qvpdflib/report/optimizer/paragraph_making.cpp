@@ -34,9 +34,10 @@ class ParagraphMaker {
     const auto count = static_cast<float>(lines_.size());
     const auto distance =
         static_cast<float>(lines_.back()->baseline - head_.baseline) / (count - 1);
-    text->SetLineLayout({.indentation = indent_,
-                         .hanging = hanging_,
-                         .leading = IsFromContent() ? distance / em_ : 0});
+    const qvText::LineLayout line_layout{.indentation = indent_,
+                                         .hanging = hanging_,
+                                         .leading = IsFromContent() ? distance / em_ : 0};
+    text->SetLineLayout(line_layout);
     text->SetTextStyle(style_);
     if (font_.own) text->SetOwnFonts(font_);
     text->SetRichText(JoinTexts());
@@ -44,7 +45,10 @@ class ParagraphMaker {
     const qvFormatText laid_out = text->FormatText();
     const float height = (count - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
     text->SetBoundRect(qvRectF{left_, top, left_ + width_, top + std::ceil(height)});
-    if (IsFromContent() && !KeepsPlaces(text->FormatText())) return nullptr;
+    if (IsFromContent()) {
+      KeepLinePlaces(*text, line_layout, distance);
+      if (!KeepsPlaces(text->FormatText())) return nullptr;
+    }
     if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
       text->SetClip(nullptr);
     const FString& words = *text->GetFormattedText();
@@ -85,6 +89,24 @@ class ParagraphMaker {
   }
 
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
+
+  // Where raised signs have pushed some of them down.
+  void KeepLinePlaces(qvText& text, qvText::LineLayout layout, float distance) const {
+    const qvFormatText laid_out = text.FormatText();
+    if (laid_out.GetLines().size() != lines_.size()) return;
+    std::vector<qvLinePlace> places;
+    float most = 0;
+    for (const qvFormatText::Line& line : laid_out.GetLines()) {
+      const auto lines_above = static_cast<float>(places.size());
+      const auto below_head = static_cast<float>(lines_[places.size()]->baseline - head_.baseline);
+      const float down = below_head - lines_above * distance;
+      most = std::max(most, std::fabs(down));
+      places.push_back({line.start, down / distance});
+    }
+    if (most <= qvUnseenMoveDown * head_.em + 1) return;
+    layout.line_places = std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
+    text.SetLineLayout(layout);
+  }
 
   // Rows of a table may look like a paragraph, and one margin for all would carry their numbers
   // into other columns.

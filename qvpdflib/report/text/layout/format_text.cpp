@@ -491,6 +491,12 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   line.origin = {layout_.box.left + std::max(x, 0.0f), top};
 }
 
+// One line that has changed moves all of them, so that they are in step again.
+bool qvFormatText::KeepsLinePlaces() const {
+  return layout_.line_places &&
+         std::ranges::equal(*layout_.line_places, lines_, {}, &qvLinePlace::start, &Line::start);
+}
+
 void qvFormatText::PlaceLines() {
   using Down = qvTextLayout::Down;
   const float free_height = layout_.box.Height() - GetTextHeight();
@@ -498,8 +504,11 @@ void qvFormatText::PlaceLines() {
                        : layout_.vertical == Down::Bottom ? free_height - 1 - layout_.gap
                                                           : layout_.gap;
   const float top = layout_.box.top + std::max(offset, 0.0f);
-  for (std::size_t i = 0; i < lines_.size(); ++i)
-    AlignLine(i, top + static_cast<float>(i) * line_height_);
+  const bool keeps_places = KeepsLinePlaces();
+  for (std::size_t i = 0; i < lines_.size(); ++i) {
+    const float down = keeps_places ? (*layout_.line_places)[i].down : 0;
+    AlignLine(i, top + (static_cast<float>(i) + down) * line_height_);
+  }
 }
 
 void qvFormatText::PlaceOnPage() {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -15,6 +16,14 @@
 #include "report/text/layout/text_parts.h"
 
 class qvDC;
+
+// A line that isn't as far below the one before as the others are: one with a raised sign in it
+// often has more room. Counts for as long as it begins at that character.
+struct qvLinePlace {
+  std::size_t start = 0;
+  float down = 0;  // from where it would be, in line heights
+};
+using qvLinePlaces = std::shared_ptr<const std::vector<qvLinePlace>>;
 
 struct qvTextLayout {
   enum class Across : std::uint8_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
@@ -29,8 +38,9 @@ struct qvTextLayout {
   float character_spacing = 0;  // twips * 10
   float word_spacing = 0;       // twips * 10
   float horizontal_scale = 100;
-  float line_height = 0;  // 0 = what the fonts need
-  float tab_width = 720;  // between the stops to which tabs lead; 0 = a tab is a blank
+  float line_height = 0;          // 0 = what the fonts need
+  qvLinePlaces line_places = {};  // of all lines; null without any that is out of step
+  float tab_width = 720;          // between the stops to which tabs lead; 0 = a tab is a blank
   // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
   bool turns_with_box = false;  // ... or about where that would be without alignment and gap
@@ -154,6 +164,7 @@ class qvFormatText {
   void MakeRoomForTabs();
   void AlignLine(std::size_t index, float top);
   void PlaceLines();
+  bool KeepsLinePlaces() const;
   void PlaceOnPage();
   // The width by which breaks are found: that of each part is cut to whole twips.
   float GetWidth(std::size_t start, std::size_t end) const;

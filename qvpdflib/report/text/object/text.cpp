@@ -194,6 +194,7 @@ qvTextLayout qvText::GetTextLayout() const {
   if (settings.leading > 0)
     layout.line_height =
         qvPointsToTwips(settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000);
+  layout.line_places = settings.line_places;
   if (settings.own_font) layout.tab_width = 0;  // as in the file
   layout.turns_with_box = !settings.turns_about_text;
   layout.single_line = settings.single_line;
