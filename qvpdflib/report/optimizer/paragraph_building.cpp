@@ -130,8 +130,8 @@ bool IsParagraph(LineRun lines) {
 
 class ParagraphBuilder {
  public:
-  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area)
-      : pieces_(pieces), area_(area), is_taken_(pieces.size()) {}
+  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words)
+      : pieces_(pieces), area_(area), words_(words), is_taken_(pieces.size()) {}
 
   void Build() {
     for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {
@@ -207,7 +207,7 @@ class ParagraphBuilder {
 
   bool Replace(LineRun lines) {
     qvRef<qvText> paragraph =
-        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines) : nullptr;
+        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines, words_) : nullptr;
     if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;
@@ -221,6 +221,7 @@ class ParagraphBuilder {
 
   qvTextPieces& pieces_;
   const qvRect* area_;
+  const qvKnownWords& words_;
   std::vector<bool> is_taken_;
 };
 
@@ -231,12 +232,12 @@ bool qvIsLongLine(const qvTextPiece& line) {
   return qvCountWords(*line.text->GetText(), false) >= least_words;
 }
 
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area) {
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words) {
   if (area) {
     std::ranges::stable_sort(pieces, {}, &qvTextPiece::baseline);
   } else {
     qvRejoinLooseLines(pieces);
   }
-  ParagraphBuilder(pieces, area).Build();
+  ParagraphBuilder(pieces, area, words).Build();
   qvSortPieces(pieces);
 }

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "dc/text/text_run.h"
@@ -46,7 +47,9 @@ struct qvTextLayout {
   bool turns_with_box = false;  // ... or about where that would be without alignment and gap
   bool single_line = false;     // never broken
   bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
-  bool masked = false;          // a password: each character shows as "*"
+  // Lines may end behind the hyphen of a word, and a soft one (U+00AD) is seen only there.
+  bool breaks_at_hyphens = false;
+  bool masked = false;  // a password: each character shows as "*"
   // A word that is a little wider than the box stays whole where the box has room for one line
   // only: a part of a number would be another number. Further lines go on below the box: nothing is
   // left out.
@@ -66,6 +69,9 @@ constexpr bool qvIsIdeograph(char16_t character) {
   return (character >= 0x2E80 && character < 0xA000) ||
          (character >= 0xF900 && character < 0xFB00) || (character >= 0xFF00 && character < 0xFFA0);
 }
+
+// Whether a line may end before that character because a word has its hyphen there.
+bool qvIsBehindHyphen(std::u16string_view text, std::size_t index);
 
 // For text that a host or a user has typed: its letters say from which side it is read.
 void qvReadAsTyped(qvTextLayout& layout, const qvString& text);
@@ -143,6 +149,8 @@ class qvFormatText {
   void StartWithParts();
   bool NeedsJoining(const qvTextFont& font) const;
   void LayOut();
+  void MeasureWithoutSoftHyphens();
+  void ShowSoftHyphensAtLineEnds();
   void OrderLines();
   void SetFromRight();
   void TurnWords();
@@ -157,6 +165,8 @@ class qvFormatText {
   void BreakLines();
   bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;
+  bool IsBehindHyphen(std::size_t index) const;
+  float GetHyphenWidth(std::size_t end) const;
   bool MayCutWord(std::size_t start, std::size_t end, float width) const;
   std::size_t FitWord(std::size_t start, std::size_t end, float room) const;
   bool HasTabs() const;
@@ -209,6 +219,11 @@ class qvFormatText {
   std::vector<std::uint32_t> blanks_;
   std::vector<double> part_places_;
   std::vector<float> tab_gaps_;  // what each tab adds to a blank; empty without tabs
+  struct SoftHyphen {
+    std::size_t index;
+    float width;  // where it is seen
+  };
+  std::vector<SoftHyphen> soft_hyphens_;
   std::vector<Line> lines_;
   float tallest_ = 0;
   float ascent_ = 0;

@@ -191,7 +191,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::Setting<&Settings::horizontal_scale>(Rows::horizontal_scale, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
       Rows::Setting<&Settings::indentation>(29, u"Indentation", Int32, 0, u"Indentation of the first line in twips"),
       Rows::Setting<&Settings::hanging>(46, u"HangingIndentation", Int32, 0, u"Indentation of all lines but the first in twips"),
-      Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font"),
+      Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font; with it, soft hyphens are seen only at line ends"),
       Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
       Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
       Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Characters run from right to left; HorzAlign says at which side lines stand"),

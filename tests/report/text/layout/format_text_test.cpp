@@ -50,6 +50,13 @@ TEST(FormatText, BreaksLinesBetweenWords) {
            {u"abcdefghij k", 4, {u"abcd", u"efgh", u"ij k"}},
            {u"xx+yy", 3, {u"xx+", u"yy"}, {.breaks_words = true}},
            {u"xx+yy", 5, {u"xx+yy"}, {.breaks_words = true}},
+           {u"a num\u00ADbers b", 9, {u"a num\u00ADbers ", u"b"}, {.breaks_at_hyphens = true}},
+           {u"a num\u00ADbers b", 6, {u"a num\u00AD", u"bers b"}, {.breaks_at_hyphens = true}},
+           {u"a num\u00ADbers b",
+            5,
+            {u"a ", u"num\u00AD", u"bers ", u"b"},
+            {.breaks_at_hyphens = true}},
+           {u"well-known -1 a-1", 6, {u"well-", u"known ", u"-1 a-1"}, {.breaks_at_hyphens = true}},
            {u"one two three", 4, {u"one two three"}, {.single_line = true}},
            {u"\U0001D400\U0001D401", 0.5f, {u"\U0001D400", u"\U0001D401"}},  // never half a one
            {u"\u4e00 \u00a0x", 9, {u"\u4e00 \u00a0x"}},
