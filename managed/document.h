@@ -23,6 +23,8 @@
 #include "managed/page.h"
 #include "managed/stream.h"
 
+class qvPageJob;
+
 namespace Varkel::Folvane {
 
 namespace Inside {
@@ -124,6 +126,20 @@ class FOLVANE_API IqvPrint {
 
  protected:
   ~IqvPrint() = default;
+};
+
+// For work that comes back to the same pages, as a search before a redaction does, and a look at
+// the saved file after it: while one lives, all that this thread does to a page counts as one when
+// the user's time limit ends it.
+class FOLVANE_API IqvPageJob {
+ public:
+  IqvPageJob();
+  ~IqvPageJob();
+  IqvPageJob(const IqvPageJob&) = delete;
+  IqvPageJob& operator=(const IqvPageJob&) = delete;
+
+ private:
+  std::unique_ptr<qvPageJob> job_;
 };
 
 class FOLVANE_API IqvDocument : public IqvObject,
@@ -484,15 +500,21 @@ class FOLVANE_API IqvDocument : public IqvObject,
     std::vector<IqvRectangle> rectangles;  // one for each line, and column
   };
   TextMatch LastMatch() const;
+  // All places at once, in these capitals; the document doesn't turn to them. With everything come
+  // those in hidden layers and beyond the paper, too. What the end of a page parts counts as two.
+  // Nothing when ProcessingProgress cancels it.
+  std::vector<TextMatch> FindAll(std::string_view text, bool everything = false);
   struct TextPlace {
     int page_number = 0;  // 0 for what belongs to the whole document
     std::string place;    // "title", "bookmark", "note"; empty for the page's own text
     std::string text;     // what stands there, with some words around it
+    bool has_same_capitals = false;
   };
   // Where a saved document would still say the text, to look at what a redaction has left: on the
   // pages, also in hidden layers and beyond the paper, and beside them from the title to the
-  // attachments. Capitals, blanks, and the ends of lines and pages make no difference. Throws
-  // IqvException when not everything can be read.
+  // attachments. Capitals, blanks, and the ends of lines and pages make no difference. Where it
+  // may stand in what can't be searched, as a scan, the place begins with "perhaps". Throws
+  // IqvException when the document can't be read.
   std::vector<TextPlace> FindEverywhere(std::string_view text) const;
   // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
   // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture

@@ -2,6 +2,8 @@
 
 #include <chrono>
 #include <ctime>
+#include <map>
+#include <optional>
 #include <utility>
 
 #include "platform/page_work_pause.h"
@@ -19,8 +21,10 @@ struct WorkOfThread {
   nanoseconds time{};
   steady_clock::time_point started;
   nanoseconds processor_time_before{};
+  nanoseconds* time_of_page = nullptr;  // in a job
 };
 thread_local WorkOfThread page_work;
+thread_local std::optional<std::map<std::size_t, nanoseconds>> times_in_job;
 
 nanoseconds ProcessorTimeOfThread() {
   timespec time{};
@@ -42,10 +46,26 @@ qvPageWork::qvPageWork() {
   page_work.time = TimeForAPage();
   page_work.started = steady_clock::now();
   page_work.processor_time_before = ProcessorTimeOfThread();
+  page_work.time_of_page = nullptr;
+}
+
+qvPageWork::qvPageWork(std::size_t page) : qvPageWork() {
+  if (page_work.depth > 1 || !times_in_job) return;
+  page_work.time_of_page = &(*times_in_job)[page];
+  page_work.time -= *page_work.time_of_page;
 }
 
 qvPageWork::~qvPageWork() {
-  --page_work.depth;
+  if (--page_work.depth == 0 && page_work.time_of_page)
+    *page_work.time_of_page += ProcessorTimeOfThread() - page_work.processor_time_before;
+}
+
+qvPageJob::qvPageJob() : is_first_(!times_in_job) {
+  if (is_first_) times_in_job.emplace();
+}
+
+qvPageJob::~qvPageJob() {
+  if (is_first_) times_in_job.reset();
 }
 
 bool qvPageWork::IsOver() {

@@ -3,11 +3,15 @@
 // over. Only what the processor does for this thread counts.
 #pragma once
 
+#include <cstddef>
+
 class qvPageWork {
  public:
   // The first one on a thread starts the clock; those within it are a part of it. The user's
   // settings say how long it runs (section "Limits", "TimeLimit", in seconds).
   qvPageWork();
+  // A part of a qvPageJob.
+  explicit qvPageWork(std::size_t page);
   ~qvPageWork();
   qvPageWork(const qvPageWork&) = delete;
   qvPageWork& operator=(const qvPageWork&) = delete;
@@ -22,4 +26,17 @@ class qvPageWork {
   static void LeaveOut();
   // Whether that has happened, or the time is over, and nobody was told of it yet.
   static bool TakeLoss();
+};
+
+// Comes back to the same pages, be it in a copy of their document: while one lives, the time that
+// this thread has spent on the page of a number counts in all further work on that one.
+class qvPageJob {
+ public:
+  qvPageJob();
+  ~qvPageJob();
+  qvPageJob(const qvPageJob&) = delete;
+  qvPageJob& operator=(const qvPageJob&) = delete;
+
+ private:
+  bool is_first_;  // those within another one are a part of it
 };

@@ -8,7 +8,6 @@
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 #include "apps/folvane/messages.h"
-#include "platform/text.h"
 
 using namespace Varkel::Folvane;
 
@@ -19,18 +18,13 @@ struct Matches {
   std::map<int, std::vector<IqvRectangle>> by_page;
 };
 
-Matches FindAllMatches(IqvDocument& document, const std::string& text) {
+Matches FindAllMatches(IqvDocument& document, const std::string& text, bool everything = false) {
   Matches found;
-  for (auto option = IqvReachTextOption::qvReachTextOptionStart;
-       !document.ReachText(option, text).empty();
-       option = IqvReachTextOption::qvReachTextOptionCurrent) {
-    const IqvDocument::TextMatch match = document.LastMatch();
-    ShowProgress(document.PageCount(), match.page_number);
+  for (const IqvDocument::TextMatch& match : document.FindAll(text, everything)) {
     ++found.count;
-    for (const IqvRectangle& rectangle : match.rectangles)
-      found.by_page[match.page_number].push_back(rectangle);
+    std::vector<IqvRectangle>& on_page = found.by_page[match.page_number];
+    on_page.insert(on_page.end(), match.rectangles.begin(), match.rectangles.end());
   }
-  ShowProgress(-1, 0);
   return found;
 }
 
@@ -79,24 +73,25 @@ std::string JoinPages(const std::vector<int>& pages) {
   return text;
 }
 
-// Each running head is one line, however many pages have it. Answers whether any page says it in the
-// same capitals: others were meant to stay.
+// Each running head is one line, however many pages have it. Answers whether anything says it in
+// the same capitals: others were meant to stay.
 bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
                      const std::string& text) {
   struct Line {
     std::string place;
     std::string words;
+    bool has_same_capitals;
     std::vector<int> pages;
   };
   std::vector<Line> lines;
   std::map<std::pair<std::string, std::string>, std::size_t> on_pages;
-  for (const auto& [page, place, words] : document.FindEverywhere(text)) {
+  for (const auto& [page, place, words, has_same_capitals] : document.FindEverywhere(text)) {
     std::size_t line = lines.size();
     if (page != 0) line = on_pages.try_emplace({place, words}, line).first->second;
-    if (line == lines.size()) lines.push_back({place, words, {}});
+    if (line == lines.size()) lines.push_back({place, words, has_same_capitals, {}});
     lines[line].pages.push_back(page);
   }
-  for (const auto& [place, words, pages] : lines) {
+  for (const auto& [place, words, has_same_capitals, pages] : lines) {
     std::string where = place;
     if (pages[0] != 0) {
       where = (pages.size() == 1 ? "page " : "pages ") + JoinPages(pages);
@@ -104,11 +99,7 @@ bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
     }
     Tell(file, "still says it: " + where + ": \"" + words + '"');
   }
-  return std::ranges::any_of(lines, [&](const Line& line) {
-    const bool has_other_capitals = line.words.find(text) == std::string::npos &&
-                                    FindIgnoringCase(line.words, text) != std::string::npos;
-    return line.pages[0] != 0 && !has_other_capitals;
-  });
+  return std::ranges::any_of(lines, &Line::has_same_capitals);
 }
 
 // The file itself is looked through, unless it went down a pipe.
@@ -128,7 +119,10 @@ std::set<int> RedactPages(IqvDocument& document, const std::string& file, Matche
   for (const auto& [page, rectangles] : matches.by_page) {
     document.SetCurrentPageNumber(page);
     if (!unread.contains(page) && document.Redact(rectangles)) continue;
-    if (page == 0 || !document.RedactDamagedPage(rectangles)) FailAtUnreadPage(file, page);
+    if (page == 0 || !document.RedactDamagedPage(rectangles)) {
+      TellErrors(document, file);
+      FailAtUnreadPage(file, page);
+    }
     unread.insert(page);
   }
   return unread;
@@ -159,7 +153,8 @@ int RedactText(const Arguments& arguments) {
     throw Failure("redact", "there is no text to remove");
   IqvDocument document = OpenDocument(arguments, no_actions);
   if (!document.CanModify()) throw Failure(file, "may not be changed without its owner's password");
-  const Matches matches = FindAllMatches(document, text);
+  const IqvPageJob job;
+  const Matches matches = FindAllMatches(document, text, true);
   if (matches.count == 0) {
     NeedReadPages(document, file);
     TellWhereTextIs(document, file, text);

@@ -3,6 +3,7 @@
 
 #include "managed/document.h"
 #include "managed/inside/link.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/redaction/damaged_redaction.h"
 #include "report/search/text_places.h"
@@ -11,6 +12,9 @@
 namespace Varkel::Folvane {
 
 using namespace Inside;
+
+IqvPageJob::IqvPageJob() : job_(std::make_unique<qvPageJob>()) {}
+IqvPageJob::~IqvPageJob() = default;
 
 std::string IqvDocument::ReachText(IqvReachTextOption option, std::string_view text,
                                    std::string_view font_name, int font_size, bool bold,
@@ -22,17 +26,31 @@ std::string IqvDocument::ReachText(IqvReachTextOption option, std::string_view t
   });
 }
 
+static IqvDocument::TextMatch DescribeMatch(const qvTextMatch& match) {
+  const auto whole = [](float twips) { return static_cast<int>(std::clamp(twips, -1e9f, 1e9f)); };
+  IqvDocument::TextMatch result{static_cast<int>(match.page) + 1, {}};
+  for (const qvRectF& rect : match.rects) {
+    result.rectangles.push_back({whole(std::floor(rect.left)), whole(std::floor(rect.top)),
+                                 whole(std::ceil(rect.right)), whole(std::ceil(rect.bottom))});
+  }
+  return result;
+}
+
 IqvDocument::TextMatch IqvDocument::LastMatch() const {
   return WithDocument(*this, [](qvReportDoc& document) {
     const qvTextMatch* const match = document.GetSearch().GetLastMatch();
-    if (!match) return TextMatch();
-    const auto whole = [](float twips) { return static_cast<int>(std::clamp(twips, -1e9f, 1e9f)); };
-    TextMatch result{static_cast<int>(match->page) + 1, {}};
-    for (const qvRectF& rect : match->rects) {
-      result.rectangles.push_back({whole(std::floor(rect.left)), whole(std::floor(rect.top)),
-                                   whole(std::ceil(rect.right)), whole(std::ceil(rect.bottom))});
-    }
-    return result;
+    return match ? DescribeMatch(*match) : TextMatch();
+  });
+}
+
+std::vector<IqvDocument::TextMatch> IqvDocument::FindAll(std::string_view text, bool everything) {
+  return WithDocument(*this, [&](qvReportDoc& document) {
+    using enum qvSearchablePage::Extent;
+    std::vector<TextMatch> matches;
+    for (const qvTextMatch& match :
+         document.GetSearch().FindAll(qvString::FromUTF8(text), everything ? Everything : Paper))
+      matches.push_back(DescribeMatch(match));
+    return matches;
   });
 }
 
@@ -42,7 +60,8 @@ std::vector<IqvDocument::TextPlace> IqvDocument::FindEverywhere(std::string_view
     if (!places) throw IqvException("The document cannot be read completely");
     std::vector<TextPlace> found;
     for (const qvTextPlace& place : *places)
-      found.push_back({place.page_number, place.place, WideToUTF8(place.text)});
+      found.push_back(
+          {place.page_number, place.place, WideToUTF8(place.text), place.has_same_capitals});
     return found;
   });
 }

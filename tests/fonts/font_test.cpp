@@ -255,6 +255,24 @@ TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
   }
 }
 
+// Without the capitals that stand on feet.
+TEST(Font, TellsSerifsOfASlantedSubsetByItsRoundLetters) {
+  const std::string folder = "/usr/share/fonts/truetype/liberation/Liberation";
+  for (const auto& [family, serif] : {std::pair{"Serif", true}, {"Sans", false}}) {
+    for (const std::string style : {"-Italic", "-BoldItalic"}) {
+      const auto face = qvFontFace::FromFile(folder + family + style + ".ttf");
+      qvFontWriter writer(face);
+      for (const char letter : {'a', 'n', 'o'})
+        writer.AddCharacter(static_cast<char32_t>(letter),
+                            face->GlyphOfCharacter(static_cast<char32_t>(letter)));
+      const auto font =
+          MakeFont("/Subtype/TrueType/BaseFont/Nobodys-Italic/Encoding/WinAnsiEncoding");
+      font->SetInnermostProgram(writer.WriteOpenType("Subset", "Italic"));
+      EXPECT_EQ(qvShowsSerifs(*font), serif) << family << style;
+    }
+  }
+}
+
 TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
   for (const auto& [name, is_bold] : {std::pair{"ABCDEF+NimbusRomNo9L-Medi", true},
                                       {"NimbusRomNo9L-MediItal", true},

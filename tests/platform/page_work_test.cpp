@@ -57,3 +57,23 @@ TEST(PageWork, TellsOnceThatSomethingWasLeftOut) {
     EXPECT_FALSE(qvPageWork::TakeLoss());
   }
 }
+
+TEST(PageWork, OfOneJobCountsForEachPageTogether) {
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  {
+    const qvPageJob job;
+    {
+      const qvPageWork first_look(3);
+      EXPECT_TRUE(WorkUntilOver());
+    }
+    {
+      const qvPageWork other_page(4);
+      EXPECT_FALSE(qvPageWork::IsOver());
+    }
+    const qvPageWork second_look(3);
+    EXPECT_TRUE(qvPageWork::IsOver());
+  }
+  const qvPageWork of_another_job(3);
+  EXPECT_FALSE(qvPageWork::IsOver());
+  qvOverrideSetting("Limits", "TimeLimit", "");
+}

@@ -88,6 +88,12 @@ void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
   glyph.is_missing = !glyph.other_face;
 }
 
+void qvFontCodes::AppendCharacterOf(std::uint32_t glyph, std::u16string& text) const {
+  if (!characters_) characters_ = program_.face->CharactersOfGlyphs();
+  const auto found = characters_->find(glyph);
+  if (found != characters_->end()) AppendWide(text, found->second);
+}
+
 bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
   if (!codes_) {
     codes_.emplace();

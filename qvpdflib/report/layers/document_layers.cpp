@@ -203,6 +203,7 @@ bool qvDocumentLayers::IsOn(const qvPDFProperties& group, DrawingPurpose purpose
 }
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const {
+  if (shows_all_) return true;
   // Conditions on groups that the catalog doesn't list decide nothing: joined files may have some.
   bool decides = false;
   const bool is_shown = properties.IsShown([&](const qvPDFProperties& group) {

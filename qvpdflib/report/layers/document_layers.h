@@ -9,6 +9,7 @@
 #include <array>
 #include <cstddef>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "pdf/document/layers/optional_content.h"
@@ -61,6 +62,20 @@ class qvDocumentLayers {
   // ---- What is shown ----
   bool IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const;
   bool IsShown(const qvString& id, DrawingPurpose purpose) const;
+  // While one lives, nothing is hidden from who reads the pages.
+  class ShowingAll {
+   public:
+    explicit ShowingAll(qvDocumentLayers& layers)
+        : shows_all_(layers.shows_all_), before_(std::exchange(shows_all_, true)) {}
+    ~ShowingAll() { shows_all_ = before_; }
+    ShowingAll(const ShowingAll&) = delete;
+    ShowingAll& operator=(const ShowingAll&) = delete;
+
+   private:
+    bool& shows_all_;
+    bool before_;
+  };
+  bool ShowsAll() const { return shows_all_; }
 
   // A layer's "ViewState" and the lists of the default configuration say the same: these are
   // called when the one or the other has changed.
@@ -115,6 +130,7 @@ class qvDocumentLayers {
   std::unordered_map<std::u16string, qvString> joined_ids_;
   std::vector<std::pair<qvVisibility, qvRef<qvPDFProperties>>> visibility_groups_;
   int ids_made_ = 0;
+  bool shows_all_ = false;
 };
 
 // Before a save: conversions to standards look at the groups that there are.

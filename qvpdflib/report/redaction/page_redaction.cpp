@@ -146,7 +146,7 @@ HRESULT RedactCurrentPage(qvReportDoc& document, const qvRedactionArea& area, Un
   document.SelectAllObjects(false);
   if (!page || !page->Pdf() || page->GetPage() == qvPDFObject::no_page) return E_FAIL;
 
-  const qvPageWork work;
+  const qvPageWork work(static_cast<std::size_t>(page->GetPage()));
   const qvReportDoc::PageReading reading(document, page->GetPage());
   // The template's words are shown, printed and exported with the page.
   const qvRef<qvReportPage> below(
@@ -155,6 +155,8 @@ HRESULT RedactCurrentPage(qvReportDoc& document, const qvRedactionArea& area, Un
   if (below) in_template.emplace(*below, area, unread);
   qvPageRedaction redaction(*page, area, unread);
   if (!redaction.Prepare() || (in_template && !in_template->Prepare())) return E_FAIL;
+  // Content that is only long isn't damaged, and nearly all of it would be left out.
+  if (qvPageWork::IsOver()) return E_FAIL;
   redaction.Finish(color);
   if (in_template) in_template->Finish(in_template->HasRemoved() ? color : qvNoColor);
   document.ObjectChanged(*page);

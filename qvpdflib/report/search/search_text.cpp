@@ -47,10 +47,6 @@ using Parting = std::size_t (*)(std::u16string_view text, std::size_t at);
 
 constexpr char16_t soft_hyphen = 0x00AD;
 
-bool IsHyphen(char16_t unit) {
-  return unit == u'-' || unit == 0x2010 || unit == soft_hyphen;
-}
-
 bool IsLineEndOrBlank(char16_t unit) {
   return unit == u' ' || unit == char16_t(qvSearchBreak::Line);
 }
@@ -61,7 +57,7 @@ bool EndsLineInWord(std::u16string_view text, std::size_t hyphen) {
 }
 
 std::size_t CountHyphen(std::u16string_view text, std::size_t at) {
-  if (!IsHyphen(text[at])) return 0;
+  if (!qvIsHyphen(text[at])) return 0;
   if (EndsLineInWord(text, at)) return 2;
   return text[at] == soft_hyphen ? 1 : 0;
 }
@@ -69,7 +65,7 @@ std::size_t CountHyphen(std::u16string_view text, std::size_t at) {
 // The hyphen may be the word's own; Chinese and Japanese lines end anywhere.
 std::size_t CountEndWithoutHyphen(std::u16string_view text, std::size_t at) {
   if (at == 0 || at + 1 >= text.size()) return 0;
-  if (IsHyphen(text[at - 1])) return EndsLineInWord(text, at - 1) ? 1 : 0;
+  if (qvIsHyphen(text[at - 1])) return EndsLineInWord(text, at - 1) ? 1 : 0;
   const bool is_line_end = text[at] == char16_t(qvSearchBreak::Line);
   return is_line_end && qvIsIdeograph(text[at - 1]) && qvIsIdeograph(text[at + 1]) ? 1 : 0;
 }
@@ -88,6 +84,10 @@ std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
 }
 
 }  // namespace
+
+bool qvIsHyphen(char16_t unit) {
+  return unit == u'-' || unit == 0x2010 || unit == soft_hyphen;
+}
 
 void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
   std::u16string turned;
@@ -121,7 +121,7 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
       if (at == joined.npos) return;
       const std::size_t first = places[at], end = places[at + word.size() - 1] + 1;
       // Where nothing parts it, it is found as it stands.
-      if (!parting || end - first != wanted.size()) found.emplace_back(first, end);
+      if (!parting || end - first != word.size()) found.emplace_back(first, end);
     }
   };
   find(nullptr, wanted);
@@ -141,4 +141,19 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
   std::ranges::sort(found);
   found.erase(std::ranges::unique(found).begin(), found.end());
   return found;
+}
+
+std::u16string qvQuoteSearchText(std::u16string_view search_text, std::size_t first,
+                                 std::size_t end) {
+  constexpr std::size_t around = 20;
+  std::u16string text(search_text);
+  std::ranges::replace_if(text, IsSpace, u' ');
+  std::size_t from = first > around ? text.find(u' ', first - around) : 0;
+  if (from >= first) from = first;
+  std::size_t to = end + around < text.size() ? text.rfind(u' ', end + around) : text.size();
+  if (to < end || to == text.npos) to = end;
+  from = std::min(text.find_first_not_of(u' ', from), first);
+  while (to > end && text[to - 1] == u' ')
+    --to;
+  return text.substr(from, to - from);
 }

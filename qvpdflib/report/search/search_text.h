@@ -14,6 +14,8 @@ void qvAppendSearchText(std::u16string& search_text, std::u16string_view text);
 // doesn't in another column.
 enum class qvSearchBreak : char16_t { Line = u'\n', Column = u'\t' };
 void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind);
+// Also one that only shows where a word is cut.
+bool qvIsHyphen(char16_t unit);
 
 // Where a reader sees the text, the places that have just that first. In others the end of a line
 // parts a word ("confi- dential", "exam ple.com"), a soft hyphen may, or its letters stand as
@@ -21,3 +23,6 @@ void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind);
 std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16string_view search_text,
                                                                     std::u16string_view wanted,
                                                                     bool case_sensitive);
+// What stands there, with some words around it.
+std::u16string qvQuoteSearchText(std::u16string_view search_text, std::size_t first,
+                                 std::size_t end);

@@ -9,6 +9,7 @@
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
 #include "report/document/report_doc.h"
+#include "report/search/column_text.h"
 #include "report/search/search_text.h"
 
 namespace {
@@ -19,10 +20,14 @@ bool IsOnSameLine(const qvGlyphPlace& before, const qvGlyphPlace& next) {
   return std::fabs(y * way.x - x * way.y) < before.size / 2 && x * way.x + y * way.y > -before.em;
 }
 
+bool IsFurtherThan(float ems, const qvGlyphPlace& before, const qvGlyphPlace& next) {
+  return qvOffsetInLine(before.end, next.start, before.direction).along > ems * before.em;
+}
+
 // Further along the line than the letters of a word are set apart, also in the boxes of a form.
 bool IsInOtherColumn(const qvGlyphPlace& before, const qvGlyphPlace& next) {
-  constexpr float widest = 2;  // ems
-  return qvOffsetInLine(before.end, next.start, before.direction).along > widest * before.em;
+  constexpr float widest = 2;
+  return IsFurtherThan(widest, before, next);
 }
 
 // Bold and shadows are made by setting a text again, a little to the side.
@@ -30,6 +35,13 @@ bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
   const qvRectF &one = a.rects.front(), &other = b.rects.front();
   const float little = 0.15f * std::min(one.Width(), one.Height());
   return a.rects.size() == 1 && b.rects.size() == 1 && one.DistanceOfEdges(other) <= little;
+}
+
+// Nothing where there are only blanks.
+std::u16string ToWanted(std::u16string_view text) {
+  std::u16string wanted;
+  qvAppendSearchText(wanted, text);
+  return wanted.find_first_not_of(u' ') == wanted.npos ? std::u16string() : wanted;
 }
 
 void JoinOverprinted(std::vector<qvTextMatch>& matches) {
@@ -63,24 +75,48 @@ class qvSearchablePage::Reading : private qvTextTarget {
  public:
   enum class ActualTexts { Count, Ignored };
 
-  Reading(qvReportDoc& document, std::size_t page, ActualTexts actual_texts)
+  Reading(qvReportDoc& document, std::size_t page, Extent extent, ActualTexts actual_texts)
       : actual_texts_(actual_texts) {
-    if (const qvPDFPage* const pdf = document.Pdf().GetPagePtr(page)) visible = qvPaperAreaOf(*pdf);
+    const qvPDFPage* const pdf = document.Pdf().GetPagePtr(page);
+    if (pdf) paper_ = qvPaperAreaOf(*pdf);
+    if (extent == Extent::Paper) visible = paper_;
     document.DrawPageObjects(*this, page);
     Finish();
+    columns_.emplace(text_, FindLines());
   }
 
   bool HasActualText() const { return has_actual_text_; }
+  bool IsPictureOfText() const { return text_.empty() && has_large_picture_; }
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
-    for (const auto& [first, end] : qvFindInSearchText(text_, wanted, case_sensitive)) {
-      matches.push_back(Describe(first, end));
+    const std::size_t had = matches.size();
+    for (const Ranges& ranges : FindRanges(wanted, case_sensitive)) {
+      matches.push_back(Describe(ranges));
       matches.back().page = page;
+    }
+    std::ranges::stable_sort(std::span(matches).subspan(had), {}, &qvTextMatch::first);
+  }
+
+  void FindAcross(const Reading& next, std::u16string_view wanted, bool case_sensitive,
+                  std::vector<qvTextMatch>& matches) const {
+    for (const auto& [here, there] : columns_->FindAcross(*next.columns_, wanted, case_sensitive)) {
+      matches.push_back(Describe({here}));
+      matches.push_back(next.Describe({there}));
     }
   }
 
+  std::u16string Quote(std::u16string_view wanted, bool case_sensitive) const {
+    const std::vector<Ranges> found = FindRanges(wanted, case_sensitive);
+    if (found.empty()) return {};
+    std::u16string quote;
+    for (const auto& [first, end] : found.front())
+      quote += (quote.empty() ? u"" : u" ") + qvQuoteSearchText(text_, first, end);
+    return quote;
+  }
+
  private:
+  using Ranges = qvColumnText::Ranges;
   // What one call has shown.
   struct Run {
     qvRef<qvPDFFont> font;
@@ -120,6 +156,11 @@ class qvSearchablePage::Reading : private qvTextTarget {
         {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
     return qvTextTarget::TakeText(text);
   }
+  bool NeedsImage(const qvRectF& box) override {
+    constexpr float part = 0.5f;
+    has_large_picture_ |= box.Width() * box.Height() >= part * paper_.Width() * paper_.Height();
+    return false;
+  }
   void BeginActualText(std::u16string_view text) override {
     has_actual_text_ = true;
     if (actual_texts_ == ActualTexts::Count) qvTextTarget::BeginActualText(text);
@@ -145,16 +186,27 @@ class qvSearchablePage::Reading : private qvTextTarget {
     return static_cast<std::uint32_t>(list.size());
   }
 
-  qvTextMatch Describe(std::size_t first, std::size_t end) const;
+  std::vector<qvColumnLine> FindLines() const;
+  std::vector<Ranges> FindRanges(std::u16string_view wanted, bool case_sensitive) const;
+  void FindTightWords(std::u16string_view wanted, bool case_sensitive,
+                      std::vector<Ranges>& found) const;
+  bool MayPartWords(std::size_t unit) const;
+  qvTextMatch Describe(const Ranges& ranges) const;
+  void AddBoxes(qvTextMatch& match, const Piece& piece, const Place*& last) const;
+  void AddCharacters(qvTextMatch& match, const Piece& piece, std::size_t first,
+                     std::size_t end) const;
 
   ActualTexts actual_texts_;
   bool has_actual_text_ = false;
+  bool has_large_picture_ = false;
+  qvRectF paper_;
   std::u16string text_;
   std::vector<Piece> pieces_;
   std::vector<Place> places_;
   std::vector<Run> runs_;
   std::vector<Source> sources_;
   std::vector<Place> places_stood_for_;
+  std::optional<qvColumnText> columns_;
 
   std::size_t taken_ = 0;  // of the collected text
   char16_t last_taken_ = 0;
@@ -223,56 +275,162 @@ void qvSearchablePage::Reading::OnJoined(std::span<const std::size_t> blanks) {
   }
 }
 
-qvTextMatch qvSearchablePage::Reading::Describe(std::size_t first, std::size_t end) const {
+// A hyphen ends its line even where the next column is near.
+std::vector<qvColumnLine> qvSearchablePage::Reading::FindLines() const {
+  constexpr float widest_blank = 1;  // ems
+  std::vector<qvColumnLine> lines;
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    const Piece& piece = pieces_[i];
+    const Place& first = places_[piece.first_place];
+    const std::size_t blank = piece.first_unit - 1;
+    if (i > 0 && piece.first_unit > 0 && IsSpace(text_[blank])) {
+      const bool has_hyphen = blank > 0 && qvIsHyphen(text_[blank - 1]);
+      const bool is_break = has_hyphen || text_[blank] != u' ';
+      if (is_break || IsFurtherThan(widest_blank, lines.back().last_glyph, first)) {
+        lines.back().ends_in_column = is_break;
+        lines.push_back({piece.first_unit, 0, first, first});
+      }
+    }
+    if (lines.empty()) lines.push_back({piece.first_unit, 0, first, first});
+    lines.back().end_unit = piece.end_unit;
+    lines.back().last_glyph = places_[piece.end_place - 1];
+  }
+  if (!lines.empty()) lines.back().ends_in_column = true;
+  return lines;
+}
+
+std::vector<qvSearchablePage::Reading::Ranges> qvSearchablePage::Reading::FindRanges(
+    std::u16string_view wanted, bool case_sensitive) const {
+  std::vector<Ranges> found = columns_->Find(wanted, case_sensitive);
+  for (const auto& [first, end] : qvFindInSearchText(text_, wanted, case_sensitive)) {
+    const bool is_set_apart = end - first > wanted.size();
+    if (!is_set_apart || !columns_->IsRowOfCells(first, end)) found.push_back({{first, end}});
+  }
+  FindTightWords(wanted, case_sensitive, found);
+  return found;
+}
+
+// Words may be set so close to each other that the text has them as one.
+void qvSearchablePage::Reading::FindTightWords(std::u16string_view wanted, bool case_sensitive,
+                                               std::vector<Ranges>& found) const {
+  std::u16string letters(wanted);
+  std::erase(letters, u' ');
+  if (letters.size() == wanted.size()) return;
+  const auto find = [&](std::size_t from) {
+    return case_sensitive ? text_.find(letters[0], from)
+                          : FindIgnoringCase(text_, {letters.data(), 1}, from);
+  };
+  const std::u16string_view words = wanted.substr(wanted.find(letters[0]));
+  for (std::size_t first = find(0); first != text_.npos; first = find(first + 1)) {
+    std::size_t unit = first;
+    bool has_tight_words = false;
+    const bool is_there = std::ranges::all_of(words, [&](char16_t c) {
+      if (c == u' ' && unit < text_.size() && !IsSpace(text_[unit]))
+        return has_tight_words = MayPartWords(unit);
+      const bool is_same =
+          unit < text_.size() && (c == u' '        ? IsSpace(text_[unit])
+                                  : case_sensitive ? text_[unit] == c
+                                                   : ToLower(text_[unit]) == ToLower(c));
+      ++unit;
+      return is_same;
+    });
+    if (is_there && has_tight_words) found.push_back({{first, unit}});
+  }
+}
+
+// Is there more room before it than between the letters of a word?
+bool qvSearchablePage::Reading::MayPartWords(std::size_t unit) const {
+  constexpr float least_room = 0.1f;  // ems
+  const auto piece = std::ranges::lower_bound(pieces_, unit, {}, &Piece::first_unit);
+  return piece != pieces_.end() && piece != pieces_.begin() && piece->first_unit == unit &&
+         IsFurtherThan(least_room, places_[piece[-1].end_place - 1], places_[piece->first_place]);
+}
+
+qvTextMatch qvSearchablePage::Reading::Describe(const Ranges& ranges) const {
   qvTextMatch match;
   const auto position = [&](std::uint32_t run, std::size_t unit) {
     const auto begins = std::ranges::lower_bound(pieces_, run, {}, &Piece::last_position);
     return qvTextMatch::Position(run, static_cast<std::uint32_t>(unit) - begins->first_unit);
   };
+  // Others may begin between its lines, so it stands where the first of them was drawn.
+  const auto& place_in_text = *std::ranges::min_element(ranges);
   const Place* last = nullptr;
-  for (auto piece = std::ranges::upper_bound(pieces_, first, {}, &Piece::end_unit);
-       piece != pieces_.end() && piece->first_unit < end; ++piece) {
-    const std::span places(&places_[piece->first_place], piece->end_place - piece->first_place);
-    for (const Place& place : places) {
-      // Signs without a width are part of it too.
-      const qvRectF box = place.GetBox().Inflated(0.01f, 0.01f);
-      if (!last || !IsOnSameLine(*last, place) || IsInOtherColumn(*last, place))
-        match.rects.emplace_back();
-      match.rects.back() = match.rects.back().United(box);
-      last = &place;
-    }
-    const Run& run = runs_[piece->run];
-    const std::size_t from = std::max<std::size_t>(first, piece->first_unit);
-    const std::size_t to = std::min<std::size_t>(end, piece->end_unit);
-    if (!match.font) {
-      match.font = run.font->AtSize(run.size);
-      match.first = position(piece->first_position, from);
-    }
-    match.last = position(piece->last_position, to - 1);
-    const auto units = static_cast<float>(piece->end_unit - piece->first_unit);
-    for (std::size_t unit = from; unit < to; ++unit) {
-      const float along = (static_cast<float>(unit - piece->first_unit) + 0.5f) / units;
-      match.characters.push_back(
-          {text_[unit], places.front().GetMiddle(along), run.object, run.outer_object});
+  for (const auto& range : ranges) {
+    bool is_first = &range == &place_in_text;
+    for (auto piece = std::ranges::upper_bound(pieces_, range.first, {}, &Piece::end_unit);
+         piece != pieces_.end() && piece->first_unit < range.second; ++piece) {
+      const std::size_t from = std::max<std::size_t>(range.first, piece->first_unit);
+      const std::size_t to = std::min<std::size_t>(range.second, piece->end_unit);
+      if (std::exchange(is_first, false)) match.first = position(piece->first_position, from);
+      if (&range == &place_in_text) match.last = position(piece->last_position, to - 1);
+      AddBoxes(match, *piece, last);
+      AddCharacters(match, *piece, from, to);
     }
   }
   return match;
 }
 
-qvSearchablePage::qvSearchablePage(qvReportDoc& document, std::size_t page)
+void qvSearchablePage::Reading::AddBoxes(qvTextMatch& match, const Piece& piece,
+                                         const Place*& last) const {
+  for (std::uint32_t i = piece.first_place; i < piece.end_place; ++i) {
+    const Place& place = places_[i];
+    // Signs without a width are part of it too.
+    const qvRectF box = place.GetBox().Inflated(0.01f, 0.01f);
+    if (!last || !IsOnSameLine(*last, place) || IsInOtherColumn(*last, place))
+      match.rects.emplace_back();
+    match.rects.back() = match.rects.back().United(box);
+    last = &place;
+  }
+}
+
+void qvSearchablePage::Reading::AddCharacters(qvTextMatch& match, const Piece& piece,
+                                              std::size_t first, std::size_t end) const {
+  const Run& run = runs_[piece.run];
+  if (!match.font) match.font = run.font->AtSize(run.size);
+  const auto units = static_cast<float>(piece.end_unit - piece.first_unit);
+  for (std::size_t unit = first; unit < end; ++unit) {
+    const float along = (static_cast<float>(unit - piece.first_unit) + 0.5f) / units;
+    match.characters.push_back(
+        {text_[unit], places_[piece.first_place].GetMiddle(along), run.object, run.outer_object});
+  }
+}
+
+qvSearchablePage::qvSearchablePage(qvReportDoc& document, std::size_t page, Extent extent)
     : page_(page),
-      as_meant_(std::make_unique<Reading>(document, page, Reading::ActualTexts::Count)) {
+      as_meant_(std::make_unique<Reading>(document, page, extent, Reading::ActualTexts::Count)) {
   if (as_meant_->HasActualText())
-    as_shown_ = std::make_unique<Reading>(document, page, Reading::ActualTexts::Ignored);
+    as_shown_ = std::make_unique<Reading>(document, page, extent, Reading::ActualTexts::Ignored);
 }
 
 qvSearchablePage::~qvSearchablePage() = default;
 
+bool qvSearchablePage::IsPictureOfText() const {
+  return as_meant_->IsPictureOfText();
+}
+
+std::vector<qvTextMatch> qvSearchablePage::FindAcross(const qvSearchablePage& next,
+                                                      std::u16string_view text,
+                                                      bool case_sensitive) const {
+  const std::u16string wanted = ToWanted(text);
+  std::vector<qvTextMatch> matches;
+  if (!wanted.empty()) as_meant_->FindAcross(*next.as_meant_, wanted, case_sensitive, matches);
+  for (std::size_t i = 0; i < matches.size(); ++i)
+    matches[i].page = i % 2 == 0 ? page_ : next.page_;
+  return matches;
+}
+
+std::u16string qvSearchablePage::Quote(std::u16string_view text, bool case_sensitive) const {
+  const std::u16string wanted = ToWanted(text);
+  if (wanted.empty()) return {};
+  std::u16string quote = as_meant_->Quote(wanted, case_sensitive);
+  if (quote.empty() && as_shown_) quote = as_shown_->Quote(wanted, case_sensitive);
+  return quote;
+}
+
 std::vector<qvTextMatch> qvSearchablePage::Find(std::u16string_view text,
                                                 bool case_sensitive) const {
-  std::u16string wanted;
-  qvAppendSearchText(wanted, text);
-  if (wanted.find_first_not_of(u' ') == wanted.npos) return {};
+  const std::u16string wanted = ToWanted(text);
+  if (wanted.empty()) return {};
   std::vector<qvTextMatch> matches;
   as_meant_->Find(wanted, case_sensitive, page_, matches);
 

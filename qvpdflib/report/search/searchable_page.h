@@ -31,11 +31,21 @@ struct qvTextMatch {
 
 class qvSearchablePage {
  public:
-  qvSearchablePage(qvReportDoc& document, std::size_t page);
+  enum class Extent { Paper, Everything };
+
+  qvSearchablePage(qvReportDoc& document, std::size_t page, Extent extent = Extent::Paper);
   ~qvSearchablePage();
 
   // In the order of the drawing. Text that is set twice at one place is found once.
   std::vector<qvTextMatch> Find(std::u16string_view text, bool case_sensitive) const;
+  // Is it a scan, as far as one can tell, whose words nobody has recognised?
+  bool IsPictureOfText() const;
+  // What the page says at the first of them, with some words around it; empty without any.
+  std::u16string Quote(std::u16string_view text, bool case_sensitive) const;
+  // What begins at the end of this page and ends at the start of the next one, perhaps between
+  // running heads and feet: each match is followed by its other half.
+  std::vector<qvTextMatch> FindAcross(const qvSearchablePage& next, std::u16string_view text,
+                                      bool case_sensitive) const;
 
  private:
   class Reading;

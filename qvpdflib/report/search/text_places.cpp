@@ -2,22 +2,31 @@
 
 #include <algorithm>
 #include <deque>
+#include <memory>
 #include <set>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/formats/zip.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/content/reading/content_interpreter.h"
+#include "report/content/targets/content_drawing.h"
 #include "report/content/targets/text_target.h"
 #include "report/document/files/file_kinds.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
+#include "report/layers/document_layers.h"
+#include "report/search/plain_text.h"
 #include "report/search/search_text.h"
+#include "report/search/searchable_page.h"
 
 namespace {
 
 using Places = std::vector<qvTextPlace>;
+
+constexpr std::string_view too_long = "perhaps in what takes too long to read";
 
 std::u16string ToSearchText(std::u16string_view text) {
   std::u16string search_text;
@@ -38,102 +47,67 @@ std::u16string AsRead(std::u16string search_text) {
   return search_text;
 }
 
+// What a place says, and whether it does so in the capitals that are looked for.
+struct Quote {
+  std::u16string text;
+  bool has_same_capitals = false;
+};
+
 class WantedText {
  public:
   explicit WantedText(const qvString& text) : text_(AsRead(ToSearchText(text.ToWide()))) {}
 
   bool IsEmpty() const { return text_.find_first_not_of(u' ') == text_.npos; }
-
-  // With some words around it; nothing when the text isn't there. Takes a search text.
-  std::u16string FindIn(const std::u16string& text) const {
-    const auto found = qvFindInSearchText(text, text_, false);
-    return found.empty() ? std::u16string() : Cut(AsRead(text), found[0].first, found[0].second);
-  }
-
-  // Where the one text goes on in the other, perhaps between running heads and feet: the lines
-  // there, of which each may be the last or the first of what goes on.
-  bool GoesAcross(const std::u16string& before, const std::u16string& behind) const {
-    constexpr std::size_t parting = 2;  // a hyphen and the end of its line
-    const std::size_t length = text_.size() + parting;
-    for (const std::u16string& end : CutAtLines(before, true)) {
-      const std::u16string last = end.substr(end.size() - std::min(end.size(), length));
-      for (const std::u16string& start : CutAtLines(behind, false)) {
-        const std::u16string first = start.substr(0, length);
-        const bool is_there = !FindIn(ToSearchText(last + u' ' + first)).empty();
-        if (is_there && FindIn(ToSearchText(last)).empty() && FindIn(ToSearchText(first)).empty())
-          return true;
-      }
-    }
-    return false;
-  }
-
   const std::u16string& Get() const { return text_; }
 
- private:
-  static std::u16string Cut(const std::u16string& text, std::size_t at, std::size_t end) {
-    std::size_t first = at > around ? text.find(u' ', at - around) : 0;
-    if (first >= at) first = at;
-    std::size_t last = end + around < text.size() ? text.rfind(u' ', end + around) : text.size();
-    if (last < end || last == text.npos) last = end;
-    first = std::min(text.find_first_not_of(u' ', first), at);
-    while (last > end && text[last - 1] == u' ')
-      --last;
-    return text.substr(first, last - first);
-  }
-
-  // What remains of a page without so many of its last lines, or of its first ones.
-  static std::vector<std::u16string> CutAtLines(std::u16string_view page, bool at_end) {
-    constexpr std::size_t most_lines = 4;
-    std::vector<std::u16string> parts;
-    while (!page.empty() && parts.size() < most_lines) {
-      parts.emplace_back(page);
-      const std::size_t line =
-          at_end ? page.substr(0, page.size() - 1).rfind(u'\n') : page.find(u'\n');
-      if (line == page.npos) break;
-      page = at_end ? page.substr(0, line + 1) : page.substr(line + 1);
+  // Nothing when the text isn't there. Takes a search text.
+  std::optional<Quote> FindIn(const std::u16string& text) const {
+    for (const bool case_sensitive : {true, false}) {
+      const auto found = qvFindInSearchText(text, text_, case_sensitive);
+      if (!found.empty())
+        return Quote{qvQuoteSearchText(text, found[0].first, found[0].second), case_sensitive};
     }
-    return parts;
+    return std::nullopt;
+  }
+  std::optional<Quote> FindOn(const qvSearchablePage& page) const {
+    for (const bool case_sensitive : {true, false}) {
+      std::u16string text = page.Quote(text_, case_sensitive);
+      if (!text.empty()) return Quote{std::move(text), case_sensitive};
+    }
+    return std::nullopt;
   }
 
-  static constexpr std::size_t around = 20;  // characters of the words beside it
+  std::optional<Quote> FindAcross(const qvSearchablePage& before,
+                                  const qvSearchablePage& behind) const {
+    for (const bool case_sensitive : {true, false}) {
+      if (!before.FindAcross(behind, text_, case_sensitive).empty())
+        return Quote{text_, case_sensitive};
+    }
+    return std::nullopt;
+  }
+
+ private:
   std::u16string text_;
 };
 
 // ---- Pages -------------------------------------------------------------------------------------
 
-// All that a page sets, wherever it comes to lie.
-class WholeText : public qvTextTarget {
- public:
-  explicit WholeText(bool as_meant) : as_meant_(as_meant) {}
-  bool HasActualText() const { return has_actual_text_; }
-
-  void BeginActualText(std::u16string_view text) override {
-    has_actual_text_ = true;
-    if (as_meant_) qvTextTarget::BeginActualText(text);
-  }
-
- private:
-  bool as_meant_;
-  bool has_actual_text_ = false;
-};
-
 void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places) {
-  std::u16string before;
-  for (std::size_t page = 0; page < document.GetPageCount(); ++page) {
-    const qvPageWork work;
-    const auto number = static_cast<std::int32_t>(page + 1);
-    std::u16string text;
-    for (const bool as_meant : {true, false}) {
-      WholeText target(as_meant);
-      document.DrawPageObjects(target, page);
-      text = UTF8ToWide(target.Finish());
-      const std::u16string found = wanted.FindIn(ToSearchText(text));
-      if (!found.empty()) places.push_back({number, {}, found});
-      if (!found.empty() || !target.HasActualText()) break;
-    }
-    if (wanted.GoesAcross(before, text))
-      places.push_back({number - 1, "perhaps across its end", wanted.Get()});
-    before = std::move(text);
+  std::unique_ptr<qvSearchablePage> before;
+  for (std::size_t index = 0; index < document.GetPageCount(); ++index) {
+    const qvPageWork work(index);
+    const auto number = static_cast<std::int32_t>(index + 1);
+    const auto add = [&](std::int32_t page, std::string place, const std::optional<Quote>& quote) {
+      if (quote) places.push_back({page, std::move(place), quote->text, quote->has_same_capitals});
+    };
+    auto page =
+        std::make_unique<qvSearchablePage>(document, index, qvSearchablePage::Extent::Everything);
+    add(number, {}, wanted.FindOn(*page));
+    if (before) add(number - 1, "perhaps across its end", wanted.FindAcross(*before, *page));
+    if (page->IsPictureOfText())
+      places.push_back({number, "perhaps in its picture", wanted.Get(), true});
+    if (qvPageWork::IsOver()) places.push_back({number, std::string(too_long), wanted.Get(), true});
+    before = std::move(page);
   }
 }
 
@@ -154,6 +128,14 @@ class FileTexts {
         places_(places) {}
 
   void Find() {
+    constexpr auto no_page = static_cast<std::size_t>(-1);
+    const qvPageWork work(no_page);
+    FindInObjects();
+    if (qvPageWork::IsOver()) Add({0, std::string(too_long), wanted_.Get(), true});
+  }
+
+ private:
+  void FindInObjects() {
     qvPDFPageList& pages = document_.Pdf().GetPageList();
     for (std::size_t index = 0; index < pages.GetCount(); ++index)
       seen_.insert(pages.GetSourceNumber(index));
@@ -168,7 +150,6 @@ class FileTexts {
     }
   }
 
- private:
   struct Object {
     std::uint32_t number;
     std::string_view place;
@@ -179,7 +160,8 @@ class FileTexts {
     constexpr std::pair<std::string_view, std::string_view> places[] = {
         {"AcroForm", "form field"},
         {"Annots", "note"},
-        {"Dests", "named place"},
+        {"AP", appearance},
+        {"Dests", named_place},
         {"EmbeddedFiles", attachment},
         {"EF", attachment},
         {"JS", "script"},
@@ -190,10 +172,21 @@ class FileTexts {
         {"PageLabels", "page label"},
         {"StructTreeRoot", "structure"},
         {"PieceInfo", "private data"},
+        {"Resources", "page's data"},
         {"URI", "link"}};
     const auto* const found =
         std::ranges::find(places, key, &std::pair<std::string_view, std::string_view>::first);
     return found == std::end(places) ? above : found->second;
+  }
+
+  // Places and the states of buttons may have a name in place of a text.
+  static bool IsGivenName(std::string_view key, const qvDictionary& keys, std::string_view place) {
+    constexpr std::string_view own_keys[] = {"D", "Kids", "Limits", "N", "Names", "R"};
+    return (place == appearance || place == named_place) && !IsDrawn(keys) &&
+           std::ranges::count(own_keys, key) == 0;
+  }
+  static bool IsChosenName(std::string_view key, const qvVariant& value) {
+    return value.IsName() && (key == "AS" || key == "DV" || key == "V");
   }
 
   // What is drawn was looked at as such.
@@ -205,7 +198,7 @@ class FileTexts {
 
   void Follow(const qvVariant& value, std::string_view place) {
     Take(value, place);
-    while (!waiting_.empty()) {
+    while (!waiting_.empty() && !qvPageWork::IsOver()) {
       const Object object = waiting_.front();
       waiting_.pop_front();
       qvPDFContent content;
@@ -214,7 +207,11 @@ class FileTexts {
       if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
         continue;
       Take(content.value, object.place);
-      if (content.body && !(keys && IsDrawn(*keys))) TakeStream(*content.body, object.place);
+      if (!content.body) continue;
+      if (!keys || !IsDrawn(*keys))
+        TakeStream(*content.body, object.place);
+      else if (object.place == appearance)
+        TakeAppearance(object.number);
     }
   }
 
@@ -240,41 +237,119 @@ class FileTexts {
     if (const qvDictionary* const keys = value.GetDictionary()) {
       const bool is_page = (*keys)["Type"].IsName("Page");
       for (const auto& [name, member] : *keys) {
-        const bool is_content = is_page && name == "Contents";
-        if (!is_content && name != "Parent") Take(member, PlaceOf(name.View(), place));
+        const std::string_view key = name.View();
+        if (IsGivenName(key, *keys, place)) Check(UTF8ToWide(key), place);
+        if (IsChosenName(key, member)) Check(UTF8ToWide(member.Bytes()), place);
+        const bool is_content = is_page && key == "Contents";
+        if (!is_content && key != "Parent") Take(member, PlaceOf(key, place));
       }
     }
+  }
+
+  static bool IsSaidByPage(const qvTextPlace& place) {
+    return place.page_number != 0 && place.place.empty();
+  }
+
+  // Pages show one of several. Where they say it too, that is known already.
+  void TakeAppearance(std::uint32_t number) {
+    const auto form = source_.Load<qvPDFImage>(number, "Image");
+    qvPDFPage* const page = document_.Pdf().GetPagePtr(0);
+    if (!form || !page || std::ranges::any_of(places_, IsSaidByPage)) return;
+    const qvPageWork work;
+    const auto context = std::make_shared<qvContentContext>(*page);
+    qvTextTarget text;
+    {
+      qvContentDrawing drawing(text, context);
+      qvContentInterpreter(context, drawing, page->GetResourceMap(), {}).DrawForm(*form);
+    }
+    Check(UTF8ToWide(text.Finish()), appearance);
   }
 
   void TakeStream(const qvPDFStreamBody& body, std::string_view place) {
     const std::optional<Bytes> data = body.GetData();
     if (!data) return;
-    const std::string_view bytes(reinterpret_cast<const char*>(data->data()), data->size());
-    if (place == attachment && bytes.starts_with("%PDF")) return TakeDocument(*data);
+    if (place != attachment) return Check(ReadText(ViewOf(*data)), place);
+    if (!TakeFile(*data, 0) && !IsPicture(ViewOf(*data)))
+      Add({page_number_, "perhaps in an attachment that can't be read", wanted_.Get(), true});
+  }
+
+  static std::string_view ViewOf(const Bytes& data) {
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+  }
+
+  static std::u16string ReadText(std::string_view bytes) {
     const bool is_wide = bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE");
-    Check(is_wide ? qvString::FromPDFText(bytes).ToWide() : UTF8ToWide(bytes), place);
+    if (is_wide) return qvString::FromPDFText(bytes).ToWide();
+    std::u16string text = UTF8ToWide(bytes);
+    return text.find(u'\uFFFD') == text.npos ? text : Windows1252ToWide(bytes);
   }
 
-  void TakeDocument(const Bytes& file) {
-    constexpr int deepest = 4;
+  // The words in them are no text, just as on a page.
+  static bool IsPicture(std::string_view bytes) {
+    constexpr std::string_view beginnings[] = {"\x89PNG", "\xFF\xD8\xFF", "GIF8", "II*", "MM"};
+    return std::ranges::any_of(beginnings,
+                               [&](std::string_view first) { return bytes.starts_with(first); });
+  }
+
+  // False for one that can't be read.
+  bool TakeFile(const Bytes& file, int nesting) {
+    const std::string_view bytes = ViewOf(file);
+    if (bytes.starts_with("%PDF")) return TakeDocument(file);
+    if (bytes.starts_with("PK\3\4")) return nesting < deepest && TakeArchive(file, nesting);
+    const std::u16string text = ReadText(bytes);
+    if (text.find(u'\0') != text.npos) return false;
+    Check(text, attachment);
+    return true;
+  }
+
+  // Most office documents are archives of texts. What else is in them, as fonts, says nothing.
+  bool TakeArchive(const Bytes& file, int nesting) {
+    const qvZipArchive archive(file);
+    if (!archive.IsOpen()) return false;
+    for (const std::string& name : archive.Names()) {
+      if (qvPageWork::IsOver()) return false;
+      Check(UTF8ToWide(name), attachment);
+      Bytes member;
+      const auto result = archive.Read(name, member, unpacked_left_);
+      unpacked_left_ -= std::min<std::uint64_t>(member.size(), unpacked_left_);
+      if (result != qvZipArchive::Result::Done) return false;
+      TakeFile(member, nesting + 1);
+    }
+    return true;
+  }
+
+  bool TakeDocument(const Bytes& file) {
     Places inside;
-    if (depth_ < deepest)
-      FindInFile(document_, qvBasicStream::Owning(Bytes(file)), wanted_, depth_ + 1, inside);
+    const bool is_read =
+        depth_ < deepest &&
+        FindInFile(document_, qvBasicStream::Owning(Bytes(file)), wanted_, depth_ + 1, inside);
     for (const qvTextPlace& place : inside)
-      Add({page_number_, std::string(attachment), place.text});
+      Add({page_number_, std::string(attachment), place.text, place.has_same_capitals});
+    return is_read;
   }
 
+  // In parts, so that no attachment is too long for the clock.
   void Check(std::u16string_view text, std::string_view place) {
-    const std::u16string found = wanted_.FindIn(ToSearchText(text));
-    if (found.empty()) return;
-    Add({page_number_, std::string(place), found});
+    constexpr std::size_t part = 1 << 18, overlap = 1 << 10;
+    for (std::size_t at = 0; at < text.size() && !qvPageWork::IsOver(); at += part)
+      CheckPart(text.substr(at, part + overlap), place);
+  }
+
+  void CheckPart(std::u16string_view text, std::string_view place) {
+    auto quote = wanted_.FindIn(ToSearchText(text));
+    if (!quote && text.find_first_of(u"<&%") != text.npos)
+      quote = wanted_.FindIn(ToSearchText(UTF8ToWide(qvPlainTextOf(WideToUTF8(text)))));
+    if (quote) Add({page_number_, std::string(place), quote->text, quote->has_same_capitals});
   }
 
   void Add(qvTextPlace place) {
     if (named_.insert(place).second) places_.push_back(std::move(place));
   }
 
+  static constexpr int deepest = 4;  // files in files
   static constexpr std::string_view attachment = "attachment";
+  static constexpr std::string_view appearance = "look of a note or field";
+  static constexpr std::string_view named_place = "named place";
 
   qvReportDoc& document_;
   qvPDFSource& source_;
@@ -285,6 +360,7 @@ class FileTexts {
   std::int32_t page_number_ = 0;
   std::set<std::uint32_t> seen_;
   std::deque<Object> waiting_;
+  std::uint64_t unpacked_left_ = std::uint64_t{64} << 20;  // bytes, from all archives together
 };
 
 bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const WantedText& wanted,
@@ -293,7 +369,7 @@ bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const Wante
   document->SetServices(owner.GetServices());
   const PDFOpenResult result = qvReadFile(*document, std::move(file), {}, qvDesignReading::AsSet);
   if (result != PDFOpenResult::Opened || !document->Pdf().GetSource()) return false;
-  document->ClearLayers();
+  const qvDocumentLayers::ShowingAll showing_all(document->GetLayers());
   FindOnPages(*document, wanted, places);
   FileTexts(*document, wanted, depth, places).Find();
   return true;

@@ -7,9 +7,11 @@
 #include "platform/page_work.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "report/content/reading/content_context.h"
 #include "report/document/engine_state.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
+#include "report/layers/document_layers.h"
 #include "report/pages/report_page.h"
 #include "report/search/replacement.h"
 #include "report/text/layout/format_text.h"
@@ -142,6 +144,35 @@ bool qvTextSearch::FindNext(const qvString& text, bool case_sensitive) {
 bool qvTextSearch::FindFromTop(const qvString& text, bool case_sensitive) {
   ClearLastMatch();
   return Advance({text.ToWide(), case_sensitive}, 0, {}, began_at_ + 1) != nullptr;
+}
+
+std::vector<qvTextMatch> qvTextSearch::FindAll(const qvString& text,
+                                               qvSearchablePage::Extent extent) {
+  document_.DisactivateAllObjects();
+  std::optional<qvDocumentLayers::ShowingAll> showing_all;
+  if (extent == qvSearchablePage::Extent::Everything) showing_all.emplace(document_.GetLayers());
+  const std::u16string wanted = text.ToWide();
+  std::vector<qvTextMatch> found;
+  std::unique_ptr<qvSearchablePage> before;
+  const auto tell_progress = [&](std::int64_t pages, std::int64_t page) {
+    return document_.GetContainer()->Fire_ProcessingProgress(&document_, pages, page);
+  };
+  for (std::size_t index = 0; index < document_.GetPageCount(); ++index) {
+    if (!tell_progress(std::int64_t(document_.GetPageCount()), std::int64_t(index) + 1)) return {};
+    const qvPageWork work(index);
+    auto page = std::make_unique<qvSearchablePage>(document_, index, extent);
+    if (before)
+      std::ranges::move(before->FindAcross(*page, wanted, true), std::back_inserter(found));
+    std::ranges::move(page->Find(wanted, true), std::back_inserter(found));
+    before = std::move(page);
+    if (qvPDFPage* const pdf = document_.Pdf().GetPagePtr(index); pdf && qvPageWork::TakeLoss()) {
+      const qvReportDoc::PageReading reading(document_, static_cast<std::int32_t>(index));
+      qvContentContext(*pdf).Report(qvContentProblem::TooMuch, "Searching");
+    }
+    LeavePage(index);
+  }
+  tell_progress(-1, 0);
+  return found;
 }
 
 // ---- Replacing ----

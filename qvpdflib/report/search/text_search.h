@@ -29,6 +29,11 @@ class qvTextSearch {
   // Then on the pages above, down to the one where the last search began.
   bool FindFromTop(const qvString& text, bool case_sensitive);
 
+  // All places at once, without a last match, a selection or objects. With everything come those in
+  // hidden layers and beyond the paper, too. What the end of a page parts counts as two. Nothing
+  // when the host cancels it.
+  std::vector<qvTextMatch> FindAll(const qvString& text, qvSearchablePage::Extent extent);
+
   // Replaces the last match where that is one of the text, as one step of undo, and finds the next.
   // False when there was neither.
   bool Replace(const qvString& text, const qvString& replacement, bool case_sensitive);

@@ -122,7 +122,8 @@ void qvReportRow::DrawCells(qvDC& dc) {
     if (file) {
       const qvVisibleScope scope(*file, *cell, visibility);
       cell->Draw(dc);
-    } else if (qvIsShown(*GetDocument(), visibility, dc.purpose)) {
+    } else if (GetDocument()->GetLayers().ShowsAll() ||
+               qvIsShown(*GetDocument(), visibility, dc.purpose)) {
       cell->Draw(dc);
     }
     dc.EndCell();

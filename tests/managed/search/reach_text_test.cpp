@@ -40,6 +40,8 @@ TEST(ReachText, FindsWhatAPageSays) {
            {"(sec) Tj (ret) Tj", "secret", "1: 0-6"},
            {"(sec) Tj 24 0 Td (ret) Tj", "secret", ""},
            {"[(two) -1200 (words)] TJ", "two  words", "1: 0-10"},
+           {"[(Ada) -120 (Lane)] TJ", "Ada Lane", "1: 0-7"},
+           {"(AdaLane) Tj", "Ada Lane", ""},
            {"(in two) Tj 0 -12 Td (lines) Tj", "two lines", "1: 3-6 0-5"},
            {"3 Tc (SET WIDE) Tj", "SET WIDE", "1: 0-12"},
            // What only parts the letters of a word.
@@ -52,6 +54,19 @@ TEST(ReachText, FindsWhatAPageSays) {
            {"/Span<</ActualText<FEFF738B5C0F>>>BDC (xx) Tj EMC 0 -12 Td "
             "/Span<</ActualText<FEFF660E4E5F>>>BDC (xx) Tj EMC",
             "\u5C0F\u660E", "1: 0-2 0-2"},
+           // Columns that are drawn across.
+           {"(is confi-) Tj 60 0 Td (and) Tj -60 -12 Td (dential) Tj", "confidential",
+            "1: 3-9 0-7"},
+           {"(said by Ada) Tj 90 0 Td (x) Tj -90 -12 Td (Lane) Tj 90 0 Td (y) Tj", "Ada Lane",
+            "1: 8-11 0-4"},
+           {"(Ada) Tj 60 0 Td (x) Tj -60 -12 Td (Lane) Tj", "Ada Lane", ""},
+           // Lines that begin at the right.
+           {"/Span<</ActualText<FEFF05D3002005D2002005D1>>>BDC (xxxxx) Tj EMC 0 -12 Td "
+            "/Span<</ActualText<FEFF05D5002005D4>>>BDC (xxx) Tj EMC",
+            "\u05D1 \u05D5", "1: 0-3 0-5"},
+           {"(S) Tj 40 0 Td (E) Tj 40 0 Td (C) Tj", "SEC", "1: 0-1 7-8 13-14"},
+           {"(A) Tj 40 0 Td (B) Tj 40 0 Td (C) Tj -80 -12 Td (1) Tj 40 0 Td (2) Tj 40 0 Td (3) Tj",
+            "ABC", ""},
            // Columns, and numbers of lines.
            {"(1) Tj 60 0 Td (2) Tj 60 0 Td (3) Tj", "123", ""},
            {"(1 2) Tj 0 -12 Td (3 4) Tj 0 -12 Td (5) Tj", "345", ""},

@@ -336,7 +336,7 @@ TEST(Redact, WhatItLeavesCanBeFound) {
   IqvDocument document = sample.Open();
   document.Attribute("Title").SetValue("To Ada Lane");
   std::vector<std::string> found;
-  for (const auto& [page, place, text] : document.FindEverywhere("Ada Lane"))
+  for (const auto& [page, place, text, has_same_capitals] : document.FindEverywhere("Ada Lane"))
     found.push_back(std::to_string(page) + "|" + place + "|" + text);
   EXPECT_THAT(
       found,
@@ -347,6 +347,31 @@ TEST(Redact, WhatItLeavesCanBeFound) {
           "0|attachment|Ada Lane within", "0|metadata|<x>Ada Lane</x>", "1|note|ask ADA LANE"));
   EXPECT_TRUE(document.FindEverywhere("Ada Lance").empty());
   EXPECT_TRUE(document.FindEverywhere(" ").empty());
+}
+
+TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
+  const std::string attached =
+      "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 10 0 R>>>>]>>>>";
+  const std::string button = "<</Subtype/Widget/FT/Btn/T(one)/Rect[0 0 9 9]/AS/Off/AP<</N<<";
+  const SamplePage samples[] = {
+      {"", "", "", "/Dests<</Secret[3 0 R/Fit]>>"},
+      {"200 0 0 100 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI"},
+      {"", "", "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://x/S%65cret)>>>>]"},
+      {"", "", "/Annots[<</Subtype/Text/Rect[0 0 9 9]/RC(<p>Sec<b>ret</b></p>)>>]"},
+      {"", "", "/Annots[10 0 R]", "", {button + "/Off 11 0 R/Secret 11 0 R>>>>>>", SampleForm("")}},
+      {"",
+       "",
+       "/Annots[10 0 R]",
+       "",
+       {button + "/Off 11 0 R/On 12 0 R>>>>>>", SampleForm(""),
+        SampleForm(SampleText(0, 0, "(Secret) Tj"))}},
+      {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
+      {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
+  for (const SamplePage& sample : samples) {
+    const auto found = sample.Open().FindEverywhere("Secret");
+    ASSERT_FALSE(found.empty()) << sample.page_keys + sample.catalog_keys;
+    EXPECT_TRUE(found[0].has_same_capitals);
+  }
 }
 
 TEST(Redact, IsACommandLikeFind) {
@@ -368,6 +393,28 @@ TEST(Redact, IsACommandLikeFind) {
     EXPECT_EQ(run(std::string("redact in.pdf none.pdf ") + text).status, 1) << text;
     EXPECT_FALSE(std::filesystem::exists(folder / "none.pdf"));
   }
+
+  // What the end of a page parts, and what a layer hides.
+  const SamplePage parted{.content = SampleText(10, 50, "(signed by our Ada) Tj"),
+                          .resources = "/Properties<</Off 10 0 R>>",
+                          .catalog_keys = "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>",
+                          .objects = {"<</Type/OCG/Name(layer)>>"},
+                          .second_content = SampleText(10, 90, "(Lane in May) Tj") + "/OC/Off BDC" +
+                                            SampleText(10, 20, "(Ada Lane) Tj") + "EMC"};
+  WriteFileBytes(folder / "parted.pdf", parted.Bytes());
+  const CommandResult both = run("redact parted.pdf none_left.pdf 'Ada Lane'");
+  EXPECT_EQ(both.output, "3 places blacked out\n");
+  EXPECT_EQ(both.status, 0);
+  EXPECT_EQ(run("text none_left.pdf").output, "signed by our\n\fin May\n\f");
+
+  // What it can't take out.
+  const SamplePage titled{.content = SampleText(10, 50, "(a secret) Tj"),
+                          .catalog_keys = "/Outlines<</First 10 0 R/Last 10 0 R>>",
+                          .objects = {"<</Title(the secret)/Dest[3 0 R/Fit]>>"}};
+  WriteFileBytes(folder / "titled.pdf", titled.Bytes());
+  const CommandResult named = run("redact titled.pdf named.pdf secret");
+  EXPECT_EQ(named.status, 1);
+  EXPECT_THAT(named.output, HasSubstr("still says it: bookmark: \"the secret\""));
 
   sample.page_keys = "/Contents[4 0 R 10 0 R]";
   sample.objects = {MakeStream("x", "/Filter/Unheard")};

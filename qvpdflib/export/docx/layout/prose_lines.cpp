@@ -60,6 +60,21 @@ void MarkIfWrapped(zwDocxProseLine& line, zwDocxProseLine& next) {
 
 }  // namespace
 
+zwDocxProseLine& zwDocxPageLayout::MeasureLine(const Runs& line) {
+  zwDocxProseLine& measured = prose_lines_.emplace_back();
+  for (zwDocxTextWriter* run : line) {
+    run->line = &measured;
+    measured.box = measured.box.United(run->bounds);
+  }
+  measured.baseline = line[0]->baseline;
+  measured.font_size = line[0]->rotation == 0 && !line[0]->dropCapital ? line[0]->fontSize : 0;
+  measured.way.is_from_right = IsReadFromRight(line);
+  measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
+  measured.starts_sentence = StartsSentence(line, measured.way);
+  measured.edge = measured.way.End(measured.box);
+  return measured;
+}
+
 void zwDocxPageLayout::MeasureProse() {
   int from_right = 0;
   std::vector<zwDocxProseLine*> without_letters;
@@ -73,16 +88,7 @@ void zwDocxPageLayout::MeasureProse() {
     };
     while (i < runs.size() && goes_on(*runs[i]))
       line.push_back(runs[i++]);
-    zwDocxProseLine& measured = prose_lines_.emplace_back();
-    for (zwDocxTextWriter* run : line) {
-      run->line = &measured;
-      measured.box = measured.box.United(run->bounds);
-    }
-    measured.baseline = line[0]->baseline;
-    measured.font_size = line[0]->rotation == 0 && !line[0]->dropCapital ? line[0]->fontSize : 0;
-    measured.way.is_from_right = IsReadFromRight(line);
-    measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
-    measured.starts_sentence = StartsSentence(line, measured.way);
+    zwDocxProseLine& measured = MeasureLine(line);
     if (HasLetters(line)) {
       from_right += measured.way.is_from_right ? 1 : -1;
     } else {

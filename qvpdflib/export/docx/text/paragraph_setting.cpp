@@ -72,6 +72,11 @@ int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   return std::max(paragraph.Width(), body / (paragraph.IsInColumns() ? 3 : 2));
 }
 
+// A title above columns has the room of all of them.
+bool HasRoomOfColumn(const zwDocxParagraph& paragraph) {
+  return paragraph.IsInColumns() && !paragraph.SpansColumns();
+}
+
 // A few words on each line, with nothing beside them that would have left no room for more.
 bool IsNarrowDisplay(const zwDocxParagraph& paragraph) {
   return 2 * paragraph.Width() < GetAvailableWidth(paragraph) && !paragraph.IsInColumns() &&
@@ -245,9 +250,9 @@ void zwDocxParagraphSetting::ForgetGapsAtPicture() {
 void zwDocxParagraphSetting::AlignFewLines() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (line_count > 2 || paragraph.IsInColumns() || paragraph.rotation != 0 || paragraph.tocEntry ||
-      paragraph.HasMarker() || !paragraph.tabStops.empty() || paragraph.IsDropCapBody() ||
-      text.IsEmpty())
+  if (line_count > 2 || HasRoomOfColumn(paragraph) || paragraph.rotation != 0 ||
+      paragraph.tocEntry || paragraph.HasMarker() || !paragraph.tabStops.empty() ||
+      paragraph.IsDropCapBody() || text.IsEmpty())
     return;
   constexpr int tolerance = 30;
   const zwDocxReadingWay way = Way();
@@ -288,6 +293,10 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   left -= to_the_left;
   edge -= to_the_left;
   const zwDocxPageLayout& page = *paragraph.layout;
+  // Lines beside a picture say little of the edge that those below it have.
+  if (paragraph.IsFlowTag() && paragraph.GetWrapType() == DocxWrapType::Square &&
+      paragraph.wrap->side == zwDocxTextWrapWriter::Side::Left)
+    edge = std::max(edge, page.page_section.rightmostParagraph);
   if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
       !paragraph.IsInColumns() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
@@ -340,7 +349,7 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || paragraph.IsInColumns() ||
+  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || HasRoomOfColumn(paragraph) ||
       (line_count > 1 && !breaks_each_line_) || paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;

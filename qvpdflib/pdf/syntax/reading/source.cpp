@@ -104,12 +104,12 @@ qvPDFSource::qvPDFSource(std::shared_ptr<qvIOBasic> stream, IqvPDFOwner& owner)
 qvPDFSource::~qvPDFSource() {
   ForgetMe();
   ForgetObjectStreams();
-  owner_->GetLimits().GiveBack(held_by_large_objects_);
+  owner_->GetLimits().GiveBack(held_by_objects_);
 }
 
 void qvPDFSource::SetOwner(IqvPDFOwner& owner) {
   ForgetObjectStreams();
-  owner_->GetLimits().GiveBack(std::exchange(held_by_large_objects_, 0));
+  owner_->GetLimits().GiveBack(std::exchange(held_by_objects_, 0));
   owner_ = &owner;
   reader_.SetLimits(owner.GetLimits());
 }
@@ -388,18 +388,23 @@ void qvPDFSource::RemoveObject(std::uint32_t number) {
   if (qvRef<qvPDFObjBase>* object = objects_.Find(number)) object->reset();
 }
 
+bool qvPDFSource::Hold(std::uint64_t bytes) {
+  if (!owner_->GetLimits().Take(bytes)) return false;
+  held_by_objects_ += bytes;
+  return true;
+}
+
 // Objects stay. There may be millions of small ones, but only so much in large ones.
 bool qvPDFSource::MayKeepLastValue(std::uint32_t number) {
   constexpr std::uint64_t small = 4096;
   const std::uint64_t memory = reader_.GetMemory();
   if (memory <= small || large_objects_.contains(number)) return true;
-  if (!owner_->GetLimits().Take(memory)) {
+  if (!Hold(memory)) {
     owner_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
     ReportOnce(number, "Document", "Objects", -4, "An object needs more memory than is allowed");
     return false;
   }
   large_objects_.insert(number);
-  held_by_large_objects_ += memory;
   return true;
 }
 

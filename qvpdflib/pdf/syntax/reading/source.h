@@ -37,6 +37,8 @@ class qvPDFSource : public qvWeakTarget {
   XrefManager& GetXref() { return xref_; }
   IqvPDFOwner& GetOwner() const { return *owner_; }
   void SetOwner(IqvPDFOwner& owner);
+  // Counts what an object of this file will hold until the file goes; false beyond the limits.
+  bool Hold(std::uint64_t bytes);
   // Asked once, when an object doesn't stand where the table says: makes the table anew from
   // the objects themselves, and answers whether it did.
   void SetRepair(std::function<bool(qvPDFSource&)> repair) { repair_ = std::move(repair); }
@@ -121,7 +123,7 @@ class qvPDFSource : public qvWeakTarget {
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
   std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits
   std::set<std::uint32_t> large_objects_;
-  std::uint64_t held_by_large_objects_ = 0;
+  std::uint64_t held_by_objects_ = 0;
   std::set<std::string> reported_;
   std::uint32_t last_unreadable_ = 0;
   // Of the last object that was read: how long its text is.

@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "fonts/glyph_gaps.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -122,7 +123,9 @@ void JoinPieces(Letters letters, std::vector<Piece>& pieces) {
     std::size_t behind;
   };
   std::vector<Joint> joints;
+  constexpr std::size_t pieces_between_looks = 256;
   for (std::size_t i = 0; i < pieces.size(); ++i) {
+    if (i % pieces_between_looks == 0 && qvPageWork::IsOver()) return;  // as they were drawn
     const qvGlyphPlace& last = letters[pieces[i].end - 1]->place;
     starts.ForEachNear(last, [&](std::size_t other) {
       const qvGlyphPlace& next = letters[pieces[other].first]->place;

@@ -322,6 +322,7 @@ void qvReportDoc::DrawAllObjects(qvDC& dc) {
 }
 
 bool qvReportDoc::IsShown(const qvDC& dc, const qvPDFObject& object) {
+  if (GetLayers().ShowsAll()) return true;
   qvVisibility visibility = qvVisibilityOf(object);
   if (!visibility.printed && object.IsAnnotation() && !object.IsHidden())
     visibility.printed = GetSetting(u"IgnoreAnnotationsPrintFlag").ToInteger() != 0;

@@ -1,0 +1,68 @@
+#include "report/search/plain_text.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+
+#include "platform/text.h"
+
+namespace {
+
+// What the text from an ampersand on stands for, and how long it is there.
+struct Sign {
+  std::string text;
+  std::size_t length = 0;
+};
+
+std::optional<std::uint32_t> ReadNumber(std::string_view digits, int base) {
+  std::uint32_t number = 0;
+  const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), number, base);
+  const bool is_whole = read.ec == std::errc() && read.ptr == digits.data() + digits.size();
+  return is_whole ? std::optional(number) : std::nullopt;
+}
+
+std::optional<Sign> ReadEntity(std::string_view text) {
+  constexpr std::size_t longest = 10;
+  constexpr std::pair<std::string_view, std::string_view> names[] = {
+      {"amp", "&"}, {"lt", "<"}, {"gt", ">"}, {"quot", "\""}, {"apos", "'"}, {"nbsp", " "}};
+  const std::size_t end = text.substr(0, longest).find(';');
+  if (end == text.npos) return std::nullopt;
+  const std::string_view name = text.substr(1, end - 1);
+  const auto* const known =
+      std::ranges::find(names, name, &std::pair<std::string_view, std::string_view>::first);
+  if (known != std::end(names)) return Sign{std::string(known->second), end + 1};
+  if (!name.starts_with('#')) return std::nullopt;
+  const bool is_hexadecimal = name.size() > 1 && (name[1] | 32) == 'x';
+  const auto number = ReadNumber(name.substr(is_hexadecimal ? 2 : 1), is_hexadecimal ? 16 : 10);
+  if (!number) return std::nullopt;
+  Sign sign{{}, end + 1};
+  AppendUTF8(sign.text, *number);
+  return sign;
+}
+
+std::optional<Sign> ReadEscapedByte(std::string_view text) {
+  constexpr std::size_t length = 3;
+  const auto byte = text.size() < length ? std::nullopt : ReadNumber(text.substr(1, 2), 16);
+  return byte ? std::optional(Sign{std::string(1, static_cast<char>(*byte)), length})
+              : std::nullopt;
+}
+
+}  // namespace
+
+std::string qvPlainTextOf(std::string_view text) {
+  std::string plain;
+  for (std::size_t at = 0; at < text.size();) {
+    if (text[at] == '<') {
+      const std::size_t end = text.find('>', at);
+      if (end == text.npos) return plain.append(text.substr(at));
+      at = end + 1;
+      continue;
+    }
+    std::optional<Sign> sign;
+    if (text[at] == '&') sign = ReadEntity(text.substr(at));
+    if (text[at] == '%') sign = ReadEscapedByte(text.substr(at));
+    plain += sign ? sign->text : std::string(1, text[at]);
+    at += sign ? sign->length : 1;
+  }
+  return plain;
+}
