@@ -138,7 +138,7 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
             AttributeValue::Floats numbers;
             if (const qvLinePlaces& places = text.NeedSettings().line_places) {
               for (const auto& [start, down] : *places)
-                numbers.insert(numbers.end(), {static_cast<double>(start), down});
+                numbers.insert(numbers.end(), {static_cast<float>(start), down});
             }
             return numbers;
           },
