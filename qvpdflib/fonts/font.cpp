@@ -203,6 +203,13 @@ bool qvPDFFont::LookupCharCode(char32_t character, std::uint32_t& code) const {
 }
 
 std::optional<char16_t> qvPDFFont::FindShownCode(char32_t character) const {
+  return GetCodes().RememberShownCode(character, [&] {
+    const std::optional<char16_t> code = LookForShownCode(character);
+    return code || character != U'-' ? code : LookForShownCode(U'\u00AD');
+  });
+}
+
+std::optional<char16_t> qvPDFFont::LookForShownCode(char32_t character) const {
   const qvFontCodes& all = GetCodes();
   std::uint32_t code = 0;
   if (!all.FindCode(character, code) || code > 0xFFFF) return std::nullopt;

@@ -104,7 +104,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // The code that stands for a character; false when the font has none.
   bool LookupCharCode(char32_t character, std::uint32_t& code) const;
   // A character's code, but only where the font really shows it: subsets have codes without glyphs.
-  // For strings of codes, so none beyond 16 bits.
+  // For strings of codes, so none beyond 16 bits. The hyphen may be known as a soft one only.
   std::optional<char16_t> FindShownCode(char32_t character) const;
   // The bytes that show a text. Characters that the font doesn't have are left out and make the
   // answer false.
@@ -184,6 +184,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   void SetSubsetTag(std::string_view tag);
 
  private:
+  std::optional<char16_t> LookForShownCode(char32_t character) const;
   bool HasSubsetTag() const;
   bool EmbedByNames(bool whole);
   bool EmbedByCIDs(const ShownCodes& shown, bool whole);

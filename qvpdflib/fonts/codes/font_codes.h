@@ -67,6 +67,13 @@ class qvFontCodes {
   virtual bool FindCode(char32_t character, std::uint32_t& code) const;
   // All codes that may mean something.
   virtual std::vector<std::uint32_t> ListCodes() const = 0;
+  // Remembers for each character what qvPDFFont::FindShownCode finds.
+  template <class Find>
+  std::optional<char16_t> RememberShownCode(char32_t character, Find find) const {
+    const auto known = shown_codes_.find(character);
+    return known != shown_codes_.end() ? known->second
+                                       : shown_codes_.emplace(character, find()).first->second;
+  }
 
  protected:
   // In em; 0 without a face.
@@ -82,6 +89,7 @@ class qvFontCodes {
   mutable std::optional<std::unordered_map<std::uint32_t, char32_t>> characters_;  // by glyph
   mutable std::vector<std::shared_ptr<const qvFontFace>> other_faces_;
   mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;  // by character
+  mutable std::unordered_map<char32_t, std::optional<char16_t>> shown_codes_;
 };
 
 // What the machine has for a simple or a descendant font, whether that has a program or not.

@@ -70,6 +70,8 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
   if (level <= applied) return;
   options.joins_lines = applied < 1;
   options.builds_paragraphs = level >= 2 && applied < 2;
+  qvKnownWords words;
+  options.words = &words;
   const qvContainerRef& host = document.topDocument().GetContainer();
   const std::vector<std::size_t> pages = ChooseOptimizedPages(document, only);
   for (std::size_t done = 0; done < pages.size() && applied < 2; ++done) {

@@ -30,6 +30,13 @@ void TakeSpacingOut(qvTextPiece& piece) {
   piece.box.right = text.GetIntegerRect().right;
 }
 
+void ReadWords(const qvTextPieces& lines, qvKnownWords& words) {
+  std::u16string text;
+  for (const qvTextPiece& line : lines)
+    text += line.text->GetText()->ToWide() + u'\n';
+  words.Read(text);
+}
+
 }  // namespace
 
 bool qvOptimizedDoc::IsInArea(const qvPDFObject& object) const {
@@ -94,8 +101,10 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   qvMembers others = page.GetObjects();
   qvTextPieces pieces = TakeTexts(others, Blanks::Go, page.FindActualTexts());
   if (options_.joins_lines) JoinLines(pieces, others);
-  if (options_.builds_paragraphs)
-    qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr);
+  if (options_.builds_paragraphs) {
+    ReadWords(pieces, *options_.words);
+    qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr, *options_.words);
+  }
 
   qvPageRewrite rewrite(page);
   for (qvRef<qvPDFObject>& object : others) {

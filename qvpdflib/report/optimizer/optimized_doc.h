@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "core/text/known_words.h"
 #include "report/objects/containers/members.h"
 #include "report/optimizer/page_rewrite.h"
 
@@ -17,6 +18,8 @@ class qvOptimizedDoc {
     bool builds_paragraphs = false;
     int flags = 0;
     std::optional<qvRect> area = {};  // texts outside of it stay as they are
+    // Of the pages before, to which each page adds its own. Needed for paragraphs.
+    qvKnownWords* words = nullptr;
   };
 
   explicit qvOptimizedDoc(const Options& options) : options_(options) {}

@@ -55,14 +55,42 @@ std::size_t CollectParagraphLines(LineRun lines) {
   return count;
 }
 
-// How many keep the distance of the first two.
+bool HasRaisedSign(const qvTextPiece& line) {
+  const FString* const text = line.glyphs ? nullptr : line.text->GetFormattedText();
+  for (int i = 0; text && i < text->GetRunCount(); ++i) {
+    if (text->GetRun(i).format.IsRaised()) return true;
+  }
+  return false;
+}
+
+// Many programs give a line more room for its raised signs, or for those of the next one.
+bool IsPushedDown(const qvTextPiece& last, const qvTextPiece& next, std::int32_t distance) {
+  const auto more = static_cast<float>(next.baseline - last.baseline - distance);
+  return more > 0 && more < 0.25f * next.em && (HasRaisedSign(last) || HasRaisedSign(next));
+}
+
+// That of the first two, unless a sign has pushed the second one down.
+std::int32_t FindLineDistance(LineRun lines) {
+  constexpr std::size_t most_lines = 6;
+  lines = lines.first(std::min(lines.size(), most_lines));
+  std::int32_t distance = lines.size() > 1 ? lines[1]->baseline - lines[0]->baseline : 0;
+  for (std::size_t i = 2; i < lines.size(); ++i) {
+    const std::int32_t other = lines[i]->baseline - lines[i - 1]->baseline;
+    if (other > 0 && IsPushedDown(*lines[0], *lines[1], other))
+      distance = std::min(distance, other);
+  }
+  return distance;
+}
+
+// How many keep their distance.
 std::size_t SplitBySpacing(LineRun lines) {
-  const std::int32_t distance = lines.size() > 1 ? lines[1]->baseline - lines[0]->baseline : 0;
+  const std::int32_t distance = FindLineDistance(lines);
   if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
   const auto keeps_distance = [&](const qvTextPiece& last, const qvTextPiece& next) {
     const auto more = static_cast<float>(std::abs(next.baseline - last.baseline - distance));
     return qvCompareBaselines(last, next, distance) == 0 &&
-           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own);
+           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own ||
+            IsPushedDown(last, next, distance));
   };
   std::size_t count = 2;
   while (count < lines.size() && keeps_distance(*lines[count - 1], *lines[count]))
@@ -102,8 +130,8 @@ bool IsParagraph(LineRun lines) {
 
 class ParagraphBuilder {
  public:
-  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area)
-      : pieces_(pieces), area_(area), is_taken_(pieces.size()) {}
+  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words)
+      : pieces_(pieces), area_(area), words_(words), is_taken_(pieces.size()) {}
 
   void Build() {
     for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {
@@ -179,7 +207,7 @@ class ParagraphBuilder {
 
   bool Replace(LineRun lines) {
     qvRef<qvText> paragraph =
-        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines) : nullptr;
+        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines, words_) : nullptr;
     if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;
@@ -193,6 +221,7 @@ class ParagraphBuilder {
 
   qvTextPieces& pieces_;
   const qvRect* area_;
+  const qvKnownWords& words_;
   std::vector<bool> is_taken_;
 };
 
@@ -203,12 +232,12 @@ bool qvIsLongLine(const qvTextPiece& line) {
   return qvCountWords(*line.text->GetText(), false) >= least_words;
 }
 
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area) {
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words) {
   if (area) {
     std::ranges::stable_sort(pieces, {}, &qvTextPiece::baseline);
   } else {
     qvRejoinLooseLines(pieces);
   }
-  ParagraphBuilder(pieces, area).Build();
+  ParagraphBuilder(pieces, area, words).Build();
   qvSortPieces(pieces);
 }

@@ -11,10 +11,13 @@
 
 namespace {
 
+constexpr char16_t soft_hyphen = 0xAD;
+
 class ParagraphMaker {
  public:
-  explicit ParagraphMaker(std::span<const qvTextPiece* const> lines)
+  ParagraphMaker(std::span<const qvTextPiece* const> lines, const qvKnownWords& words)
       : lines_(lines),
+        words_(words),
         head_(*lines.front()),
         font_(head_.text->GetTextFont()),
         layout_(head_.text->GetTextLayout()),
@@ -34,9 +37,10 @@ class ParagraphMaker {
     const auto count = static_cast<float>(lines_.size());
     const auto distance =
         static_cast<float>(lines_.back()->baseline - head_.baseline) / (count - 1);
-    text->SetLineLayout({.indentation = indent_,
-                         .hanging = hanging_,
-                         .leading = IsFromContent() ? distance / em_ : 0});
+    const qvText::LineLayout line_layout{.indentation = indent_,
+                                         .hanging = hanging_,
+                                         .leading = IsFromContent() ? distance / em_ : 0};
+    text->SetLineLayout(line_layout);
     text->SetTextStyle(style_);
     if (font_.own) text->SetOwnFonts(font_);
     text->SetRichText(JoinTexts());
@@ -44,7 +48,10 @@ class ParagraphMaker {
     const qvFormatText laid_out = text->FormatText();
     const float height = (count - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
     text->SetBoundRect(qvRectF{left_, top, left_ + width_, top + std::ceil(height)});
-    if (IsFromContent() && !KeepsPlaces(text->FormatText())) return nullptr;
+    if (IsFromContent()) {
+      KeepLinePlaces(*text, line_layout, distance);
+      if (!KeepsPlaces(text->FormatText())) return nullptr;
+    }
     if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
       text->SetClip(nullptr);
     const FString& words = *text->GetFormattedText();
@@ -63,8 +70,10 @@ class ParagraphMaker {
 
   // Lines in several fonts, or stretched in several ways, become a text that knows all of these.
   bool FindFont() {
-    for (const qvTextPiece* const line : lines_)
-      texts_.push_back(qvGetTrimmedText(*line));
+    for (const qvTextPiece* const line : lines_) {
+      // What a font calls soft is seen all the same.
+      texts_.emplace_back(qvGetTrimmedText(*line)).ReplaceChar(soft_hyphen, u'-');
+    }
     const auto has_font_of_head = [&](const qvTextPiece* line) {
       const qvTextFont font = line->text->GetTextFont();
       return !font.own || (!font.faces && &font.own->GetRoot() == &font_.own->GetRoot() &&
@@ -85,6 +94,24 @@ class ParagraphMaker {
   }
 
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
+
+  // Where raised signs have pushed some of them down.
+  void KeepLinePlaces(qvText& text, qvText::LineLayout layout, float distance) const {
+    const qvFormatText laid_out = text.FormatText();
+    if (laid_out.GetLines().size() != lines_.size()) return;
+    std::vector<qvLinePlace> places;
+    float most = 0;
+    for (const qvFormatText::Line& line : laid_out.GetLines()) {
+      const auto lines_above = static_cast<float>(places.size());
+      const auto below_head = static_cast<float>(lines_[places.size()]->baseline - head_.baseline);
+      const float down = below_head - lines_above * distance;
+      most = std::max(most, std::fabs(down));
+      places.push_back({line.start, down / distance});
+    }
+    if (most <= qvUnseenMoveDown * head_.em + 1) return;
+    layout.line_places = std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
+    text.SetLineLayout(layout);
+  }
 
   // Rows of a table may look like a paragraph, and one margin for all would carry their numbers
   // into other columns.
@@ -170,11 +197,15 @@ class ParagraphMaker {
 
   std::int32_t GetIndent(std::size_t index) const { return index == 0 ? indent_ : hanging_; }
 
+  float Measure(const FString& text) const {
+    return qvFormatText(text, font_, layout_).GetTextWidth();
+  }
+
   float MeasureLine(std::size_t index) const {
     const auto indent = static_cast<float>(GetIndent(index));
     if (is_justified_ && !IsFromContent())
       return indent + static_cast<float>(lines_[index]->box.Width() + 1);
-    const float width = qvFormatText(texts_[index], font_, layout_).GetTextWidth();
+    const float width = Measure(texts_[index]);
     return indent + (IsFromContent() ? width : std::round(width));
   }
 
@@ -194,12 +225,40 @@ class ParagraphMaker {
     width_ += IsFromContent() ? 0.1f : std::round(head_.blank_width);
   }
 
+  // The rest of a word whose hyphen ends the line before. Not where that has room for it: only a
+  // blank can be so wide that it stays on its own line.
+  bool GoesOnBehindHyphen(std::size_t index) const {
+    const FString& before = texts_[index - 1];
+    const std::u16string words = before.GetPlainText().ToWide() + texts_[index].GetAt(0);
+    if (!IsFromContent() || !qvIsBehindHyphen(words, words.size() - 1)) return false;
+    const float without_hyphen =
+        line_widths_[index - 1] - Measure(before.Mid(before.GetLength() - 1, 1));
+    return without_hyphen + MeasureFirstPart(texts_[index]) > width_;
+  }
+
+  // Up to where a line could end.
+  float MeasureFirstPart(const FString& line) const {
+    const FString word = line.GetWordAt(0, u" ");
+    const std::u16string letters = word.GetPlainText().ToWide();
+    std::size_t end = 1;
+    while (end < letters.size() && !qvIsBehindHyphen(letters, end))
+      ++end;
+    return Measure(word.Mid(0, static_cast<int>(end)));
+  }
+
   FString JoinTexts() const {
     FString all = texts_.front();
     for (std::size_t index = 1; index < texts_.size(); ++index) {
+      if (GoesOnBehindHyphen(index)) {
+        if (words_.IsSoftHyphen(texts_[index - 1].GetPlainText().ToWide(),
+                                texts_[index].GetPlainText().ToWide()))
+          all.SetCharAt(all.GetLength() - 1, soft_hyphen);
+        all.AppendText(texts_[index]);
+        continue;
+      }
       FString blank(qvString::FromWide(u" "), all.GetFormatForNew(all.GetLength()));
       // Wide enough that the next word stays on its line.
-      const float room = width_ - line_widths_[index - 1] - qvGetFirstWordWidth(*lines_[index]);
+      const float room = width_ - line_widths_[index - 1] - MeasureFirstPart(texts_[index]);
       const float em = GetEmAt(blank, 0) * font_.GetStretch(blank.GetFormatAt(0));
       if (const float more = room / (em * layout_.horizontal_scale / 100);
           IsFromContent() && more > 0)
@@ -211,6 +270,7 @@ class ParagraphMaker {
   }
 
   std::span<const qvTextPiece* const> lines_;
+  const qvKnownWords& words_;
   const qvTextPiece& head_;
   qvTextFont font_;
   qvTextLayout layout_;
@@ -228,8 +288,9 @@ class ParagraphMaker {
 
 }  // namespace
 
-qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines) {
-  return ParagraphMaker(lines).Make();
+qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines,
+                              const qvKnownWords& words) {
+  return ParagraphMaker(lines, words).Make();
 }
 
 float qvGetFirstWordWidth(const qvTextPiece& line) {

@@ -30,6 +30,21 @@ qvPDFObject* FindTextShowing(qvPDFObject* object, const qvTextMatch::Character& 
   return nullptr;
 }
 
+// Where the letters end that the text has from that place on; 0 when it has others. A soft hyphen
+// is one of the letters only where a line ends in it.
+std::size_t FindEndOfLetters(std::u16string_view text, std::size_t at,
+                             std::u16string_view letters) {
+  constexpr char16_t soft_hyphen = 0xAD;
+  for (const char16_t letter : letters) {
+    const bool is_hyphen = letter == u'-' || letter == soft_hyphen;
+    while (at < text.size() && text[at] == soft_hyphen && !is_hyphen)
+      ++at;
+    if (at == text.size() || (text[at] != letter && text[at] != soft_hyphen)) return 0;
+    ++at;
+  }
+  return at;
+}
+
 // Of the places where the text has these letters, blanks aside, the one nearest to the point.
 std::optional<std::pair<int, int>> FindLettersNear(const qvEditableText& editable,
                                                    std::u16string_view letters, qvPointF point) {
@@ -50,14 +65,16 @@ std::optional<std::pair<int, int>> FindLettersNear(const qvEditableText& editabl
   const qvFormatText laid_out(editable.text, editable.font, editable.layout);
   std::optional<std::pair<int, int>> nearest;
   float least = 0;
-  for (std::size_t at = all.find(letters); at != all.npos; at = all.find(letters, at + 1)) {
+  for (std::size_t at = all.find(letters[0]); at != all.npos; at = all.find(letters[0], at + 1)) {
+    const std::size_t end = FindEndOfLetters(all, at, letters);
+    if (end == 0) continue;
     const auto first = static_cast<std::size_t>(sources[at].first);
     const std::vector<qvRectF> rects = laid_out.GetTextRangeRects({first, first});
     const qvRectF rect = rects.empty() ? qvRectF() : rects.front();
     const float distance =
         std::hypot((rect.left + rect.right) / 2 - point.x, (rect.top + rect.bottom) / 2 - point.y);
     if (nearest && distance >= least) continue;
-    nearest = {sources[at].first, sources[at + letters.size() - 1].second};
+    nearest = {sources[at].first, sources[end - 1].second};
     least = distance;
   }
   return nearest;

@@ -19,10 +19,7 @@ qvFormatText qvEditLayout::LayOut(const qvEditableText& form, const qvTextOrigin
   qvFormatText laid_out(text_, form.font, form.layout);
   if (is_modified && form.fits_font && !text_.IsEmpty()) {
     fitted_size_ = laid_out.FitFontSize();
-    if (fitted_size_ > 0) {
-      text_.SetAttribute(0, text_.GetLength() - 1, TextAttribute::Size,
-                         static_cast<std::int32_t>(fitted_size_ * 10'000));
-    }
+    if (fitted_size_ > 0) text_.SetSize(static_cast<std::int32_t>(fitted_size_ * 10'000));
   }
   if (!is_modified || !form.grows) return laid_out;
 

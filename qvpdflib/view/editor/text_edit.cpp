@@ -176,8 +176,7 @@ bool qvTextEdit::UpdateObjectText() {
   if (!object || !ReadEditable(*object, present)) return false;
   if (!edit->is_modified) return true;
   FString text = edit->buffer.GetText();
-  if (edit->remembered_size != 0)
-    text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, edit->remembered_size);
+  if (edit->remembered_size != 0) text.SetSize(edit->remembered_size);
   present.KeepPlaces(text);
   const qvRef<qvReportDoc> document(object->GetDocument());
   qvUndoManager* const undo = document->GetUndoManager();

@@ -152,6 +152,36 @@ TEST(Optimizer, ParagraphsTakeLinesThatAreStretchedAndNoNoteOfAnotherNumber) {
   EXPECT_EQ(PictureOf(other).Difference(PictureOf(document)), IqvRectangle());
 }
 
+TEST(Optimizer, WordsLoseTheHyphensThatWereOnlyThereForTheLines) {
+  IqvDocument document = SamplePage{At(6, "numbers of num-", 88) + At(6, "bers in degree-", 77) +
+                                    At(6, "granting words.", 66) + At(6, "degree-granting", 30)}
+                             .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  const IqvObject text = document.GetPage(1).Objects()[0];
+  EXPECT_EQ(text.Attribute("Text").Value().ToString(),
+            "numbers of num\u00ADbers in degree-granting words.");
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+
+  ASSERT_TRUE(text.Attribute("Text").SetValue("ten " + text.Attribute("Text").Value().ToString()));
+  EXPECT_THAT(SavedFile(document).Ask("pdftotext -raw {} -"),
+              testing::StartsWith("ten numbers of\nnumbers in\ndegree-granting\nwords.\n"));
+}
+
+// Until its words move, each line of a paragraph stays where a raised sign has pushed it.
+TEST(Optimizer, ParagraphsGoOnWhereARaisedSignHasMoreRoom) {
+  IqvDocument document = SamplePage{At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjj", 75) +
+                                    SampleText(84, 79, "/F 5 Tf (2) Tj") +
+                                    At(6, "kkk lll mmm nn", 64) + At(6, "end", 53)}
+                             .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  ASSERT_THAT(TextsOf(document), ElementsAre("aa bb cc dd ee fff g h i jjj2 kkk lll mmm nn end"));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  IqvDocument again = ReopenWithDesign(document);
+  EXPECT_EQ(PictureOf(again).Difference(before), IqvRectangle());
+}
+
 TEST(Optimizer, ParagraphsGoOnAfterABoldWordButNotAfterAHeading) {
   const auto bold = [](const std::string& words) {
     return "/B 10 Tf (" + words + ") Tj /F 10 Tf ";

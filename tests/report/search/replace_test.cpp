@@ -46,6 +46,15 @@ TEST(Replace, AllIsOneStepOfUndo) {
   }
 }
 
+TEST(Replace, TakesWordsWithTheirSoftHyphens) {
+  Editing editing;
+  OpenForReplacing(editing,
+                   "(numbers of num-) Tj 0 -12 Td (bers in a lot of) Tj 0 -12 Td (more) Tj");
+  ASSERT_EQ(editing->OptimizeDocument(2), S_OK);
+  EXPECT_EQ(editing->GetSearch().ReplaceAll(Text("numbers"), Text("heaps"), false), 2u);
+  EXPECT_EQ(editing->GetPageText(0), "heaps of heaps\nin a lot of more\n");
+}
+
 TEST(Replace, GoesOnBehindWhatItPutIn) {
   Editing editing;
   OpenForReplacing(editing, "(a, a, a) Tj 0 -12 Td (a) Tj");

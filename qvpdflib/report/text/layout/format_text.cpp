@@ -14,11 +14,17 @@
 namespace {
 
 constexpr char16_t no_break_space = 0xA0;
-// Stands for the second letter of a ligature, and is never drawn. It counts as Arabic itself.
-constexpr char16_t in_ligature = 0xFE75;
+constexpr char16_t soft_hyphen = 0xAD;
+// Stands for what isn't drawn: the second letter of a ligature, a hyphen within a line. It counts
+// as Arabic itself.
+constexpr char16_t not_drawn = 0xFE75;
 
 bool IsBlank(char16_t character) {
   return character == u' ' || character == u'\t';
+}
+
+bool IsLetter(char16_t unit) {
+  return ToUpper(unit) != ToLower(unit);
 }
 
 bool IsSecondUnit(char16_t unit) {
@@ -56,6 +62,14 @@ qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape) {
   return About(origin, shape.Then(qvMatrix::Rotation(-angle / 10)));
 }
 
+// Not in a number, nor between blanks.
+bool qvIsBehindHyphen(std::u16string_view text, std::size_t index) {
+  if (index < 2 || index >= text.size()) return false;
+  const char16_t hyphen = text[index - 1];
+  return (hyphen == u'-' || hyphen == soft_hyphen) && IsLetter(text[index - 2]) &&
+         IsLetter(text[index]);
+}
+
 void qvReadAsTyped(qvTextLayout& layout, const qvString& text) {
   layout.right_to_left = text.IsUnicode() && qvIsReadFromRight(text.ToWide());
   layout.orders_words = !layout.right_to_left;
@@ -66,9 +80,9 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
   TakeText(text);
   const bool joins = NeedsJoining(font);
   std::u16string needed;  // the characters that the fonts must have
-  if (joins) needed = shown_ = qvJoinArabic(shown_, in_ligature);
+  if (joins) needed = shown_ = qvJoinArabic(shown_, not_drawn);
   for (std::size_t at = 1; at < needed.size(); ++at) {
-    if (needed[at] == in_ligature) needed[at] = needed[at - 1];
+    if (needed[at] == not_drawn) needed[at] = needed[at - 1];
   }
   TakeParts(qvMakeTextParts(rich_text_, joins ? needed : shown_,
                             {font.document, font_key_, font.own, font.faces}));
@@ -103,6 +117,12 @@ void qvFormatText::TakeText(const FString& text) {
     if (character < u' ' || character == no_break_space) character = u' ';
   }
   layout_.orders_words &= !layout_.right_to_left && std::ranges::any_of(shown_, qvIsRightToLeft);
+  layout_.breaks_at_hyphens &= !layout_.right_to_left && !layout_.orders_words;
+  for (std::size_t at = 0; layout_.breaks_at_hyphens && at < text_.size(); ++at) {
+    if (text_[at] != soft_hyphen) continue;
+    shown_[at] = u'-';
+    soft_hyphens_.push_back({at, 0});
+  }
 }
 
 void qvFormatText::TakeParts(std::vector<qvTextPart> parts) {
@@ -138,13 +158,37 @@ void qvFormatText::LayOut() {
   StartWithParts();
   tab_gaps_.clear();
   MeasureHeights();
-  MeasureWidths();
+  soft_hyphens_.empty() ? MeasureWidths() : MeasureWithoutSoftHyphens();
   if (HasTabs()) tab_gaps_.resize(text_.size());
   BreakLines();
+  ShowSoftHyphensAtLineEnds();
   if (!tab_gaps_.empty()) MakeRoomForTabs();
   if ((layout_.right_to_left || layout_.orders_words) && !text_.empty()) OrderLines();
   PlaceLines();
   PlaceOnPage();
+}
+
+void qvFormatText::MeasureWithoutSoftHyphens() {
+  for (const SoftHyphen& hyphen : soft_hyphens_)
+    shown_[hyphen.index] = u'-';
+  MeasureWidths();
+  for (auto& [index, width] : soft_hyphens_) {
+    width = GetCharWidth(index);
+    shown_[index] = not_drawn;
+  }
+  MeasureWidths();
+}
+
+void qvFormatText::ShowSoftHyphensAtLineEnds() {
+  if (soft_hyphens_.empty()) return;
+  auto line = lines_.begin();
+  for (const SoftHyphen& hyphen : soft_hyphens_) {
+    line =
+        std::find_if(line, lines_.end(), [&](const Line& one) { return one.end > hyphen.index; });
+    const bool ends_line = line != lines_.end() && line->end == hyphen.index + 1;
+    if (ends_line && IsBehindHyphen(line->end)) shown_[hyphen.index] = u'-';
+  }
+  MeasureWidths();
 }
 
 void qvFormatText::OrderLines() {
@@ -246,7 +290,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t 
   std::u16string codes;
   if (takes_text) {
     codes = characters.substr(start);
-    std::erase(codes, in_ligature);
+    std::erase(codes, not_drawn);
     piece.codes = qvString::FromWide(codes);
   }
   if (takes_text && !is_stretched && advances.empty() && tab_gaps_.empty()) return piece;
@@ -260,7 +304,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t 
   for (std::size_t next = start; next < end;) {
     const std::size_t at = next;
     const char32_t character = NextCharacter(characters, next);
-    if (character == in_ligature) continue;
+    if (character == not_drawn) continue;
     float adjustment = at < advances.size() ? advances[at] : 0;
     if (has_tabs) adjustment += tab_gaps_[at] / scaled_em;
     if (character == u' ') {
@@ -303,7 +347,7 @@ void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::s
   const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
   std::size_t at = start;
   const auto pass_ligature = [&] {
-    for (; at < end && shown_[at] == in_ligature; ++at)
+    for (; at < end && shown_[at] == not_drawn; ++at)
       places_[at + 1] = places_[at];
   };
   for (const float advance : line.Advances()) {
@@ -348,6 +392,16 @@ bool qvFormatText::IsWordBreak(char16_t character) const {
   if (IsBlank(character) || EndsLine(character)) return true;
   return layout_.breaks_words &&
          std::u16string_view(u";()+-*{}[]\u00A7").find(character) != std::u16string_view::npos;
+}
+
+bool qvFormatText::IsBehindHyphen(std::size_t index) const {
+  return layout_.breaks_at_hyphens && qvIsBehindHyphen(text_, index);
+}
+
+// What a line that ends there needs for the soft hyphen that is seen then.
+float qvFormatText::GetHyphenWidth(std::size_t end) const {
+  const auto hyphen = std::ranges::lower_bound(soft_hyphens_, end - 1, {}, &SoftHyphen::index);
+  return hyphen != soft_hyphens_.end() && hyphen->index + 1 == end ? hyphen->width : 0;
 }
 
 bool qvFormatText::MayCutWord(std::size_t start, std::size_t end, float width) const {
@@ -441,18 +495,19 @@ void qvFormatText::BreakLines() {
       continue;
     }
     word_end = std::max(word_end, at);
-    while (word_end < length && !IsWordBreak(text_[word_end]))
+    while (word_end < length && !IsWordBreak(text_[word_end]) &&
+           (word_end == at || !IsBehindHyphen(word_end)))
       ++word_end;
     const float width = GetWidth(at, word_end);
     const float room = box - (lines_.empty() ? 0 : layout_.hanging);
     const bool is_too_wide = word_end - at >= 2 && width > room && MayCutWord(at, word_end, width);
     const std::size_t end = is_too_wide ? FitWord(at, word_end, room) : word_end;
-    if (end > at && x + width > box && !is_empty) end_line(at, at);
+    if (end > at && x + width + GetHyphenWidth(end) > box && !is_empty) end_line(at, at);
     if (end > at) is_empty = false;
     x += width;
     at = end;
     // What separates words stays on the line of the word before it.
-    if (at == word_end && at < length && !EndsLine(text_[at])) {
+    if (at == word_end && at < length && !EndsLine(text_[at]) && IsWordBreak(text_[at])) {
       const bool is_tab = text_[at] == u'\t' && !tab_gaps_.empty();
       x += is_tab ? pass_tab(at) : GetWidth(at, at + 1);
       ++at;
@@ -491,6 +546,12 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   line.origin = {layout_.box.left + std::max(x, 0.0f), top};
 }
 
+// One line that has changed moves all of them, so that they are in step again.
+bool qvFormatText::KeepsLinePlaces() const {
+  return layout_.line_places &&
+         std::ranges::equal(*layout_.line_places, lines_, {}, &qvLinePlace::start, &Line::start);
+}
+
 void qvFormatText::PlaceLines() {
   using Down = qvTextLayout::Down;
   const float free_height = layout_.box.Height() - GetTextHeight();
@@ -498,8 +559,11 @@ void qvFormatText::PlaceLines() {
                        : layout_.vertical == Down::Bottom ? free_height - 1 - layout_.gap
                                                           : layout_.gap;
   const float top = layout_.box.top + std::max(offset, 0.0f);
-  for (std::size_t i = 0; i < lines_.size(); ++i)
-    AlignLine(i, top + static_cast<float>(i) * line_height_);
+  const bool keeps_places = KeepsLinePlaces();
+  for (std::size_t i = 0; i < lines_.size(); ++i) {
+    const float down = keeps_places ? (*layout_.line_places)[i].down : 0;
+    AlignLine(i, top + (static_cast<float>(i) + down) * line_height_);
+  }
 }
 
 void qvFormatText::PlaceOnPage() {
@@ -520,7 +584,10 @@ void qvFormatText::PlaceOnPage() {
 
 float qvFormatText::FitFontSize() {
   const float height = layout_.box.Height() + 1;
-  const qvRef<qvPDFFont> first = parts_[0].stands_for ? parts_[0].stands_for : parts_[0].font;
+  const auto on_line =
+      std::ranges::find_if(parts_, [](const qvTextPart& part) { return part.rise == 0; });
+  const qvTextPart& usual = on_line != parts_.end() ? *on_line : parts_[0];
+  const qvRef<qvPDFFont> first = usual.stands_for ? usual.stands_for : usual.font;
   if (layout_.box.IsEmpty() || !first) return 0;
   const EngineState& state = qvEngineState();
   const qvTextLayout asked = layout_;
@@ -528,24 +595,26 @@ float qvFormatText::FitFontSize() {
   LayOut();
   float size = first->GetSize();
   float reached = 0;
-  const auto resize = [&](qvRef<qvPDFFont>& font) {
+  const auto resize = [](qvRef<qvPDFFont>& font, float points) {
     if (!font) return;
-    const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(size));
+    const qvRef<qvPDFFont> before = std::exchange(font, font->AtSize(points));
     font->SetLines(before->IsUnderlined(), before->IsStruckOut());
   };
   const float smallest = std::max<float>(state.minimum_fit_size, 0.1f);
   while (GetTextHeight() > height && size > smallest) {
-    reached = size = std::max(smallest, size * state.fit_step / 100);
+    const float former = std::exchange(size, std::max(smallest, size * state.fit_step / 100));
+    reached = size;
     for (qvTextPart& part : parts_) {
-      resize(part.font);
-      resize(part.stands_for);
+      // Raised signs stay as much smaller than the others as they were.
+      const qvRef<qvPDFFont>& sign = part.stands_for ? part.stands_for : part.font;
+      const float points = part.rise != 0 && sign ? sign->GetSize() * size / former : size;
+      part.rise *= size / former;
+      resize(part.font, points);
+      resize(part.stands_for, points);
     }
     LayOut();
   }
-  if (reached > 0) {
-    rich_text_.SetAttribute(0, rich_text_.GetLength() - 1, TextAttribute::Size,
-                            static_cast<std::int32_t>(reached * 10'000));
-  }
+  if (reached > 0) rich_text_.SetSize(static_cast<std::int32_t>(reached * 10'000));
   layout_ = asked;
   LayOut();
   return reached;

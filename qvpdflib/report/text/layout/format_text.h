@@ -6,8 +6,10 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "dc/text/text_run.h"
@@ -15,6 +17,14 @@
 #include "report/text/layout/text_parts.h"
 
 class qvDC;
+
+// A line that isn't as far below the one before as the others are: one with a raised sign in it
+// often has more room. Counts for as long as it begins at that character.
+struct qvLinePlace {
+  std::size_t start = 0;
+  float down = 0;  // from where it would be, in line heights
+};
+using qvLinePlaces = std::shared_ptr<const std::vector<qvLinePlace>>;
 
 struct qvTextLayout {
   enum class Across : std::uint8_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
@@ -29,14 +39,17 @@ struct qvTextLayout {
   float character_spacing = 0;  // twips * 10
   float word_spacing = 0;       // twips * 10
   float horizontal_scale = 100;
-  float line_height = 0;  // 0 = what the fonts need
-  float tab_width = 720;  // between the stops to which tabs lead; 0 = a tab is a blank
+  float line_height = 0;          // 0 = what the fonts need
+  qvLinePlaces line_places = {};  // of all lines; null without any that is out of step
+  float tab_width = 720;          // between the stops to which tabs lead; 0 = a tab is a blank
   // Tenths of a degree, counter-clockwise, about the start of the first baseline.
   float angle = 0;
   bool turns_with_box = false;  // ... or about where that would be without alignment and gap
   bool single_line = false;     // never broken
   bool breaks_words = false;    // also after ; ( ) + - * { } [ ] and the like
-  bool masked = false;          // a password: each character shows as "*"
+  // Lines may end behind the hyphen of a word, and a soft one (U+00AD) is seen only there.
+  bool breaks_at_hyphens = false;
+  bool masked = false;  // a password: each character shows as "*"
   // A word that is a little wider than the box stays whole where the box has room for one line
   // only: a part of a number would be another number. Further lines go on below the box: nothing is
   // left out.
@@ -56,6 +69,9 @@ constexpr bool qvIsIdeograph(char16_t character) {
   return (character >= 0x2E80 && character < 0xA000) ||
          (character >= 0xF900 && character < 0xFB00) || (character >= 0xFF00 && character < 0xFFA0);
 }
+
+// Whether a line may end before that character because a word has its hyphen there.
+bool qvIsBehindHyphen(std::u16string_view text, std::size_t index);
 
 // For text that a host or a user has typed: its letters say from which side it is read.
 void qvReadAsTyped(qvTextLayout& layout, const qvString& text);
@@ -133,6 +149,8 @@ class qvFormatText {
   void StartWithParts();
   bool NeedsJoining(const qvTextFont& font) const;
   void LayOut();
+  void MeasureWithoutSoftHyphens();
+  void ShowSoftHyphensAtLineEnds();
   void OrderLines();
   void SetFromRight();
   void TurnWords();
@@ -147,6 +165,8 @@ class qvFormatText {
   void BreakLines();
   bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;
+  bool IsBehindHyphen(std::size_t index) const;
+  float GetHyphenWidth(std::size_t end) const;
   bool MayCutWord(std::size_t start, std::size_t end, float width) const;
   std::size_t FitWord(std::size_t start, std::size_t end, float room) const;
   bool HasTabs() const;
@@ -154,6 +174,7 @@ class qvFormatText {
   void MakeRoomForTabs();
   void AlignLine(std::size_t index, float top);
   void PlaceLines();
+  bool KeepsLinePlaces() const;
   void PlaceOnPage();
   // The width by which breaks are found: that of each part is cut to whole twips.
   float GetWidth(std::size_t start, std::size_t end) const;
@@ -198,6 +219,11 @@ class qvFormatText {
   std::vector<std::uint32_t> blanks_;
   std::vector<double> part_places_;
   std::vector<float> tab_gaps_;  // what each tab adds to a blank; empty without tabs
+  struct SoftHyphen {
+    std::size_t index;
+    float width;  // where it is seen
+  };
+  std::vector<SoftHyphen> soft_hyphens_;
   std::vector<Line> lines_;
   float tallest_ = 0;
   float ascent_ = 0;

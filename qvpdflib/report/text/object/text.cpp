@@ -194,6 +194,9 @@ qvTextLayout qvText::GetTextLayout() const {
   if (settings.leading > 0)
     layout.line_height =
         qvPointsToTwips(settings.leading * SizeOf(GetTextFont().GetKey()) / 10'000);
+  // Only joined lines know which of their hyphens are soft: many fonts call any hyphen so.
+  layout.breaks_at_hyphens = settings.leading > 0;
+  layout.line_places = settings.line_places;
   if (settings.own_font) layout.tab_width = 0;  // as in the file
   layout.turns_with_box = !settings.turns_about_text;
   layout.single_line = settings.single_line;

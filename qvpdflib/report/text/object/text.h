@@ -15,6 +15,7 @@
 #include "report/objects/pdf_object.h"
 #include "report/text/object/glyph_words.h"
 
+struct qvLinePlace;
 struct qvTextFace;
 class qvTextGlyphs;
 class qvTextStream;
@@ -68,6 +69,7 @@ class qvText : public qvPDFObject {
     std::int32_t indentation = 0;
     std::int32_t hanging = 0;
     float leading = 0;  // from baseline to baseline, in em; 0 = as the font needs it
+    std::shared_ptr<const std::vector<qvLinePlace>> line_places = {};
   };
   // Counts once the text is laid out.
   void SetLineLayout(const LineLayout& layout);

@@ -1,5 +1,6 @@
 // The attributes of qvText, what follows from their changes, and its records.
 #include <algorithm>
+#include <cmath>
 
 #include "fonts/appearance_fonts.h"
 #include "report/document/report_doc.h"
@@ -128,6 +129,35 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
             text.NeedSettings().faces = qvMakeTextFaces(std::move(faces));
           })};
 
+  // Two numbers for each line: its first character, and how far it is out of step.
+  static constexpr Attribute LinePlaces{
+      .Id = 48,
+      .Name = u"LinePlaces",
+      .Type = AttributeType::FloatArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            AttributeValue::Floats numbers;
+            if (const qvLinePlaces& places = text.NeedSettings().line_places) {
+              for (const auto& [start, down] : *places)
+                numbers.insert(numbers.end(), {static_cast<float>(start), down});
+            }
+            return numbers;
+          },
+          [](qvText& text, AttributeValue&& value) {
+            std::vector<qvLinePlace> places;
+            const auto numbers = value.Take<AttributeValue::Floats>();
+            for (std::size_t i = 0; i + 1 < numbers.size(); i += 2) {
+              const double start = numbers[i], down = numbers[i + 1];
+              places.push_back({start >= 0 && start < 1e9 ? static_cast<std::size_t>(start) : 0,
+                                std::fabs(down) < 1 ? static_cast<float>(down) : 0});
+            }
+            text.NeedSettings().line_places =
+                places.empty()
+                    ? nullptr
+                    : std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
+          })};
+
   static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
 
   static bool IsText(const Attribute& row) {
@@ -163,7 +193,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::Setting<&Settings::horizontal_scale>(Rows::horizontal_scale, u"Horizontal Scale", Single, 100, u"Width of the characters in percent"),
       Rows::Setting<&Settings::indentation>(29, u"Indentation", Int32, 0, u"Indentation of the first line in twips"),
       Rows::Setting<&Settings::hanging>(46, u"HangingIndentation", Int32, 0, u"Indentation of all lines but the first in twips"),
-      Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font"),
+      Rows::Setting<&Settings::leading>(39, u"Leading", Single, 0, u"Distance of the lines in em, or 0 for that of the font; with it, soft hyphens are seen only at line ends"),
       Rows::Switch<&Settings::single_line>(30, u"Single line", u"Text is limited to a single line"),
       Rows::Switch<&Settings::breaks_words>(31, u"Allow Word Breaks", u"Lines may end after signs inside of words"),
       Rows::Switch<&Settings::right_to_left>(32, u"RightToLeft", u"Characters run from right to left; HorzAlign says at which side lines stand"),
@@ -178,6 +208,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::TurnsAboutText,
       Rows::FaceIds,
       Rows::FaceStretches,
+      Rows::LinePlaces,
       Rows::HyperLink,
       Rows::Locked,
       Rows::Hidden,

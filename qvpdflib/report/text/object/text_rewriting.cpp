@@ -69,6 +69,7 @@ void qvText::SetLineLayout(const LineLayout& layout) {
   settings.indentation = layout.indentation;
   settings.hanging = layout.hanging;
   settings.leading = layout.leading;
+  settings.line_places = layout.line_places;
 }
 
 void qvText::SetStyledLine(const FString& text, const qvTextFont& font,

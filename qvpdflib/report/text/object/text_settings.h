@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "fonts/rich_text/rich_text.h"
-#include "report/text/layout/text_parts.h"
+#include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
 
 struct qvText::Before {
@@ -20,12 +20,13 @@ struct qvText::Settings {
   // Of the document. It counts while the font key describes it, at any size.
   qvRef<qvPDFFont> own_font;
   qvString key_of_own_font;  // the last one that did so; every layout asks
-  qvTextFaces faces;  // that go with it
+  qvTextFaces faces;         // that go with it
   COLORREF background = qvNoColor;
   float horizontal_scale = 100;
   std::int32_t indentation = 0;
   std::int32_t hanging = 0;
   float leading = 0;  // em; 0 = as the font needs it
+  qvLinePlaces line_places;
   qvMatrix shape;
   bool single_line = false;
   bool auto_resize = false;

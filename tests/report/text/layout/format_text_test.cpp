@@ -50,6 +50,13 @@ TEST(FormatText, BreaksLinesBetweenWords) {
            {u"abcdefghij k", 4, {u"abcd", u"efgh", u"ij k"}},
            {u"xx+yy", 3, {u"xx+", u"yy"}, {.breaks_words = true}},
            {u"xx+yy", 5, {u"xx+yy"}, {.breaks_words = true}},
+           {u"a num\u00ADbers b", 9, {u"a num\u00ADbers ", u"b"}, {.breaks_at_hyphens = true}},
+           {u"a num\u00ADbers b", 6, {u"a num\u00AD", u"bers b"}, {.breaks_at_hyphens = true}},
+           {u"a num\u00ADbers b",
+            5,
+            {u"a ", u"num\u00AD", u"bers ", u"b"},
+            {.breaks_at_hyphens = true}},
+           {u"well-known -1 a-1", 6, {u"well-", u"known ", u"-1 a-1"}, {.breaks_at_hyphens = true}},
            {u"one two three", 4, {u"one two three"}, {.single_line = true}},
            {u"\U0001D400\U0001D401", 0.5f, {u"\U0001D400", u"\U0001D401"}},  // never half a one
            {u"\u4e00 \u00a0x", 9, {u"\u4e00 \u00a0x"}},
@@ -245,6 +252,15 @@ TEST(FormatText, MakesTextsSmallerUntilTheyFit) {
   EXPECT_FLOAT_EQ(size, 8);
   EXPECT_LE(layout.GetTextHeight(), 701);
   EXPECT_FLOAT_EQ(Layout(u"one two three four five six", 4, {}, 10).FitFontSize(), 6);
+
+  qvAppearanceFonts fonts;
+  qvFormatText with_sign(
+      u"1 one two three four five six",
+      {{.length = 1, .font = fonts.Get(u"Courier New,5,400,0,0,0,0"), .rise = 60},
+       {.font = fonts.Get(u"Courier New,10,400,0,0,0,0")}},
+      {.box = {0, 0, 10 * character, 700}});
+  ASSERT_GT(with_sign.FitFontSize(), 0);
+  EXPECT_NEAR(with_sign.GetCharWidth(0), with_sign.GetCharWidth(2) / 2, 0.5);
 }
 
 }  // namespace

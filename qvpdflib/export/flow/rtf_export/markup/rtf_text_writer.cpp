@@ -51,6 +51,8 @@ RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next,
                     const qvKnownWords& words) {
   using enum qvTextBlock::Row::End;
   if (row.end == Break) return RowJoint::Break;
+  if (row.end == SoftHyphen && !row.pieces.empty() && row.pieces.back().GetText().ends_with(u'-'))
+    return RowJoint::WithoutHyphen;
   if (row.end == Nothing || row.pieces.empty() || next.pieces.empty())
     return row.end == Blank ? RowJoint::Blank : RowJoint::Nothing;
   const std::u16string text = row.pieces.back().GetText();

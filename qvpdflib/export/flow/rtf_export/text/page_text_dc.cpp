@@ -143,8 +143,8 @@ void qvPageTextDC::StartLine(const Line& line) {
   FlushText();
   if (!cell_ && !paragraph_) return;
   const std::u16string text = line.text.GetPlainText().ToWide();
-  (cell_ ? cell_->text : *paragraph_)
-      .rows.push_back({{}, text.ends_with(u' ') ? Blank : Nothing, text.find(u'\t') != text.npos});
+  const auto end = text.ends_with(u' ') ? Blank : text.ends_with(u'\u00AD') ? SoftHyphen : Nothing;
+  (cell_ ? cell_->text : *paragraph_).rows.push_back({{}, end, text.find(u'\t') != text.npos});
 }
 
 void qvPageTextDC::EndLine(bool line_break) {

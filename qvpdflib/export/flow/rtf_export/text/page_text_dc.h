@@ -15,7 +15,7 @@ struct qvTextBlock {
   struct Row {
     std::vector<qvDrawnLine> pieces;  // in the order of their drawing; none for an empty line
     // What parts it from the next one: nothing, where a word was broken.
-    enum class End { Nothing, Blank, Break } end = End::Nothing;
+    enum class End { Nothing, Blank, Break, SoftHyphen } end = End::Nothing;
     bool has_tabs = false;  // as it was typed
   };
 

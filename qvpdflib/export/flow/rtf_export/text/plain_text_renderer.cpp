@@ -46,8 +46,10 @@ void qvPlainTextLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
   for (const qvTextBlock::Row& row : paragraph.rows) {
     for (const qvDrawnLine& piece : row.pieces)
       text += (&piece == &row.pieces.front() ? u"" : u" ") + piece.GetText();
-    if (&row != &paragraph.rows.back() && row.end != Nothing)
-      text += row.end == Break ? u"\r\n" : u" ";
+    if (&row == &paragraph.rows.back()) break;
+    if (row.end == SoftHyphen && text.ends_with(u'-')) text.pop_back();
+    if (row.end == Break) text += u"\r\n";
+    if (row.end == Blank) text += u' ';
   }
   WriteTextLine(text);
 }
