@@ -206,6 +206,20 @@ TEST(Rendering, ShowsCellsThatReachOverTheirEdges) {
   }
 }
 
+TEST(Rendering, ShowsACellOnceWhoseNextOneWouldLieFarBeyondThePage) {
+  for (const char* distance : {"1e3", "3e5", "1e7", "1e12"}) {
+    TestPage page("/Pattern cs /Once scn 0 0 100 100 re f");
+    const auto pattern = qvMakeRef<qvPDFPattern>();
+    pattern->ReadText(std::string("<</PatternType 1/PaintType 1/BBox[0 0 20 20]/XStep ") + distance +
+                      "/YStep " + distance + ">>");
+    pattern->GetBody().SetData(ToBytes("0 1 0 rg 0 0 20 20 re f"));
+    page.Page().GetResourceMap().SetAt("Once", pattern);
+    const auto canvas = page.document->RenderPageToImage(0, {});
+    EXPECT_EQ(canvas->Row(90)[10], opaque_green) << distance;
+    EXPECT_EQ(canvas->Row(50)[50], opaque_white) << distance;
+  }
+}
+
 TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
   Bytes packed = qvFlateEncodeBuffer(
       ToBytes("0 0 1 rg 0 0 100 100 re f 1 0 0 rg 10 10 l0 0 0 100 100 re f 9 9 m 9 99 l"));
