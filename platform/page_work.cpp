@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "platform/lasting_work.h"
 #include "platform/page_work_pause.h"
 #include "platform/system/settings.h"
 
@@ -15,6 +16,7 @@ namespace {
 
 struct WorkOfThread {
   int depth = 0;
+  int lasting_depth = 0;
   bool is_extended = false;
   bool has_left_out = false;
   bool is_loss_told = false;
@@ -70,7 +72,8 @@ qvPageJob::~qvPageJob() {
 
 bool qvPageWork::IsOver() {
   // The processor's clock takes much longer to read, and never runs ahead of the other.
-  return page_work.depth > 0 && steady_clock::now() - page_work.started > page_work.time &&
+  return page_work.depth > 0 && page_work.lasting_depth == 0 &&
+         steady_clock::now() - page_work.started > page_work.time &&
          ProcessorTimeOfThread() - page_work.processor_time_before > page_work.time;
 }
 
@@ -91,4 +94,12 @@ qvPageWorkPause::qvPageWorkPause() : begun_(ProcessorTimeOfThread()) {}
 
 qvPageWorkPause::~qvPageWorkPause() {
   page_work.processor_time_before += ProcessorTimeOfThread() - begun_;
+}
+
+qvLastingWork::qvLastingWork() {
+  ++page_work.lasting_depth;
+}
+
+qvLastingWork::~qvLastingWork() {
+  --page_work.lasting_depth;
 }

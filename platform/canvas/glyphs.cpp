@@ -6,6 +6,8 @@
 #include <list>
 #include <utility>
 
+#include "platform/page_work.h"
+
 namespace {
 
 // What all masks together may hold. Beyond it, the sizes used longest ago go.
@@ -74,7 +76,10 @@ const qvGlyphMask& qvGlyphMasks::Get(std::uint32_t glyph, int x_part, int y_part
     masks_.clear();
     held_bytes -= std::exchange(bytes_, 0);
   }
-  const qvGlyphMask& mask = masks_[key] = Make(glyph, x_part, y_part);
+  qvGlyphMask made = Make(glyph, x_part, y_part);
+  // When a page's time ends, glyphs are given up that other pages and documents will want.
+  if (qvPageWork::IsOver()) return unfinished_ = std::move(made);
+  const qvGlyphMask& mask = masks_[key] = std::move(made);
   const std::size_t size = mask.values.size() + sizeof(qvGlyphMask) + 32;
   bytes_ += size;
   held_bytes += size;

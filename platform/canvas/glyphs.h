@@ -65,5 +65,6 @@ class qvGlyphMasks {
   std::mutex mutex_;
   std::unordered_map<std::uint64_t, qvGlyphMask> masks_;
   std::size_t bytes_ = 0;
+  qvGlyphMask unfinished_;
   qvCoverage coverage_;
 };

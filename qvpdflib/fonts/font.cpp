@@ -5,6 +5,7 @@
 
 #include "fonts/codes/to_unicode.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/lasting_work.h"
 #include "platform/text.h"
 
 std::string_view qvPDFFontSubtypeName(FontKind kind) {
@@ -120,8 +121,11 @@ Bytes qvPDFFont::ReadGlyphNumbers() {
 
 const qvFontCodes& qvPDFFont::GetCodes() const {
   if (parent_) return parent_->GetCodes();
-  // Reading follows links, which keep what they found.
-  if (!codes_) codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
+  if (!codes_) {
+    const qvLastingWork lasting;
+    // Reading follows links, which keep what they found.
+    codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
+  }
   return *codes_;
 }
 

@@ -1,7 +1,12 @@
 #include "fonts/font_descriptor.h"
 
+#include <algorithm>
+#include <map>
+#include <mutex>
+
 #include "fonts/writers/sfnt.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/lasting_work.h"
 #include "platform/page_work.h"
 
 std::span<const DictionaryEntries> qvPDFFontDescriptor::GetKeyTable() const {
@@ -35,20 +40,53 @@ std::span<const DictionaryEntries> qvPDFFontDescriptor::GetKeyTable() const {
   return keys;
 }
 
+// Any number of fonts, in any number of documents, may have the same program: it is unpacked once,
+// for as long as one of them uses it.
+static qvFontFace::Data ReadProgram(const qvPDFStreamBody& file) {
+  static std::mutex mutex;
+  static auto& in_use = *new std::map<std::string, std::weak_ptr<const Bytes>>;
+  const auto unpack = [&file] {
+    const qvLastingWork lasting;
+    std::optional<Bytes> program = file.GetData();
+    return program ? std::make_shared<const Bytes>(std::move(*program)) : nullptr;
+  };
+  const bool is_packed = file.GetFilter().IsName() && file.GetDecodeParms().IsEmpty();
+  const auto digest = is_packed ? file.MakeDigest() : std::nullopt;
+  if (!digest) return unpack();
+
+  std::string key(file.GetFilter().Bytes());
+  key.append(digest->begin(), digest->end());
+  std::unique_lock lock(mutex);
+  if (const auto known = in_use.find(key); known != in_use.end()) {
+    if (auto program = known->second.lock()) return program;
+  }
+  lock.unlock();
+  auto program = unpack();
+  lock.lock();
+  static std::size_t room = 64;
+  if (in_use.size() >= room) {
+    std::erase_if(in_use, [](const auto& entry) { return entry.second.expired(); });
+    room = std::max(room, 2 * in_use.size());
+  }
+  in_use[std::move(key)] = program;
+  return program;
+}
+
 qvFontFace::Data qvPDFFontDescriptor::GetProgram() {
   if (std::exchange(is_read_, true)) return program_;
   for (const auto* link : {&FontFile, &FontFile2, &FontFile3}) {
     qvPDFCoreObject* const file = link->Get();
     if (!file || !file->IsStream()) continue;
-    if (auto data = file->GetBody().GetData(); data && !data->empty()) {
-      // Any number of fonts may share a file that unpacks to many times its size.
-      if (qvPDFSource* const source = file->GetSource(); source && !source->Hold(data->size())) {
-        qvPageWork::LeaveOut();
-        break;
-      }
-      program_ = std::make_shared<const std::vector<std::uint8_t>>(std::move(*data));
+    qvFontFace::Data data = ReadProgram(file->GetBody());
+    if (!data || data->empty()) continue;
+    // A file may unpack to many times its size. Who shares it with others needs no more memory.
+    qvPDFSource* const source = data.use_count() == 1 ? file->GetSource() : nullptr;
+    if (source && !source->Hold(data->size())) {
+      qvPageWork::LeaveOut();
       break;
     }
+    program_ = std::move(data);
+    break;
   }
   return program_;
 }

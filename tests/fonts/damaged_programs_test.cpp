@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "fonts/writers/sfnt.h"
+#include "platform/canvas/glyphs.h"
 #include "platform/fonts/font_face.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -53,4 +55,42 @@ TEST(DamagedPrograms, AreNotCopiedWhenEachGlyphIsAllOfThem) {
   qvFontTables tables;
   EXPECT_TRUE(qvCopyTrueTypeTables(*whole, glyphs, tables));
   EXPECT_FALSE(qvCopyTrueTypeTables(*face, glyphs, tables));
+}
+
+// Others want the whole glyph, of which one page had no time to find the pixels.
+TEST(HeavyGlyphs, AreNotKeptAsFarAsAPageHadTimeForThem) {
+  constexpr int points = 6000, repeat = 8;
+  constexpr int level = 0x01 | 0x02 | 0x04 | 0x10, up = level | 0x20;  // short steps to the right
+  Bytes glyph;
+  for (const int number : {1, 0, 0, 2000, 200, points - 1, 0})
+    qvPut16(glyph, number);
+  for (int i = 0; i < points; ++i)
+    glyph.push_back(i % 2 ? level : up);
+  for (int i = 0; i < points; ++i)
+    glyph.push_back(i % 3 == 0);
+  glyph.insert(glyph.end(), points, 200);
+  Bytes places;
+  for (std::size_t i = 0; i < repeat; ++i)
+    qvPut32(places, i == 0 ? 0 : glyph.size());
+  const auto whole = qvFontFace::FromFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  ASSERT_TRUE(whole);
+  qvFontTables tables;
+  for (const char* name : {"cmap", "head", "hhea", "hmtx", "maxp"})
+    tables[name] = qvReadFontTable(*whole, name);
+  tables["glyf"] = glyph;
+  tables["loca"] = places;
+  const auto face = qvFontFace::FromMemory(
+      std::make_shared<const std::vector<std::uint8_t>>(qvWriteFontFile(tables, true)));
+  ASSERT_TRUE(face);
+
+  const auto masks = qvGlyphMasks::Find(face, qvMatrix::Scale(100, -100));
+  const auto lock = masks->Lock();
+  const auto count_pixels = [&] {
+    return std::ranges::count_if(masks->Get(0, 0, 0).values, [](int value) { return value > 0; });
+  };
+  {
+    const SpentPage page;
+    EXPECT_EQ(count_pixels(), 0);
+  }
+  EXPECT_GT(count_pixels(), 100);
 }

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/filters/filters.h"
 #include "fonts/classes.h"
 #include "fonts/font_export.h"
 #include "fonts/similar_family.h"
@@ -11,6 +12,7 @@
 #include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 #include "tests/support/files.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -217,6 +219,20 @@ TEST(Font, WithoutProgramFindsItsGlyphsOrSaysThatItCannot) {
     EXPECT_EQ(font->FirstMissesGlyph(font->ReadCodes(bytes)), !is_known) << c.keys;
     EXPECT_FALSE(font->FirstMissesGlyph(font->ReadCodes(bytes)));
   }
+}
+
+TEST(Font, SharesItsProgramWhichNoPageReadsInPart) {
+  const Bytes program = ReadFileBytes(sans);
+  qvPDFFontDescriptor descriptors[2];
+  const SpentPage page;
+  for (qvPDFFontDescriptor& descriptor : descriptors) {
+    descriptor.FontFile2.Set(qvMakeRef<qvPDFCoreObject>());
+    descriptor.FontFile2->GetBody().SetEncodedData(qvFlateEncodeBuffer(program),
+                                                   qvVariant::Name("FlateDecode"));
+    ASSERT_TRUE(descriptor.GetProgram());
+  }
+  EXPECT_TRUE(*descriptors[0].GetProgram() == program);
+  EXPECT_EQ(descriptors[0].GetProgram(), descriptors[1].GetProgram());
 }
 
 TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {

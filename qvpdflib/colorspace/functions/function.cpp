@@ -4,6 +4,7 @@
 
 #include "colorspace/load.h"
 #include "colorspace/nesting.h"
+#include "platform/lasting_work.h"
 
 std::span<const DictionaryEntries> qvPDFFunction::GetKeyTable() const {
   using enum KeyType;
@@ -71,6 +72,7 @@ const qvFunctionRef& qvPDFFunction::Prepare() const {
   if (is_prepared_) return program_;
   const qvNesting nesting;
   if (!nesting) return none;
+  const qvLastingWork lasting;
   is_being_prepared_ = true;
   program_ = MakeProgram();
   is_being_prepared_ = false;

@@ -8,6 +8,7 @@
 #include "colorspace/nesting.h"
 #include "colorspace/same_content.h"
 #include "colorspace/spaces/color_profile.h"
+#include "platform/lasting_work.h"
 
 using Family = qvPDFColorSpace::Family;
 
@@ -207,6 +208,7 @@ const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
   if (is_read_) return details_;
   const qvNesting nesting;
   if (is_being_read_ || !nesting) return unknown;
+  const qvLastingWork lasting;
   is_being_read_ = true;
   if (const CVariantArray* array = GetContent().GetArray()) {
     Details details;

@@ -28,7 +28,8 @@ struct Cells {
                          int& last) {
       if (step == 0) return;
       constexpr double most = 1e6;
-      constexpr double rounding = 1e-4;
+      // What only touches the part doesn't show in it. Cells may be tiny beside their distance.
+      const double rounding = 1e-4 * std::min(1.0, (high - low) / step);
       first = static_cast<int>(std::clamp(std::ceil((from - high) / step + rounding), -most, most));
       last = static_cast<int>(std::clamp(std::floor((to - low) / step - rounding), -most, most));
     };

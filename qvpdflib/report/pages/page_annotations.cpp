@@ -1,12 +1,15 @@
 // The annotations of a page as objects, and back. Windows and replies are no objects: they belong
 // to the annotation that they are about, and stand in the page's list as long as that does.
 #include <algorithm>
+#include <limits>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/navigation/hyperlink.h"
+#include "platform/lasting_work.h"
+#include "platform/page_work.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/pages/annotation_kinds.h"
 #include "report/pages/report_page.h"
@@ -16,9 +19,14 @@ namespace {
 using Annotations = std::vector<qvRef<qvPDFAnnot>>;
 using AnnotationSet = std::unordered_set<const qvPDFAnnot*>;
 
+// A page may have any number of annotations: now and then the clock is asked.
+bool IsTimeOver(std::size_t annotations_read) {
+  return annotations_read % 64 == 0 && qvPageWork::IsOver();
+}
+
 Annotations ListOf(qvPDFPage& page) {
   Annotations list;
-  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+  for (std::size_t i = 0; i < page.GetAnnotCount() && !IsTimeOver(i); ++i) {
     if (qvPDFAnnot* const annotation = page.GetAnnot(i)) list.emplace_back(annotation);
   }
   return list;
@@ -101,10 +109,12 @@ void qvReportPage::NoteAnnotations(Annotations list) {
   last_listed_ = qvRef<qvPDFAnnot>(listed_count_ ? pdf_->GetAnnot(listed_count_ - 1) : nullptr);
 }
 
+// When the time of the page ends, the rest is read by whoever asks next.
 void qvReportPage::ReadAnnotations() {
   if (!pdf_ || !pdf_->GetDocument() || !GetDocument() || KnowsAnnotations()) return;
-  const AnnotationSet before = SetOf(listed_);
   const Annotations list = ListOf(*pdf_.get());
+  if (qvPageWork::IsOver()) return;
+  const AnnotationSet before = SetOf(listed_);
   const AnnotationSet now = SetOf(list);
   NoteAnnotations(list);
 
@@ -125,13 +135,17 @@ void qvReportPage::ReadAnnotations() {
   const auto index = static_cast<std::int32_t>(pdf_->GetDocument()->GetPageIndex(pdf_.get()));
   Objects made;
   Annotations replies;
+  Annotations read;
   for (const qvRef<qvPDFAnnot>& annotation : list) {
+    if (IsTimeOver(read.size() + replies.size())) break;
     const bool is_known = before.contains(annotation.get()) || sources.contains(annotation.get());
-    if (is_known || annotation->Subtype == "Popup") continue;
-    if (FindThread(*annotation, now)) {
+    const bool is_done = is_known || annotation->Subtype == "Popup";
+    if (!is_done && FindThread(*annotation, now)) {
       replies.push_back(annotation);
       continue;
     }
+    read.push_back(annotation);
+    if (is_done) continue;
     const qvRef<qvPDFObject> object =
         qvMakeAnnotationObject(*annotation, *pdf_.get(), *GetDocument());
     object->SetPage(index);
@@ -140,9 +154,16 @@ void qvReportPage::ReadAnnotations() {
     has_new_links_ |= annotation->Subtype == "Link";
     made.push_back(object);
   }
+  const bool is_whole = read.size() + replies.size() == list.size();
   for (const qvRef<qvPDFAnnot>& reply : replies) {
     const auto thread = sources.find(FindThread(*reply, now));
-    if (thread != sources.end() && thread->second) thread->second->replies.push_back(reply);
+    if (thread == sources.end()) continue;
+    read.push_back(reply);
+    if (thread->second) thread->second->replies.push_back(reply);
+  }
+  if (!is_whole) {
+    listed_ = std::move(read);
+    listed_count_ = std::numeric_limits<std::size_t>::max();  // which no page has
   }
   // What the file had lies below the annotations that were put on the page before it was read.
   Objects& all = objects_.All();
@@ -155,7 +176,10 @@ bool qvReportPage::WriteAnnotations() {
   if (!pdf_) return true;
   WritePageActions();
   if (listed_.empty() && objects_.All().empty()) return true;
-  ReadAnnotations();
+  {
+    const qvLastingWork lasting;  // a list without the rest would take it away from the page
+    ReadAnnotations();
+  }
   SettleLinks();
 
   const AnnotationSet listed = SetOf(listed_);

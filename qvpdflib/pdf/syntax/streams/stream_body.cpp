@@ -9,6 +9,7 @@
 #include "pdf/syntax/streams/encoded_bytes.h"
 #include "pdf/syntax/writing/duplicates.h"
 #include "pdf/syntax/writing/target.h"
+#include "platform/lasting_work.h"
 
 namespace {
 
@@ -186,6 +187,7 @@ std::optional<Bytes> qvPDFStreamBody::GetData(int* picture_filter) const {
 }
 
 std::optional<Bytes> qvPDFStreamBody::GetObjectData() const {
+  const qvLastingWork lasting;
   return Decode(nullptr, 64 << 20);
 }
 

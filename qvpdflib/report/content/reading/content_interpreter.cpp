@@ -29,19 +29,18 @@ static bool IsValue(std::string_view word) {
 void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
   qvPDFLexer lexer(content);
   qvContentOperator op;
-  for (std::size_t operators = 1;;) {
+  while (true) {
     switch (lexer.NextToken()) {
       case PDFToken::End:
         if (std::exchange(actual_text_depth_, 0) != 0) target_.EndActualText();
         return;
       case PDFToken::Keyword:
         if (IsValue(lexer.GetText()) || SkipInsideArray(lexer.GetText())) break;
-        if ((std::exchange(has_painted_, false) || operators++ % 1024 == 0) && qvPageWork::IsOver())
-          return ReportTooMuch("");
+        if (IsTimeOver()) return ReportTooMuch("");
         if (lexer.IsKeyword("BI")) {
           op.name = "BI";
           ReadInlineImage(lexer, content);
-          has_painted_ = true;
+          work_ += work_between_looks;
         } else {
           op.name = lexer.GetText();
           Execute(op.name);
@@ -56,6 +55,12 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         Push(lexer, content);
     }
   }
+}
+
+bool qvContentInterpreter::IsTimeOver() {
+  if (++work_ < work_between_looks) return false;
+  work_ = 0;
+  return qvPageWork::IsOver();
 }
 
 // Damaged data comes out as any bytes, and these would paint anything.
@@ -137,8 +142,10 @@ void qvContentInterpreter::Execute(std::string_view text) {
   constexpr std::size_t longest = 3;
   const std::uint32_t word = text.size() <= longest ? Word(text) : 0;
   if (BuildPath(word) || ChangeText(word) || ChangeState(word) || ChangeColor(word)) return;
-  has_painted_ = FinishPath(word) || ShowText(word) || CallOther(word);
-  if (has_painted_) return;
+  if (FinishPath(word) || ShowText(word) || CallOther(word)) {
+    work_ += work_between_looks;
+    return;
+  }
   if (tolerant_sections_ > 0) return;
   makes_sense_ = false;
   Report(UnknownOperator, text);
@@ -247,6 +254,7 @@ void qvContentInterpreter::MovePath(const qvMatrix& ctm) {
   const auto to_user = state_.ctm.Inverse();
   if (!to_user) return;
   const qvPathRef path = path_.Finish();
+  work_ += path->Points().size();
   path_.Append(*path, to_user->Then(ctm));
 }
 
@@ -470,6 +478,8 @@ void qvContentInterpreter::SetColor(qvContentPaint& paint) {
 void qvContentInterpreter::SetComponents(qvContentPaint& paint, std::vector<float> components) {
   const qvPDFColorSpace& space =
       paint.space ? *paint.space : qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray);
+  constexpr std::size_t work_of_a_color = 64;  // it may take a program
+  work_ += work_of_a_color;
   const COLORREF color = space.ToColorRef(components);
   if (color == qvNoColor) return Report(BadOperands, "sc");
   paint.fill = space.PaintsNothing() ? qvFill::None() : qvFill::Solid(color);

@@ -89,6 +89,7 @@ class qvContentInterpreter {
   using enum qvContentProblem;
   void Report(qvContentProblem problem, std::string_view name) { context_->Report(problem, name); }
   void ReportTooMuch(std::string_view name);
+  bool IsTimeOver();
   bool SkipDamage(qvPDFLexer& lexer, std::size_t length);
 
   // ---- State ----
@@ -143,8 +144,11 @@ class qvContentInterpreter {
   bool is_complete_ = true;
   bool has_skipped_damage_ = false;
   bool keeps_colors_ = false;
-  bool makes_sense_ = true;   // what the last operator says
-  bool has_painted_ = false;  // the last operator, which may cost as much as thousands do
+  bool makes_sense_ = true;  // what the last operator says
+  // What was done since the last look at the clock, in plain operators. Painting, and whatever may
+  // read an object, can cost as much as thousands.
+  static constexpr std::size_t work_between_looks = 1024;
+  mutable std::size_t work_ = 0;
   bool in_knockout_ = false;  // what is drawn takes the place of what lies below it in its group
   std::size_t tolerant_sections_ = 0;  // in which unknown operators are to be expected
 
@@ -186,6 +190,7 @@ bool qvContentInterpreter::Numbers(std::array<double, count>& numbers) {
 
 template <class T>
 T* qvContentInterpreter::Find(std::string_view name, ResourceType type) const {
+  work_ += work_between_looks;
   qvPDFResource* resource = resources_.Lookup(name, type);
   if (!resource) resource = context_->GetResources().Lookup(name, type);
   return dynamic_cast<T*>(resource);

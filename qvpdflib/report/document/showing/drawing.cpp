@@ -165,7 +165,7 @@ class PageDrawing {
     };
     std::optional<qvDC::Group> group;
     if (needs_group && parts_.content)
-      group = qvFindPageGroup(*page->Pdf(), std::ranges::any_of(page->GetKnownObjects(), blends));
+      group = qvFindPageGroup(*page->Pdf(), std::ranges::any_of(page->PeekObjects(), blends));
     dc_.ResetClip();
     if (!document.GetParentDocument()) dc_.LimitWork();
     if (group) dc_.BeginGroup(*group);
@@ -368,12 +368,23 @@ std::string qvReportDoc::GetPageText(std::size_t page) {
 
 // ---- As pictures ----
 
+// Whoever draws a page chooses the size of a point, but the file that of the page: with no more
+// than one pixel for each point, it must fit into the memory that the document may have.
+static bool IsTooLarge(const qvPDFPage& page, double dots_per_inch) {
+  const qvPDFPage::Size size = page.GetShownSize();
+  const double scale = qvUserUnitOf(page) * std::min(dots_per_inch / 72, 1.0);
+  const double bytes = size.width * scale * size.height * scale * sizeof(std::uint32_t);
+  const std::uint64_t allowed = page.GetDocument()->GetLimits().Get().memory;
+  return bytes > static_cast<double>(allowed);
+}
+
 std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
                                                          const qvRendering& rendering) {
   const qvPDFPage* const pdf = page < GetPageCount() ? Pdf().GetPagePtr(page) : nullptr;
   if (!pdf) return nullptr;
   qvRendering scaled = rendering;
   if (rendering.area.IsEmpty()) {
+    if (IsTooLarge(*pdf, rendering.dots_per_inch)) return nullptr;
     scaled.area = qvShownAreaOf(*pdf);
     scaled.dots_per_inch *= qvUserUnitOf(*pdf);
   }

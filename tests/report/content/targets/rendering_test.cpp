@@ -206,6 +206,20 @@ TEST(Rendering, ShowsCellsThatReachOverTheirEdges) {
   }
 }
 
+TEST(Rendering, ShowsACellOnceWhoseNextOneWouldLieFarBeyondThePage) {
+  for (const char* distance : {"1e3", "3e5", "1e7", "1e12"}) {
+    TestPage page("/Pattern cs /Once scn 0 0 100 100 re f");
+    const auto pattern = qvMakeRef<qvPDFPattern>();
+    pattern->ReadText(std::string("<</PatternType 1/PaintType 1/BBox[0 0 20 20]/XStep ") +
+                      distance + "/YStep " + distance + ">>");
+    pattern->GetBody().SetData(ToBytes("0 1 0 rg 0 0 20 20 re f"));
+    page.Page().GetResourceMap().SetAt("Once", pattern);
+    const auto canvas = page.document->RenderPageToImage(0, {});
+    EXPECT_EQ(canvas->Row(90)[10], opaque_green) << distance;
+    EXPECT_EQ(canvas->Row(50)[50], opaque_white) << distance;
+  }
+}
+
 TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
   Bytes packed = qvFlateEncodeBuffer(
       ToBytes("0 0 1 rg 0 0 100 100 re f 1 0 0 rg 10 10 l0 0 0 100 100 re f 9 9 m 9 99 l"));
@@ -289,6 +303,16 @@ TEST(Rendering, LeavesOutATextThatNeedsMoreThanADocumentMayHold) {
   qvOverrideSetting("Limits", "MemoryLimit", "1");
   EXPECT_EQ(report_of(3'000), qvContentProblem::MissingResource);  // the font
   EXPECT_EQ(report_of(30'000), qvContentProblem::TooMuch);
+  qvOverrideSetting("Limits", "MemoryLimit", "");
+}
+
+TEST(Rendering, RefusesAPageWhoseSizeNeedsMoreThanADocumentMayHold) {
+  qvOverrideSetting("Limits", "MemoryLimit", "1");
+  TestPage page("");
+  EXPECT_TRUE(page.document->RenderPageToImage(0, {.dots_per_inch = 720}));
+  page.Page().GetPageFormat().SetMediaBox(0, 0, 1000, 1000);
+  EXPECT_FALSE(page.document->RenderPageToImage(0, {}));
+  EXPECT_TRUE(page.document->RenderPageToImage(0, {.dots_per_inch = 7.2}));
   qvOverrideSetting("Limits", "MemoryLimit", "");
 }
 

@@ -7,8 +7,10 @@
 #include "report/model/records/record.h"
 #include "report/objects/annotations/annotation.h"
 #include "report/objects/containers/form_xobject.h"
+#include "report/objects/shapes/line.h"
 #include "tests/report/objects/annotations/annotated_file.h"
 #include "tests/report/objects/colors.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -226,6 +228,18 @@ TEST(Annotations, GoBetweenContentAndTheListByTheirAttribute) {
   EXPECT_EQ(
       CountDifferences(DrawWith(Reader::Mu, file.Original()), DrawWith(Reader::Mu, file.Save())),
       0);
+}
+
+TEST(Annotations, AreReadLaterWhenAPageHasNoTimeForThemAndNeverLost) {
+  AnnotatedFile file({{arrow, stamp}});
+  qvReportPage& page = *file.document->GetPage(0);
+  {
+    const SpentPage spent;
+    EXPECT_EQ(page.GetKnownObjects().size(), 0u);
+    page.AddObject(qvMakeRef<qvLine>());
+    EXPECT_TRUE(page.WriteAnnotations());
+  }
+  EXPECT_EQ(file.Saved("pages/1/Annots/*/Subtype"), "/Line /Stamp");
 }
 
 TEST(Annotations, TakeTheirWindowsAndRepliesAlong) {
