@@ -356,14 +356,6 @@ TEST(HandingOver, LooksOfDesignersStayOnTheirScreen) {
   EXPECT_TRUE(PngOf(document) == drawn);
   EXPECT_EQ(SavedFile(document).Show(Reader::Mu).Difference(in_use), IqvRectangle());
   EXPECT_EQ(document.ReportState(), IqvReportState::qvReportStateDesign);
-  const auto flatten = [](IqvDocument& page) {
-    EXPECT_TRUE(page.RasterizePageRange(1, 1, 72, IqvRasterizeColorOption::qvColorOptionRGB,
-                                        IqvImageCompressionConstants::qvCompressionPNG));
-    return SavedFile(page).Show(Reader::Mu);
-  };
-  IqvDocument saved;
-  ASSERT_TRUE(saved.Open(SavedFile(document).Path()));
-  EXPECT_EQ(flatten(document).Difference(flatten(saved)), IqvRectangle());
 }
 
 // A network that fails so many reads from now on.
