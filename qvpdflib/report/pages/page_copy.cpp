@@ -65,6 +65,7 @@ bool qvReportPage::CopyFrom(qvObject& source) {
                           copies[i]->GetSourceAnnotation());
   }
   ids.Translate();
-  tags.Write(annotations);
+  tags.annotations = std::move(annotations);
+  tags.Write();
   return true;
 }

@@ -1,6 +1,7 @@
 // A page's content becomes one picture of what it showed.
 #include "report/content/reading/page_content.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/hand_over.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/objects/pictures/picture.h"
@@ -38,7 +39,11 @@ HRESULT qvReportPage::Rasterize(int resolution, Varkel::Folvane::IqvRasterizeCol
   const auto index = static_cast<std::size_t>(GetPage());
   document->SelectAllOnPage(index, false);  // marks are no part of it
   const int depth = colors == qvColorOptionBW ? 1 : colors == qvColorOptionGray ? 8 : 24;
-  qvRef<qvPicture> picture = MakePicture(*document, index, resolution, depth, compression);
+  qvRef<qvPicture> picture;
+  {
+    const qvLookOfUse look(*document);  // the frames of a designer are no part of it either
+    picture = MakePicture(*document, index, resolution, depth, compression);
+  }
   if (!picture || !pdf_) return E_FAIL;
 
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->ForgetPage(*this);

@@ -61,12 +61,12 @@ void ExpectWhole(IqvDocument& document) {
                                     Not(HasSubstr("null"))));
 }
 
-void ExpectOnlyTheFirstPage(IqvDocument& document) {
+void ExpectOnlyTheFirstPage(IqvDocument& document, int elements = 2) {
   const std::string rest = Describe(document);
   EXPECT_EQ(Count(rest, "/Fit"), 3);  // of (near) and (here), and (both) leads there now
   EXPECT_EQ(Count(rest, "/Bead"), 1);
   EXPECT_EQ(Count(rest, "/MCR"), 2);
-  EXPECT_EQ(Count(rest, "/StructElem"), 2);
+  EXPECT_EQ(Count(rest, "/StructElem"), elements);
   EXPECT_THAT(rest,
               testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")), HasSubstr("(both)"),
                              Not(HasSubstr("(there)")), HasSubstr("(long)"),
@@ -88,7 +88,7 @@ TEST(LostPlaces, SoDoesAPageThatIsNotChosen) {
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{1});
   ExpectOnlyTheFirstPage(document);
   ASSERT_TRUE(document.Append(MakeLinked()));
-  ExpectOnlyTheFirstPage(document);
+  ExpectOnlyTheFirstPage(document, 3);  // with the one that holds all
 }
 
 // Each page shows a layer of its own, beside one that both have.

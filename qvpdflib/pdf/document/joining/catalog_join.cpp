@@ -96,7 +96,10 @@ bool qvPDFCatalogJoin::Knows(std::string_view key) {
 }
 
 qvPDFCatalogJoin::qvPDFCatalogJoin(qvPDFDocument& own, qvPDFDocument& other)
-    : other_document_(other), own_(own.GetCatalog()), other_(other.GetCatalog()) {}
+    : own_document_(own),
+      other_document_(other),
+      own_(own.GetCatalog()),
+      other_(other.GetCatalog()) {}
 
 std::string qvPDFCatalogJoin::JoinAll(std::optional<qvPDFPagesInstead> pages,
                                       qvPDFDocument::FieldNames names) {
@@ -421,15 +424,52 @@ class KeyChanger {
   const std::map<std::int64_t, std::int32_t>& new_keys_;
 };
 
+// Could its kids stand in another document's element as well?
+bool IsMereDocument(const qvPDFStructTreeRoot& root, qvPDFStructTreeElement& element) {
+  for (std::size_t i = 0; i < element.GetKidCount(); ++i) {
+    const qvPDFStructTreeElement* const kid = element.GetKid(i);
+    if (!kid || kid->IsContent() || kid->IsObject()) return false;
+  }
+  return root.GetRole(element) == "Document" && element.ID.empty() && element.A.IsEmpty() &&
+         element.C.IsEmpty() && element.T.IsEmpty() && element.Alt.IsEmpty() &&
+         element.E.IsEmpty() && element.ActualText.IsEmpty();
+}
+
+void MoveKids(qvPDFStructTreeNode& from, qvPDFStructTreeElement& to) {
+  for (std::size_t i = 0; i < from.GetKidCount(); ++i) {
+    if (from.GetKid(i)) to.AddKid(qvRef<qvPDFStructTreeElement>(from.GetKid(i)));
+  }
+}
+
 }  // namespace
+
+// Where the joined document as a whole has another language, the elements say theirs.
+void qvPDFCatalogJoin::KeepLanguage(qvPDFStructTreeRoot& other) {
+  if (other_.Lang.IsEmpty() || other_.Lang.IsEqual(own_.Lang)) return;
+  for (std::size_t i = 0; i < other.GetKidCount(); ++i) {
+    if (other.GetKid(i) && other.GetKid(i)->Lang.IsEmpty()) other.GetKid(i)->Lang = other_.Lang;
+  }
+}
+
+// Readers want one element below the root, so what two documents have there becomes one.
+void qvPDFCatalogJoin::JoinElements(qvPDFStructTreeRoot& own, qvPDFStructTreeRoot& other) {
+  qvPDFStructTreeElement& document = own.GetDocumentElement();
+  qvPDFStructTreeElement* const only = other.GetKidCount() == 1 ? other.GetKid(0) : nullptr;
+  const bool is_same = only && IsMereDocument(other, *only) &&
+                       (only->Lang.IsEmpty() || only->Lang.IsEqual(document.Lang));
+  MoveKids(is_same ? static_cast<qvPDFStructTreeNode&>(*only) : other, document);
+}
 
 void qvPDFCatalogJoin::JoinStructure() {
   qvPDFStructTreeRoot* const other = other_.StructTreeRoot.Get();
   if (!other) return;
   if (own_.MarkInfo.IsEmpty()) own_.MarkInfo = Resolve(other_, other_.MarkInfo);
+  KeepLanguage(*other);
   qvPDFStructTreeRoot* const own = own_.StructTreeRoot.Get();
   if (!own) return own_.StructTreeRoot.Set(qvRef<qvPDFStructTreeRoot>(other));
 
+  own->CompleteParentTree(own_document_);
+  other->CompleteParentTree(other_document_);
   std::map<std::int64_t, std::int32_t> new_keys;
   qvPDFTree& parents = other->GetParentTree();
   for (const auto& [key, value] : parents.GetEntries()) {
@@ -446,9 +486,7 @@ void qvPDFCatalogJoin::JoinStructure() {
     if (pages.GetSourceNumber(i) == 0) changer.Change(*pages.Get(i));
   }
 
-  for (std::size_t i = 0; i < other->GetKidCount(); ++i) {
-    if (other->GetKid(i)) own->AddKid(qvRef<qvPDFStructTreeElement>(other->GetKid(i)));
-  }
+  JoinElements(*own, *other);
   AddMissingKeys(own->RoleMap, other->RoleMap);
   AddMissingKeys(own->ClassMap, other->ClassMap);
   if (other->IDTree.Get()) {

@@ -12,6 +12,7 @@
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/joining/joined_links.h"
 
+class qvPDFStructTreeRoot;
 class qvPDFTree;
 
 class qvPDFCatalogJoin {
@@ -42,6 +43,8 @@ class qvPDFCatalogJoin {
   void JoinActions();
   void JoinLayers();
   void JoinStructure();
+  void KeepLanguage(qvPDFStructTreeRoot& other);
+  void JoinElements(qvPDFStructTreeRoot& own, qvPDFStructTreeRoot& other);
   void JoinExtensions();
 
   qvVariant TakeAlong(const qvVariant& value, qvPDFSource* source, std::string_view type_name);
@@ -52,6 +55,7 @@ class qvPDFCatalogJoin {
   void JoinFonts(qvPDFAcroFormDictionary& own, qvPDFAcroFormDictionary& other);
   void AddMissingKeys(qvVariant& own, const qvVariant& other);
 
+  qvPDFDocument& own_document_;
   qvPDFDocument& other_document_;
   qvPDFCatalog& own_;
   qvPDFCatalog& other_;

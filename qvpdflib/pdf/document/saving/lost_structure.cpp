@@ -115,6 +115,6 @@ void qvLeaveOutStructure(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& place
                          qvPDFAlternates& alternates) {
   const Elements gone = TakeOutContent(root, places, alternates);
   if (gone.empty()) return;
-  TakeOutEntries(root.GetParentTree(), gone, alternates);
+  if (root.ParentTree.Get()) TakeOutEntries(root.GetParentTree(), gone, alternates);
   if (root.IDTree.Get()) TakeOutEntries(*root.IDTree.Get(), gone, alternates);
 }

@@ -65,7 +65,10 @@ PDFSaveError qvPDFSavePass::Run() {
   if (!PreparePages()) return PDFSaveError::CannotRead;
   while (page_numbers_.size() < pages_.size())
     AddPlace();
+  CopyRepeatedPages();
   LeadToPages();
+  qvPDFAlternates added;
+  AddRepeatedTags(added);
   return Judge(WriteBeginning() && WriteCatalog() && WritePages() && WriteEnd());
 }
 
@@ -79,13 +82,15 @@ PDFSaveError qvPDFSavePass::Begin() {
 }
 
 // Annotations lead to pages and fields, of which nobody knows yet whether they will be in the file.
-PDFSaveError qvPDFSavePass::AddPage(qvPDFPage& copy, bool has_annotations) {
+PDFSaveError qvPDFSavePass::AddPage(qvPDFPage& copy, bool has_annotations,
+                                    std::shared_ptr<qvCopiedTags> tags) {
   const auto annotations = qvMakeRef<qvPDFCoreObject>();
   copy.Remove("Annots");
   if (has_annotations) {
     target_.SetNumber(*annotations, annotation_numbers_.emplace_back(target_.AddObject()));
     copy.Set("Annots", qvVariant::Object(annotations));
   }
+  if (tags) repeated_tags_.emplace(page_numbers_.size(), std::move(tags));
   const std::uint32_t number = AddPlace();
   return Judge(copy.Write(target_, number, node_numbers_.back()) && target_.WritePending());
 }
@@ -99,6 +104,8 @@ PDFSaveError qvPDFSavePass::End() {
     pages_.push_back(copy.original ? document_.GetPageIndex(copy.original.get())
                                    : document_.no_page);
   LeadToPages();
+  qvPDFAlternates added;
+  AddRepeatedTags(added);
   target_.HoldBackFonts(false);
   return Judge(WriteCatalog() && WriteAnnotationsOfCopies() && WriteEnd());
 }
@@ -155,6 +162,29 @@ bool qvPDFSavePass::PreparePages() {
   return true;
 }
 
+// The structure leads to the first of equal pages only, so the others are written as copies with
+// tags of their own.
+void qvPDFSavePass::CopyRepeatedPages() {
+  if (document_.GetCatalog().StructTreeRoot.IsEmpty()) return;
+  std::unordered_set<std::size_t> known;
+  for (std::size_t place = 0; place < pages_.size(); ++place) {
+    if (known.insert(pages_[place]).second) continue;
+    qvPDFPage& page = *document_.GetPagePtr(pages_[place]);
+    const auto copy = qvMakeRef<qvPDFPage>(document_);
+    copy->CopyFrom(page);
+    if (page.GetAnnotCount() > 0) copy->Set("Annots", page.ListWrittenAnnots());
+    repeated_tags_.emplace(place, std::make_shared<qvCopiedTags>(page, *copy));
+  }
+}
+
+// For as long as `added` lives. What the file lacks has to be gone from the structure by then.
+void qvPDFSavePass::AddRepeatedTags(qvPDFAlternates& added) {
+  for (const auto& [place, tags] : repeated_tags_) {
+    target_.SetNumber(tags->GetCopy(), page_numbers_[place]);
+    added.PutBackLater(tags->Write());
+  }
+}
+
 // For one more page; answers the number of its object.
 std::uint32_t qvPDFSavePass::AddPlace() {
   if (page_numbers_.size() == node_numbers_.size() * pages_per_node)
@@ -183,7 +213,11 @@ void qvPDFSavePass::LeaveOutLostPlaces() {
   lost_places_->LeaveOutNames();
   lost_names = lost_places_->GetLostNames();
   target_.LeaveOutKeys([this](std::string_view key, const qvVariant& value, qvPDFSource* source) {
-    return lost_places_->IsLost(key, value, source);
+    const auto is_here = [&](const auto& repeated) {
+      return &repeated.second->GetCopy() == value.GetObject();
+    };
+    return lost_places_->IsLost(key, value, source) &&
+           std::ranges::none_of(repeated_tags_, is_here);
   });
 }
 
@@ -230,11 +264,14 @@ void qvPDFSavePass::LeaveOutOtherPages() {
 
 bool qvPDFSavePass::WritePages() {
   for (std::size_t place = 0; place < pages_.size(); ++place) {
-    if (!document_.GetPageList().Write(pages_[place], target_, page_numbers_[place],
-                                       node_numbers_[place / pages_per_node]) ||
-        !target_.WritePending()) {
-      return false;
-    }
+    const std::uint32_t number = page_numbers_[place];
+    const std::uint32_t parent = node_numbers_[place / pages_per_node];
+    const auto repeated = repeated_tags_.find(place);
+    const bool is_written =
+        repeated == repeated_tags_.end()
+            ? document_.GetPageList().Write(pages_[place], target_, number, parent)
+            : repeated->second->GetCopy().Write(target_, number, parent);
+    if (!is_written || !target_.WritePending()) return false;
   }
   return true;
 }

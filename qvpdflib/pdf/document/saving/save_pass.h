@@ -4,6 +4,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -12,6 +14,7 @@
 #include "pdf/document/saving/left_out.h"
 #include "pdf/document/saving/lost_places.h"
 #include "pdf/document/saving/save_settings.h"
+#include "pdf/document/structure/copied_tags.h"
 #include "pdf/syntax/writing/target.h"
 
 class qvPDFCatalog;
@@ -33,8 +36,9 @@ class qvPDFSavePass {
 
   // ---- In its place: page by page ----
   PDFSaveError Begin();
-  // Writes a page that is in no list, with all that it shows but fonts and annotations.
-  PDFSaveError AddPage(qvPDFPage& copy, bool has_annotations);
+  // Writes a page that is in no list, with all that it shows but fonts and annotations. One that
+  // the file has already needs tags of its own; they are written with the end.
+  PDFSaveError AddPage(qvPDFPage& copy, bool has_annotations, std::shared_ptr<qvCopiedTags> tags);
   // The "copies" of the document's settings say what has become of each of those pages.
   PDFSaveError End();
 
@@ -50,6 +54,8 @@ class qvPDFSavePass {
   void PrepareInfo();
   void ChoosePages();
   bool PreparePages();
+  void CopyRepeatedPages();
+  void AddRepeatedTags(qvPDFAlternates& added);
   std::uint32_t AddPlace();
   void LeadToPages();
   void LeaveOutAllPages();
@@ -73,6 +79,8 @@ class qvPDFSavePass {
   qvPDFTarget target_;
   std::shared_ptr<IqvPDFCipher> cipher_;  // null for a file that is not encrypted
   std::vector<std::size_t> pages_;        // their indices in the document, in the order of the file
+  // Of pages that the file has already, by the place where they come again.
+  std::map<std::size_t, std::shared_ptr<qvCopiedTags>> repeated_tags_;
   std::vector<std::uint32_t> page_numbers_;        // of their objects
   std::vector<std::uint32_t> node_numbers_;        // of the page tree
   std::vector<std::uint32_t> annotation_numbers_;  // of the lists of those copies that have one

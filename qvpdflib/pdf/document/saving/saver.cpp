@@ -77,8 +77,9 @@ qvPDFSaveResult qvPDFSaver::Begin(bool will_be_signed) {
   });
 }
 
-qvPDFSaveResult qvPDFSaver::AddPage(qvPDFPage& copy, bool has_annotations) {
-  return Do([&] { return Tell(pass_->AddPage(copy, has_annotations)); });
+qvPDFSaveResult qvPDFSaver::AddPage(qvPDFPage& copy, bool has_annotations,
+                                    std::shared_ptr<qvCopiedTags> tags) {
+  return Do([&] { return Tell(pass_->AddPage(copy, has_annotations, std::move(tags))); });
 }
 
 qvPDFSaveResult qvPDFSaver::End() {

@@ -20,7 +20,8 @@ class qvPDFSaver {
   // Form and encryption are those of this moment: End fails when the document has got other
   // passwords, or a signature that wasn't announced.
   qvPDFSaveResult Begin(bool will_be_signed);
-  qvPDFSaveResult AddPage(qvPDFPage& copy, bool has_annotations);
+  qvPDFSaveResult AddPage(qvPDFPage& copy, bool has_annotations,
+                          std::shared_ptr<qvCopiedTags> tags = {});
   qvPDFSaveResult End();
 
  private:

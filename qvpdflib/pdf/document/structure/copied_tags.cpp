@@ -8,7 +8,6 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/structure/structure.h"
-#include "pdf/syntax/reading/source.h"
 
 namespace copied_tags {
 namespace {
@@ -16,19 +15,21 @@ namespace {
 using Element = qvPDFStructTreeElement;
 using Node = qvPDFStructTreeNode;
 using Forms = std::map<const qvPDFCoreObject*, qvRef<qvPDFImage>>;
+using Keys = std::map<const qvPDFImage*, std::int32_t>;
 
 constexpr int deepest_form = 8;
 constexpr int deepest_element = 200;
 
-qvPDFStructTreeRoot* FindStructure(qvPDFPage& page) {
-  return page.GetDocument() ? page.GetDocument()->GetCatalog().StructTreeRoot.Get() : nullptr;
-}
-
 class Copying {
  public:
   Copying(qvPDFStructTreeRoot& root, qvPDFPage& original, qvPDFPage& copy, const Forms& forms,
-          const qvPDFPage::AnnotCopies& annotations)
-      : root_(root), original_(original), copy_(copy), forms_(forms), annotations_(annotations) {
+          const Keys& keys, const qvPDFPage::AnnotCopies& annotations)
+      : root_(root),
+        original_(original),
+        copy_(copy),
+        forms_(forms),
+        keys_(keys),
+        annotations_(annotations) {
     Meet(original.GetInteger("StructParents"));
     for (const auto& [form, own] : forms) {
       if (own) Meet(form->Get("StructParents").ToInteger(-1));
@@ -37,20 +38,36 @@ class Copying {
       Meet(annotation->Get("StructParent").ToInteger(-1));
   }
 
-  void Run() {
-    if (met_.empty()) return;
-    const Place place = FindPlace();
+  std::function<void()> Run() {
+    if (met_.empty()) return [] {};
+    const CVariantArray root_kids = root_.GetKidValues();
+    const Place place = LeaveRoot(FindPlace());
     CVariantArray copies;
     CopyKids(root_, *place.node, copies, 0);
     CVariantArray kids = place.node->GetKidValues();
+    const CVariantArray kids_before = kids;
     for (std::size_t i = 0; i < copies.GetCount(); ++i)
       kids.InsertAt(place.index + i, copies[i]);
     place.node->SetKidValues(std::move(kids));
     for (auto& [content, owners] : owners_) {
-      const auto key =
-          qvVariant::Integer(root_.AddParentTreeEntry(qvVariant::Array(std::move(owners))));
+      const auto known = keys_.find(content);
+      if (known != keys_.end()) {
+        root_.GetParentTree().Set(std::int64_t{known->second}, qvVariant::Array(std::move(owners)));
+        continue;
+      }
+      const auto key = qvVariant::Integer(AddEntry(qvVariant::Array(std::move(owners))));
       content ? content->Set("StructParents", key) : copy_.Set("StructParents", key);
     }
+    return [root = qvRef<qvPDFStructTreeRoot>(&root_), node = qvRef<Node>(place.node), kids_before,
+            root_kids, added = std::move(added_keys_), has_new_document = has_new_document_] {
+      node->SetKidValues(kids_before);
+      if (has_new_document) root->SetKidValues(root_kids);
+      for (std::size_t i = 0; has_new_document && i < root->GetKidCount(); ++i) {
+        if (Element* const kid = root->GetKid(i)) kid->P.Set(root.get());
+      }
+      for (const std::int64_t key : added)
+        root->GetParentTree().Remove(key);
+    };
   }
 
  private:
@@ -58,6 +75,11 @@ class Copying {
     Node* node;
     std::size_t index;
   };
+
+  std::int32_t AddEntry(qvVariant value) {
+    added_keys_.push_back(root_.AddParentTreeEntry(std::move(value)));
+    return static_cast<std::int32_t>(added_keys_.back());
+  }
 
   // The elements with that key in the parent tree, and all above them. Files may have some that the
   // root doesn't lead to.
@@ -76,20 +98,6 @@ class Copying {
   }
 
   // ---- What is shared ----
-
-  // The standard type that an element's own one stands for.
-  qvName GetRole(const Element& element) const {
-    constexpr int most_steps = 8;
-    const qvVariant roles =
-        root_.GetSource() ? root_.GetSource()->Resolve(root_.RoleMap) : root_.RoleMap;
-    qvName role = element.S;
-    for (int step = 0; roles.GetDictionary() && step < most_steps; ++step) {
-      const qvVariant& next = (*roles.GetDictionary())[role.View()];
-      if (!next.IsName() || role == next.Bytes()) break;
-      role = next.Bytes();
-    }
-    return role;
-  }
 
   // Each element is asked once, so that rings of them end.
   bool HasContent(Element& element, int level = 0) {
@@ -118,7 +126,7 @@ class Copying {
                                            "Div",      "NonStruct",        "Private"};
     const auto [known, is_new] = shared_.try_emplace(&element, false);
     if (!is_new) return known->second;
-    const qvName role = GetRole(element);
+    const qvName role = root_.GetRole(element);
     if (std::ranges::find(groups, role.View()) == std::end(groups) || HasOwnContent(element))
       return false;
     bool is_shared = role == "Document";
@@ -151,6 +159,16 @@ class Copying {
     }
   }
 
+  // Readers want a single element there.
+  Place LeaveRoot(const Place& place) {
+    if (place.node != &root_) return place;
+    Element& document = root_.GetDocumentElement();
+    has_new_document_ = met_.insert(&document).second;
+    if (!has_new_document_) return {&document, document.GetKidCount()};
+    shared_[&document] = true;
+    return {&document, std::min(place.index, document.GetKidCount())};
+  }
+
   // ---- Copying ----
 
   // Of the root and of what is shared.
@@ -181,6 +199,8 @@ class Copying {
       else if (met_.contains(kid) || !HasContent(*kid))  // such as the cells of a row
         AddKid(CopyElement(*kid, level + 1), *copy, kids);
     }
+    // Such as the one for a field that the copy hasn't got.
+    if (kids.IsEmpty() && element.GetKidCount() > 0) return nullptr;
     copy->SetKidValues(std::move(kids));
     return copy;
   }
@@ -228,15 +248,15 @@ class Copying {
     reference->SetPage(&copy_);
     reference->Obj.Set(found->second);
     AddKid(reference, copy, kids);
-    found->second->Set(
-        "StructParent",
-        qvVariant::Integer(root_.AddParentTreeEntry(qvVariant::Object(qvRef<Element>(&copy)))));
+    found->second->Set("StructParent",
+                       qvVariant::Integer(AddEntry(qvVariant::Object(qvRef<Element>(&copy)))));
   }
 
   qvPDFStructTreeRoot& root_;
   qvPDFPage& original_;
   qvPDFPage& copy_;
   const Forms& forms_;
+  const Keys& keys_;
   const qvPDFPage::AnnotCopies& annotations_;
   std::unordered_set<const Element*> met_;  // with something on the page, or above such
   std::map<const Element*, bool> shared_;
@@ -244,14 +264,26 @@ class Copying {
   std::unordered_set<const Element*> copied_;
   // The new entries of the parent tree, by form; null is the page's own content.
   std::map<qvPDFImage*, CVariantArray> owners_;
+  std::vector<std::int64_t> added_keys_;
+  bool has_new_document_ = false;
 };
 
 }  // namespace
 }  // namespace copied_tags
 
 qvCopiedTags::qvCopiedTags(qvPDFPage& original, qvPDFPage& copy)
-    : original_(original), copy_(copy) {
-  if (copied_tags::FindStructure(copy)) CopyForms(copy.GetResourceMap(), 0);
+    : original_(&original), copy_(&copy) {
+  qvPDFDocument* const document = copy.GetDocument();
+  root_ = document ? document->GetCatalog().StructTreeRoot.Get() : nullptr;
+  if (!root_) return;
+  root_->CompleteParentTree(*document);
+  CopyForms(copy.GetResourceMap(), 0);
+}
+
+qvCopiedTags::~qvCopiedTags() {
+  for (const auto& [content, key] : keys_) {
+    if (root_) root_->GetParentTree().Remove(std::int64_t{key});
+  }
 }
 
 bool qvCopiedTags::CopyForms(qvResourceMap& resources, int level) {
@@ -281,7 +313,21 @@ qvRef<qvPDFImage> qvCopiedTags::CopyForm(qvPDFImage& form, int level) {
   return forms_[&form] = copy;
 }
 
-void qvCopiedTags::Write(const qvPDFPage::AnnotCopies& annotations) {
-  qvPDFStructTreeRoot* const root = copied_tags::FindStructure(copy_);
-  if (root) copied_tags::Copying(*root, original_, copy_, forms_, annotations).Run();
+void qvCopiedTags::ReserveKeys() {
+  if (!root_) return;
+  const auto reserve = [&](const qvPDFImage* content) {
+    const std::int32_t key = root_->AddParentTreeEntry(qvVariant::Array({}));
+    keys_.emplace(content, key);
+    return qvVariant::Integer(key);
+  };
+  if (original_->GetInteger("StructParents") >= 0) copy_->Set("StructParents", reserve(nullptr));
+  for (const auto& [form, copy] : forms_) {
+    if (copy && !form->Get("StructParents").IsEmpty())
+      copy->Set("StructParents", reserve(copy.get()));
+  }
+}
+
+std::function<void()> qvCopiedTags::Write() {
+  if (!root_) return [] {};
+  return copied_tags::Copying(*root_.get(), *original_, *copy_, forms_, keys_, annotations).Run();
 }

@@ -4,25 +4,40 @@
 // would pass the page over.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "colorspace/images/image.h"
 #include "pdf/document/pages/page.h"
+
+class qvPDFStructTreeRoot;
 
 class qvCopiedTags {
  public:
   // Forms know their elements by a key of their own, so the copy gets others of the same content.
   // Before anybody reads them there.
   qvCopiedTags(qvPDFPage& original, qvPDFPage& copy);
-  // Once the copy has its annotations.
-  void Write(const qvPDFPage::AnnotCopies& annotations);
+  ~qvCopiedTags();
+  qvCopiedTags(const qvCopiedTags&) = delete;
+  qvCopiedTags& operator=(const qvCopiedTags&) = delete;
+
+  qvPDFPage& GetCopy() const { return *copy_; }
+  // For a copy that is written before its tags: what these will be found by is settled now, and
+  // leaves the structure with this object.
+  void ReserveKeys();
+  // Of the original's annotations, those that the copy has. To be set before Write.
+  qvPDFPage::AnnotCopies annotations;
+  // What it answers takes the tags out of the structure again, as long as that is as it was then.
+  std::function<void()> Write();
 
  private:
   bool CopyForms(qvResourceMap& resources, int level);
   qvRef<qvPDFImage> CopyForm(qvPDFImage& form, int level);
 
-  qvPDFPage& original_;
-  qvPDFPage& copy_;
+  qvRef<qvPDFPage> original_;
+  qvRef<qvPDFPage> copy_;
+  qvWeak<qvPDFStructTreeRoot> root_;  // null for a document without tags
   // By their originals; null for a form without any tags.
   std::map<const qvPDFCoreObject*, qvRef<qvPDFImage>> forms_;
+  std::map<const qvPDFImage*, std::int32_t> keys_;  // reserved ones; null is the page itself
 };

@@ -231,10 +231,42 @@ std::span<const DictionaryEntries> qvPDFStructTreeRoot::GetKeyTable() const {
   return keys;
 }
 
+qvName qvPDFStructTreeRoot::GetRole(const qvPDFStructTreeElement& element) const {
+  constexpr int most_steps = 8;
+  const qvVariant roles = GetSource() ? GetSource()->Resolve(RoleMap) : RoleMap;
+  qvName role = element.S;
+  for (int step = 0; roles.GetDictionary() && step < most_steps; ++step) {
+    const qvVariant& next = (*roles.GetDictionary())[role.View()];
+    if (!next.IsName() || role == next.Bytes()) break;
+    role = next.Bytes();
+  }
+  return role;
+}
+
+qvPDFStructTreeElement& qvPDFStructTreeRoot::GetDocumentElement() {
+  qvPDFStructTreeElement* const first = GetKidCount() == 1 ? GetKid(0) : nullptr;
+  if (first && GetRole(*first) == "Document") return *first;
+  const auto document = qvMakeRef<qvPDFStructTreeElement>("Document");
+  for (std::size_t i = 0; i < GetKidCount(); ++i) {
+    if (GetKid(i)) document->AddKid(qvRef<qvPDFStructTreeElement>(GetKid(i)));
+  }
+  SetKidValues({});
+  AddKid(document);
+  return *document;
+}
+
 qvPDFTree& qvPDFStructTreeRoot::GetParentTree() {
   if (!ParentTree.Get()) ParentTree.Set(qvMakeRef<qvPDFTree>(element_type));
   ParentTree->SetTreeName(element_type);
   return *ParentTree.Get();
+}
+
+void qvPDFStructTreeRoot::CompleteParentTree(qvPDFDocument& document) {
+  if (GetKidCount() == 0 || !GetParentTree().GetEntries().empty()) return;
+  std::vector<qvPDFPage*> pages;
+  for (std::size_t i = 0; i < document.GetPageCount(); ++i)
+    pages.push_back(document.GetPagePtr(i));
+  BuildParentTree(pages);
 }
 
 std::int32_t qvPDFStructTreeRoot::AddParentTreeEntry(qvVariant value) {
@@ -317,6 +349,7 @@ void qvPDFStructTreeRoot::SetContentStream(std::int32_t key, const qvPDFPage& pa
 qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::AddMarkedContent(qvPDFPage& page,
                                                                     std::int32_t mcid) {
   if (mcid < 0) return {};
+  if (page.GetDocument()) CompleteParentTree(*page.GetDocument());
   if (auto found = FindMarkedContent(page, mcid)) return found;
   auto element = qvMakeRef<qvPDFStructTreeElement>("Span");
   element->SetPage(&page);

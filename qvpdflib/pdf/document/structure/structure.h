@@ -10,6 +10,7 @@
 #include "pdf/document/back_link.h"
 #include "pdf/document/tree.h"
 
+class qvPDFDocument;
 class qvPDFPage;
 class qvPDFStructTreeElement;
 
@@ -126,8 +127,16 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   qvVariant RoleMap;  // what structure types of this document's own mean
   qvVariant ClassMap;
 
+  // The standard type that an element's own one stands for.
+  qvName GetRole(const qvPDFStructTreeElement& element) const;
+  // The only element below the root, which holds all others. Made when there is none.
+  qvPDFStructTreeElement& GetDocumentElement();
+
   // Made when there is none.
   qvPDFTree& GetParentTree();
+  // Some files have none, or an empty one, though pages name keys of it: new entries would take
+  // those. Then it is made from the elements.
+  void CompleteParentTree(qvPDFDocument& document);
   // Adds an entry and answers its key, which becomes the StructParents of a page, or the
   // StructParent of an object.
   std::int32_t AddParentTreeEntry(qvVariant value);

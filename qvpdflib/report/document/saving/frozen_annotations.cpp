@@ -166,6 +166,8 @@ qvFrozenAnnotations::Thawed qvFrozenAnnotations::Thaw(qvReportPage* original) co
     if (widget && !is_original) thawed.pictures.push_back(widget->GetFullName().ToUTF8());
     if (const qvRef<qvPDFAnnot>& annotation = is_original ? entry.original : entry.stand_in)
       thawed.page->AddAnnot(annotation);
+    if (!is_original && entry.original && entry.stand_in)
+      thawed.stand_ins.emplace(entry.original.get(), entry.stand_in);
   }
   thawed.is_unchanged = has_original && originals == all;
   return thawed;

@@ -8,7 +8,6 @@
 
 #include "pdf/document/forms/acro_form.h"
 
-class qvPDFPage;
 class qvReportDoc;
 class qvReportPage;
 
@@ -23,6 +22,7 @@ class qvFrozenAnnotations {
     qvRef<qvPDFPage> page;                   // has nothing but the annotations; null without any
     bool is_unchanged = false;               // they are all that the original has
     std::vector<std::string> pictures = {};  // names of fields that can't be filled in this copy
+    qvPDFPage::AnnotCopies stand_ins = {};   // by their originals
   };
   // For the save that ends now. Without the original, nothing but stand-ins: the page has left its
   // document, or another copy of it has the annotations.

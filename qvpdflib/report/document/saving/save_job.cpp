@@ -3,7 +3,9 @@
 #include <set>
 #include <utility>
 
+#include "pdf/document/catalog.h"
 #include "pdf/document/saving/saver.h"
+#include "pdf/document/structure/copied_tags.h"
 #include "report/document/hand_over.h"
 #include "report/document/saving/document_saver.h"
 #include "report/pages/report_page.h"
@@ -67,8 +69,14 @@ qvPDFSaveResult qvSaveJob::Write(qvReportPage& original, qvPDFPage& copy) {
     page.original = qvWeak<qvPDFPage>(&pdf);
     if (const std::int32_t key = pdf.GetInteger("StructParents"); key >= 0)
       copy.Set("StructParents", qvVariant::Integer(key));
+  } else if (!pdf.GetDocument()->GetCatalog().StructTreeRoot.IsEmpty()) {
+    page.tags = std::make_shared<qvCopiedTags>(pdf, copy);
+    page.tags->ReserveKeys();
   }
-  return saver_->AddPage(copy, !page.annotations.IsEmpty());
+  const qvPDFSaveResult result = saver_->AddPage(copy, !page.annotations.IsEmpty(), page.tags);
+  // Its content is in the file; the tags need only know which page they are on.
+  if (page.tags) copy.CopyFrom(*qvMakeRef<qvPDFPage>(*pdf.GetDocument()));
+  return result;
 }
 
 std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document) {
@@ -80,6 +88,7 @@ std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document)
         original ? document.GetPage(document.Pdf().GetPageIndex(original)) : nullptr;
     qvFrozenAnnotations::Thawed annotations = page.annotations.Thaw(present);
     pictures.insert(annotations.pictures.begin(), annotations.pictures.end());
+    if (page.tags) page.tags->annotations = std::move(annotations.stand_ins);
     copies.push_back({qvRef<qvPDFPage>(original), std::move(annotations.page),
                       present && annotations.is_unchanged});
   }

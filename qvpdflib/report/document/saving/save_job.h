@@ -12,6 +12,7 @@
 #include "report/document/report_doc.h"
 #include "report/document/saving/frozen_annotations.h"
 
+class qvCopiedTags;
 class qvIOBasic;
 class qvPDFSaver;
 
@@ -29,6 +30,7 @@ class qvSaveJob {
   struct Page {
     qvWeak<qvPDFPage> original;  // only of its first copy
     qvFrozenAnnotations annotations;
+    std::shared_ptr<qvCopiedTags> tags = {};  // of the other ones
   };
   qvPDFSaveResult Begin(qvReportDoc& document);
   qvPDFSaveResult Write(qvReportPage& original, qvPDFPage& copy);

@@ -107,6 +107,41 @@ TEST(Merge, AppendsPagesWithAllThatBelongsToThem) {
   EXPECT_THAT(fields, ElementsAre("name", "name1/F1 9 Tf", "name2/F2 9 Tf"));
 }
 
+// Below the root, readers want a single element.
+TEST(Merge, JoinsStructuresToOneDocument) {
+  const auto make = [](const std::string& language, const std::string& keys) {
+    return MakePDF({"<</Type/Catalog/Pages 2 0 R/Lang(" + language + ")/StructTreeRoot 4 0 R>>",
+                    "<</Type/Pages/Count 1/MediaBox[0 0 9 9]/Kids[3 0 R]>>",
+                    "<</Type/Page/Parent 2 0 R/Resources<<>>/StructParents 0>>",
+                    "<</Type/StructTreeRoot/K 5 0 R>>",
+                    "<</S/Document/P 4 0 R/K[6 0 R]" + keys + ">>",
+                    "<</S/P/P 5 0 R/Pg 3 0 R/K 0>>"});
+  };
+  const struct {
+    std::string language, keys, kids;
+  } cases[] = {{"en", "", "P P "}, {"de", "", "P Document(de) "}, {"en", "/T(x)", "P Document() "}};
+  for (const auto& [language, keys, kids] : cases) {
+    OpenedPDF document(make("en", "")), other(make(language, keys));
+    ASSERT_TRUE(document.AppendDocument(other));
+    Reopen(document);
+    qvPDFStructTreeRoot& root = *document.GetCatalog().StructTreeRoot.Get();
+    ASSERT_EQ(root.GetKidCount(), 1u);
+    std::string found;
+    for (std::size_t i = 0; i < root.GetKid(0)->GetKidCount(); ++i) {
+      const qvPDFStructTreeElement& kid = *root.GetKid(0)->GetKid(i);
+      found.append(kid.S.View());
+      found += kid.S == "Document" ? "(" + kid.Lang.ToUTF8() + ") " : " ";
+    }
+    EXPECT_EQ(found, kids);
+    // Neither file had a parent tree, and both pages the same key.
+    for (const std::size_t page : {0, 1}) {
+      const auto owner = root.FindMarkedContent(*document.GetPagePtr(page), 0);
+      ASSERT_TRUE(owner);
+      EXPECT_EQ(owner->GetPage(), document.GetPagePtr(page));
+    }
+  }
+}
+
 TEST(Merge, JoinsFiles) {
   const TemporaryFolder folder;
   const auto first = folder / "1.pdf";
