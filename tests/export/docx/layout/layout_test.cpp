@@ -84,6 +84,16 @@ TEST(DocxLayout, WhatWouldCollideIsPlaced) {
   }
 }
 
+// A tint, a frame and the marks that show where the paper is cut.
+TEST(DocxLayout, WhatTheWholePageStandsOnLeavesItsTextAlone) {
+  const std::string ground =
+      "q .8 .9 1 rg 20 20 570 750 re f Q 40 40 530 710 re S "
+      "5 20 m 15 20 l 597 772 m 607 772 l 20 5 m 20 15 l 592 777 m 592 787 l S ";
+  const DocxFile file({{ground + ShowProse(100, 8) + ShowProse(300, 8)}});
+  EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<v:textbox"))));
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 3);
+}
+
 TEST(DocxLayout, TheRowsOfARuledTableFlow) {
   for (const int rows : {3, 9, 30}) {
     std::string table;
