@@ -150,6 +150,8 @@ class zwDocxPageLayout {
   void FindProseEdges();
   // paragraph_building.cpp
   void BuildParagraphs();
+  void BuildAside(const DocxBox& area);
+  void TakeAsides();
   void GiveToPicture(const DocxCaption& caption);
   void ClassifyParagraphMargins();
   // short_columns.cpp

@@ -94,6 +94,21 @@ TEST(DocxLayout, WhatTheWholePageStandsOnLeavesItsTextAlone) {
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 3);
 }
 
+TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
+  std::string prose, facts;
+  for (int y = 100; y < 260; y += 42)
+    prose += ShowText(72, y, "The people who lived beside the river went on with their work") +
+             ShowText(72, y + 14, "until the evening, and nobody in the valley had heard of the") +
+             ShowText(72, y + 28, "plans of the society.");
+  for (const char* fact : {"Current price", "Target price", "Number of shares", "Next meeting"})
+    facts += ShowText(430, 107 + 17 * CountOf(facts, "Tj"), fact);
+  const DocxFile file({{prose + facts + ShowProse(300)}});
+  EXPECT_THAT(file.Paragraphs(),
+              Contains("The people who lived beside the river went on with their work until the "
+                       "evening, and nobody in the valley had heard of the plans of the society."));
+  EXPECT_LT(file.Body().rfind("The people"), file.Body().find("w:framePr"));
+}
+
 TEST(DocxLayout, TheRowsOfARuledTableFlow) {
   for (const int rows : {3, 9, 30}) {
     std::string table;
