@@ -150,6 +150,7 @@ void zwDocxPageLayout::AnalyzePage() {
   text_reader_->Finish();
   runs.RemoveDetached();
   CleanUpRunsAndShapes();
+  TakeGrounds();
   ComputeContentBounds();
   DetectGutters();
   DetectRuling();

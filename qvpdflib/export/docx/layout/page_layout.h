@@ -115,6 +115,10 @@ class zwDocxPageLayout {
   std::span<const int> SeparatorsAt(int y) const;
   bool CrossesSeparatorRange(int left, int right, int y) const;
   bool HasTextOrShapeOverlapping(const DocxBox& box) const;
+  // The page flows past it, whatever else stands there.
+  bool IsSetAside(const zwDocxElementWriter& element) const {
+    return std::ranges::find(set_aside_, &element) != set_aside_.end();
+  }
   // How the first paragraph of several lines between these margins is aligned; null without one.
   struct MarginClass {
     int left = 0;
@@ -138,12 +142,16 @@ class zwDocxPageLayout {
   // clean_up.cpp
   void CleanUpRunsAndShapes();
   void DetectRuling();
+  // grounds.cpp
+  void TakeGrounds();
   // prose_lines.cpp
   void MeasureProse();
   zwDocxProseLine& MeasureLine(const std::vector<zwDocxTextWriter*>& line);
   void FindProseEdges();
   // paragraph_building.cpp
   void BuildParagraphs();
+  void BuildAside(const DocxBox& area);
+  void TakeAsides();
   void GiveToPicture(const DocxCaption& caption);
   void ClassifyParagraphMargins();
   // short_columns.cpp
@@ -164,11 +172,15 @@ class zwDocxPageLayout {
   void MakeElementsAbsolute(const char* reason);
   void ResolveOverlaps();
   void ReleaseCaptions();
+  void SetAside(std::vector<zwDocxShapeWriter*> together);
+  void TakeBackAsides();
   void FinalizePlacements();
 
   std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;
   std::deque<zwDocxTextWrapWriter> wrap_writers_;
   std::deque<zwDocxProseLine> prose_lines_;
+  // Out of the way of what flows, from their finding to their placement.
+  std::vector<zwDocxElementWriter*> set_aside_;
   std::unique_ptr<zwDocxTextReader> text_reader_;
   int draw_count_ = 0;
   std::map<int, int> line_pitches_;  // how many paragraphs have each

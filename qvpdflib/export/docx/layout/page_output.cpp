@@ -235,7 +235,8 @@ void zwDocxPageOutput::WriteSpacer(int height) {
 // Text goes around a frame only where the page has none at its height: it would be pushed away. So
 // would the empty paragraphs that hold the frames, and these get lost when no other text is there.
 bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
-  if (element.groupTag != DocxGroupTag::Absolute || page_.is_multi_column || flowing_.empty())
+  if (element.groupTag != DocxGroupTag::Absolute || page_.is_multi_column || flowing_.empty() ||
+      page_.IsSetAside(element))
     return false;
   const DocxBox frame = GetFlowSpan(element);
   const DocxBox& body = page_.page_section.contentBox;

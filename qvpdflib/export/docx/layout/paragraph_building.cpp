@@ -1,10 +1,12 @@
 // Gathers the runs of a page into paragraphs, line by line from the top.
 #include <unordered_set>
 
+#include "export/docx/layout/asides.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/layout/table_lines.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 
 namespace {
@@ -270,12 +272,53 @@ void JoinRows(zwDocxPageLayout& page) {
 
 }  // namespace
 
+// Its paragraphs are no neighbours of those that flow.
+void zwDocxPageLayout::BuildAside(const DocxBox& area) {
+  const auto is_within = [&](const zwDocxElementWriter& element) {
+    return area.Contains(element.bounds);
+  };
+  ParagraphBuilder builder(*this);
+  for (zwDocxTextWriter* const run : runs.Collect(area, is_within))
+    builder.AttachRunToParagraph(*run);
+  for (zwDocxParagraph* const paragraph : paragraphs)
+    paragraph->Measure();
+  for (std::size_t i = 0, count = paragraphs.size(); i < count; ++i)
+    paragraphs[i]->Analyze(true, i + 1 < count ? paragraphs[i + 1] : nullptr);
+  JoinRows(*this);
+  if (options.GenerateHyperlinks) package.Links().DetectWebAddressRuns(*this);
+  for (zwDocxParagraph* const paragraph : paragraphs) {
+    for (zwDocxTextWriter* const run : paragraph->runs)
+      run->detached = true;
+    set_aside_.push_back(paragraph);
+  }
+  runs.RemoveDetached();
+  paragraphs.Edit().clear();
+
+  std::vector<zwDocxShapeWriter*> drawings = shapes.Collect(area, [&](const auto& shape) {
+    return shape.bounds.left >= area.left && shape.bounds.right <= area.right;
+  });
+  for (zwDocxShapeWriter* const shape : drawings)
+    shape->detached = true;
+  shapes.RemoveDetached();
+  if (!drawings.empty()) SetAside(std::move(drawings));
+}
+
+void zwDocxPageLayout::TakeAsides() {
+  std::vector<const zwDocxProseLine*> lines;
+  for (const zwDocxProseLine& line : prose_lines_) {
+    if (line.font_size > 0) lines.push_back(&line);
+  }
+  for (const DocxBox& area : zwDocxFindAsides(*this, lines))
+    BuildAside(area);
+}
+
 void zwDocxPageLayout::BuildParagraphs() {
   runs.Sort(zwDocxLineOrder());
   const zwDocxLists::Labels labels = zwDocxLists::TakeLabelsAtTheRight(*this);
   const std::vector<DocxCaption> captions = zwDocxTakeCaptions(*this);
   MeasureProse();
   FindShortColumns();
+  TakeAsides();
   ParagraphBuilder builder(*this);
   for (zwDocxTextWriter* run : runs)
     builder.AttachRunToParagraph(*run);

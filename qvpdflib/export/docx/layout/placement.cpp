@@ -252,6 +252,31 @@ void zwDocxPageLayout::ReleaseCaptions() {
   }
 }
 
+// Shapes that no paragraph is to be placed by.
+void zwDocxPageLayout::SetAside(std::vector<zwDocxShapeWriter*> together) {
+  zwDocxShapesGroupWriter& group = Make<zwDocxShapesGroupWriter>();
+  for (zwDocxShapeWriter* const shape : together)
+    group.AddShape(*shape);
+  group.SetWrapType(DocxWrapType::UnderText);
+  set_aside_.push_back(&group);
+}
+
+void zwDocxPageLayout::TakeBackAsides() {
+  for (zwDocxElementWriter* const element : set_aside_) {
+    element->SetGroupTag(DocxGroupTag::Absolute, "the page flows past it");
+    elements.Add(element);
+    if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
+      paragraphs.Add(paragraph);
+      for (zwDocxTextWriter* const run : paragraph->runs)
+        runs.Add(run);
+      continue;
+    }
+    groups.Add(element->AsGroup());
+    for (zwDocxShapeWriter* const shape : element->AsGroup()->shapes)
+      shapes.Add(shape);
+  }
+}
+
 void zwDocxPageLayout::FinalizePlacements() {
   for (zwDocxParagraph* paragraph : paragraphs) {
     zwDocxTextWriter* const text =
@@ -275,6 +300,7 @@ void zwDocxPageLayout::FinalizePlacements() {
       MakeAbsolute(*element, "no column has taken it");
   }
   ReleaseCaptions();
+  TakeBackAsides();
   if (!is_multi_column) zwDocxTextWrapWriter::AssignTextWrap(*this);
   zwDocxPartGridsByRows(*this);
   package.Lists().RegisterLists(*this);

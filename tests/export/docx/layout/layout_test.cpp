@@ -84,6 +84,31 @@ TEST(DocxLayout, WhatWouldCollideIsPlaced) {
   }
 }
 
+// A tint, a frame and the marks that show where the paper is cut.
+TEST(DocxLayout, WhatTheWholePageStandsOnLeavesItsTextAlone) {
+  const std::string ground =
+      "q .8 .9 1 rg 20 20 570 750 re f Q 40 40 530 710 re S "
+      "5 20 m 15 20 l 597 772 m 607 772 l 20 5 m 20 15 l 592 777 m 592 787 l S ";
+  const DocxFile file({{ground + ShowProse(100, 8) + ShowProse(300, 8)}});
+  EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<v:textbox"))));
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 3);
+}
+
+TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
+  std::string prose, facts;
+  for (int y = 100; y < 260; y += 42)
+    prose += ShowText(72, y, "The people who lived beside the river went on with their work") +
+             ShowText(72, y + 14, "until the evening, and nobody in the valley had heard of the") +
+             ShowText(72, y + 28, "plans of the society.");
+  for (const char* fact : {"Current price", "Target price", "Number of shares", "Next meeting"})
+    facts += ShowText(430, 107 + 17 * CountOf(facts, "Tj"), fact);
+  const DocxFile file({{prose + facts + ShowProse(300)}});
+  EXPECT_THAT(file.Paragraphs(),
+              Contains("The people who lived beside the river went on with their work until the "
+                       "evening, and nobody in the valley had heard of the plans of the society."));
+  EXPECT_LT(file.Body().rfind("The people"), file.Body().find("w:framePr"));
+}
+
 TEST(DocxLayout, TheRowsOfARuledTableFlow) {
   for (const int rows : {3, 9, 30}) {
     std::string table;
