@@ -184,11 +184,12 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void CancelLoading();
 
   // ---- Joining ----
-  // The other document stays as it is; ArgumentException when it is modified.
+  // The other document stays as it is; ArgumentException when it is modified. No undo takes its
+  // pages away again.
   bool Append(const IqvDocument& other);
   bool Append(IqvStream& stream);
   // Draws the pages on those of the other document, as IqvMergeOptions say. Of form data, the
-  // values go into the fields.
+  // values go into the fields. No undo reaches back beyond it.
   bool Merge(const IqvDocument& other, std::uint32_t options = 0);
   bool Merge(IqvStream& stream, std::uint32_t options = 0);
 

@@ -4,6 +4,8 @@
 #include <limits>
 #include <numbers>
 
+#include "platform/page_work.h"
+
 namespace {
 
 constexpr double degree = std::numbers::pi / 180;
@@ -330,6 +332,9 @@ void qvPathBuilder::ArcTo(double rx, double ry, double rotation, bool large, boo
 }
 
 void qvPathBuilder::Append(const qvPath& path, const qvMatrix& matrix) {
+  // A few bytes of text have outlines of any length, and no shape of so many points is painted.
+  constexpr std::size_t most_points = 1 << 23;
+  if (path_.points_.size() + path.points_.size() > most_points) return qvPageWork::LeaveOut();
   const qvPointF* next = path.points_.data();
   for (const qvPath::Verb verb : path.verbs_) {
     switch (verb) {

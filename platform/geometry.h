@@ -161,6 +161,7 @@ class qvPathBuilder {
   // An elliptic arc to the end point, as SVG and XPS give it.
   void ArcTo(double x_radius, double y_radius, double rotation, bool large, bool sweep,
              qvPointF end);
+  // Beyond some million points, what is appended is left out (page_work.h).
   void Append(const qvPath& path, const qvMatrix& matrix = {});
 
   bool IsEmpty() const { return path_.verbs_.empty(); }

@@ -8,6 +8,7 @@
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/hand_over.h"
 #include "report/document/showing/rendering.h"
 #include "report/document/showing/report_view.h"
 #include "report/pages/report_page.h"
@@ -228,6 +229,7 @@ IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {
 
 bool IqvDocument::DrawPage(int page_number, std::ostream& png, double dots_per_inch) {
   return WithDocument(*this, [&](qvReportDoc& document) {
+    const qvLookOfUse look(document);
     const auto canvas =
         document.RenderPageToImage(IndexOf(page_number), {.dots_per_inch = dots_per_inch});
     IqvStandardStream stream(png);
@@ -246,6 +248,7 @@ std::string IqvDocument::GetPageText(int page_number) {
 
 std::vector<std::uint8_t> IqvDocument::GetCurrentPageAsImage(int zoom) {
   return WithDocument(*this, [&](qvReportDoc& document) {
+    const qvLookOfUse look(document);
     std::vector<std::uint8_t> png;
     if (FAILED(document.GetCurrentPageAsImage(png, zoom))) throw IqvException(not_drawn);
     return png;

@@ -14,9 +14,11 @@
 
 namespace {
 
-// The layers of open groups may hold so many times the pixels of the surface. Groups beyond that
-// are drawn as they come.
+// The layers of open groups may hold so many times the pixels of the surface; of a large one,
+// fewer. Groups beyond that are drawn as they come.
 constexpr std::size_t most_layers = 64;
+constexpr std::size_t least_layers = 6;
+constexpr std::size_t most_layer_pixels = 1 << 26;
 
 // What things cost, roughly, in pixels of a plain opaque fill.
 constexpr std::int64_t work_of_a_row = 128;
@@ -241,7 +243,7 @@ void qvCanvas::State::ReadBackdrop(std::size_t layer, int y, int x,
 // All pixels of a box, as the shape of something that has no edges of its own.
 void qvCanvas::State::FillPixels(const qvRect& box) {
   const qvRect seen = box.Intersected(clip.box);
-  for (int y = seen.top; y < seen.bottom; ++y) {
+  for (int y = seen.top; y < seen.bottom && HasWork(); ++y) {
     PaintRow(y, seen.left, seen.Width(), nullptr);
   }
 }
@@ -539,7 +541,9 @@ void qvCanvas::BeginGroup(const Group& group) {
   Spend(AreaOf(layer.box));
   const std::size_t count =
       static_cast<std::size_t>(layer.box.Width()) * static_cast<std::size_t>(layer.box.Height());
-  layer.drawn_below = state.layer_pixels + count > most_layers * state.layers.front().pixels.size();
+  const std::size_t surface = state.layers.front().pixels.size();
+  layer.drawn_below = state.layer_pixels + count >
+                      std::clamp(most_layer_pixels, least_layers * surface, most_layers * surface);
   if (!layer.drawn_below) {
     layer.pixels.resize(count);
     if (below.knockout || !below.shape.empty()) layer.shape.resize(count);
@@ -582,7 +586,7 @@ void qvCanvas::EndGroup(const qvInk& ink) {
   qvInk group_ink = ink;
   group_ink.source = &pixels;
   if (!state.TakeInk(group_ink)) return;
-  for (int y = layer.box.top; y < layer.box.bottom; ++y) {
+  for (int y = layer.box.top; y < layer.box.bottom && state.HasWork(); ++y) {
     const Coverage touched =
         layer.shape.empty() ? nullptr : &layer.shape[layer.Index(layer.box.left, y)];
     state.PaintRow(y, layer.box.left, layer.box.Width(), nullptr, touched);

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 #include <list>
+#include <utility>
 
 namespace {
 
@@ -67,14 +68,17 @@ qvGlyphMasks::~qvGlyphMasks() {
 
 const qvGlyphMask& qvGlyphMasks::Get(std::uint32_t glyph, int x_part, int y_part) {
   const std::uint64_t key = (std::uint64_t{glyph} * parts + x_part) * parts + y_part;
-  const auto [found, is_new] = masks_.try_emplace(key);
-  if (is_new) {
-    found->second = Make(glyph, x_part, y_part);
-    const std::size_t size = found->second.values.size() + sizeof(qvGlyphMask) + 32;
-    bytes_ += size;
-    held_bytes += size;
+  if (const auto known = masks_.find(key); known != masks_.end()) return known->second;
+  // A font may have thousands of glyphs that are all as large as a page.
+  if (bytes_ > most_bytes) {
+    masks_.clear();
+    held_bytes -= std::exchange(bytes_, 0);
   }
-  return found->second;
+  const qvGlyphMask& mask = masks_[key] = Make(glyph, x_part, y_part);
+  const std::size_t size = mask.values.size() + sizeof(qvGlyphMask) + 32;
+  bytes_ += size;
+  held_bytes += size;
+  return mask;
 }
 
 qvGlyphMask qvGlyphMasks::Make(std::uint32_t glyph, int x_part, int y_part) {

@@ -50,6 +50,7 @@ class qvGlyphMasks {
   static std::shared_ptr<qvGlyphMasks> Find(const std::shared_ptr<const qvFontFace>& face,
                                             const qvMatrix& em_to_pixels);
   std::unique_lock<std::mutex> Lock() { return std::unique_lock(mutex_); }
+  // Good until the next one is asked for.
   const qvGlyphMask& Get(std::uint32_t glyph, int x_part, int y_part);
 
   qvGlyphMasks(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& matrix)

@@ -353,9 +353,11 @@ std::unordered_map<std::uint32_t, char32_t> qvFontFace::CharactersOfGlyphs() con
   std::unordered_map<std::uint32_t, char32_t> characters;
   const Lock face(*this);
   if (FT_Select_Charmap(face, FT_ENCODING_UNICODE) != 0) return characters;
+  // A damaged map has a glyph for each of four billion codes.
+  constexpr FT_ULong last_character = 0x10FFFF;
   FT_UInt glyph = 0;
   FT_ULong character = FT_Get_First_Char(face, &glyph);
-  while (glyph) {
+  while (glyph && character <= last_character) {
     characters.try_emplace(glyph, static_cast<char32_t>(character));
     character = FT_Get_Next_Char(face, character, &glyph);
   }

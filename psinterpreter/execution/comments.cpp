@@ -103,7 +103,9 @@ void psReadComment(psInterpreter& ps, psFile& file, std::string_view text) {
   const std::string_view keyword = text.substr(0, text.find_first_of(": \t"));
   int& embedded = ps.registers.embedded_documents;
   if (keyword == "StartDisabled") {
-    file.SkipPast("%%EndDisabled");
+    std::size_t& enabled = ps.registers.enabled_rest;
+    const std::size_t rest = file.Window().size();
+    if (rest > enabled && !file.SkipPast("%%EndDisabled")) enabled = rest;
   } else if (keyword == "BeginDocument") {
     ++embedded;
   } else if (keyword == "EndDocument") {

@@ -96,6 +96,7 @@ int psiRun(psInstance& instance) {
     auto& job = ps.Memory().New<psBytesFile>(ps.Memory(), std::exchange(instance.input, {}));
     ps.document_info.is_eps = psIsEncapsulated(job.Window());
     ps.registers.job = psObject::File(&job);
+    ps.registers.enabled_rest = 0;
     instance.failure = ps.RunJob(ps.registers.job.Executable(), job.Window().size());
     ps.registers.job = {};
   });

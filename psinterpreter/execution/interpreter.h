@@ -213,6 +213,8 @@ class psInterpreter {
     psCharge written;            // to files
     psObject job;                // the file of the running job
     int embedded_documents = 0;  // open "%%BeginDocument" comments
+    // How much of the job's end is known to hold no "%%EndDisabled".
+    std::size_t enabled_rest = 0;
   } registers;
   psMarkNamespaces marks;
 

@@ -41,9 +41,11 @@ ByteView psFile::Gather(std::size_t count) {
   return Window();
 }
 
-void psFile::SkipPast(std::string_view text) {
+bool psFile::SkipPast(std::string_view text) {
   const std::size_t at = psFindText({reinterpret_cast<const char*>(next_), Window().size()}, text);
-  if (at != text.npos) Consume(at + text.size());
+  if (at == text.npos) return false;
+  Consume(at + text.size());
+  return true;
 }
 
 void psFile::Write(ByteView) {

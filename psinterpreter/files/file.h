@@ -32,8 +32,8 @@ class psFile : public psStorage {
   ByteView Gather(std::size_t count);
   // Of the window.
   void Consume(std::size_t count) { next_ += count; }
-  // To behind the next such text of the window; nowhere when it holds none.
-  void SkipPast(std::string_view text);
+  // To behind the next such text of the window; nowhere, and false, when it holds none.
+  bool SkipPast(std::string_view text);
   // A reader has all that it wants: filters whose data ends here take their end marks, so that
   // the program goes on behind them.
   virtual void Settle() {}

@@ -58,6 +58,7 @@ class QvfYaccClass {
   std::optional<VARIANT> CombineTexts(Operator op, BSTR left, const BSTR& right);
 
   std::u16string_view rest_;
+  bool has_open_text_ = false;  // then no quote in the rest ends
   qvContainer* container_;
   std::vector<VARIANT> values_;
 };

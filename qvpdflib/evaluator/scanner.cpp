@@ -72,10 +72,13 @@ Spelling ReadToken(std::u16string_view text) {
 
 int QvfYaccClass::NextToken(QvfLexeme& lexeme) {
   while (!rest_.empty()) {
-    const auto [text, token] = ReadToken(rest_);
+    const auto [text, token] = has_open_text_ && rest_[0] == u'"' ? Spelling() : ReadToken(rest_);
     rest_.remove_prefix(std::max<std::size_t>(text.size(), 1));
-    if (text.empty()) continue;
     const std::size_t quotes = token == QVF_STRING;
+    if (text.empty()) {
+      has_open_text_ |= quotes > 0;
+      continue;
+    }
     lexeme = {text.data() + quotes, text.size() - 2 * quotes};
     return token;
   }

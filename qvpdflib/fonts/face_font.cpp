@@ -48,9 +48,7 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
     } else if (const auto given = texts_.find(code); given != texts_.end()) {
       text += given->second;
     } else {
-      if (characters_.empty()) characters_ = GetProgram().face->CharactersOfGlyphs();
-      const auto found = characters_.find(code);
-      if (found != characters_.end()) AppendWide(text, found->second);
+      AppendCharacterOf(code, text);
     }
   }
   bool TakesText() const override { return !are_glyphs_; }
@@ -106,7 +104,6 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
 
   bool are_glyphs_;
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
-  mutable std::unordered_map<std::uint32_t, char32_t> characters_;
   mutable std::map<std::uint32_t, std::u16string> texts_;
   mutable std::map<std::uint32_t, std::uint32_t> written_;  // numbers by codes
   mutable std::map<std::uint32_t, Used> used_;

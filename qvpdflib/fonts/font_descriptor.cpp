@@ -1,6 +1,8 @@
 #include "fonts/font_descriptor.h"
 
 #include "fonts/writers/sfnt.h"
+#include "pdf/syntax/reading/source.h"
+#include "platform/page_work.h"
 
 std::span<const DictionaryEntries> qvPDFFontDescriptor::GetKeyTable() const {
   using enum KeyType;
@@ -39,6 +41,11 @@ qvFontFace::Data qvPDFFontDescriptor::GetProgram() {
     qvPDFCoreObject* const file = link->Get();
     if (!file || !file->IsStream()) continue;
     if (auto data = file->GetBody().GetData(); data && !data->empty()) {
+      // Any number of fonts may share a file that unpacks to many times its size.
+      if (qvPDFSource* const source = file->GetSource(); source && !source->Hold(data->size())) {
+        qvPageWork::LeaveOut();
+        break;
+      }
       program_ = std::make_shared<const std::vector<std::uint8_t>>(std::move(*data));
       break;
     }

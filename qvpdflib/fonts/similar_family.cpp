@@ -10,9 +10,11 @@
 
 namespace {
 
-// How much of a level line at that height runs through the figure.
-float InkAtHeight(const std::vector<qvPath::Polygon>& figure, float height) {
-  std::vector<std::pair<float, int>> crossings;  // with their directions
+using Figure = std::vector<qvPath::Polygon>;
+
+// Where a level line at that height meets the outline, from the left, with the directions of that.
+std::vector<std::pair<float, int>> FindCrossings(const Figure& figure, float height) {
+  std::vector<std::pair<float, int>> crossings;
   for (const auto& [points, closed] : figure) {
     for (std::size_t i = 0; i < points.size(); ++i) {
       const qvPointF from = points[i], to = points[(i + 1) % points.size()];
@@ -22,6 +24,12 @@ float InkAtHeight(const std::vector<qvPath::Polygon>& figure, float height) {
     }
   }
   std::ranges::sort(crossings);
+  return crossings;
+}
+
+// How much of a level line at that height runs through the figure.
+float InkAtHeight(const Figure& figure, float height) {
+  const auto crossings = FindCrossings(figure, height);
   float ink = 0;
   int winding = 0;
   for (std::size_t i = 0; i + 1 < crossings.size(); ++i) {
@@ -34,6 +42,24 @@ float InkAtHeight(const std::vector<qvPath::Polygon>& figure, float height) {
 bool StandsOnFeet(const qvPath& letter, float em) {
   const auto figure = letter.Flattened(em / 1000);
   return 2 * InkAtHeight(figure, 0.01f * em) > 3 * InkAtHeight(figure, 0.18f * em);
+}
+
+float FirstStroke(const Figure& figure, float height) {
+  const auto crossings = FindCrossings(figure, height);
+  return crossings.size() < 2 ? 0 : crossings[1].first - crossings[0].first;
+}
+
+// Of a round letter: whether its sides are much thicker than its bottom. Faces with feet have that
+// from the pen, also where slanted ones show no feet.
+bool ShowsPenStrokes(const qvPath& letter, float em) {
+  const qvRectF box = letter.Bounds();
+  const float side = FirstStroke(letter.Flattened(em / 1000), (box.top + box.bottom) / 2);
+  const auto on_its_side = letter.Transformed({0, 1, 1, 0, 0, 0});
+  const Figure turned = on_its_side->Flattened(em / 1000);
+  float bottom = em;
+  for (const float place : {0.35f, 0.4f, 0.45f, 0.5f, 0.55f, 0.6f, 0.65f})
+    bottom = std::min(bottom, FirstStroke(turned, box.left + place * box.Width()));
+  return side > 1.65f * bottom;
 }
 
 bool ShowsFixedPitch(const qvPDFFont& font) {
@@ -59,7 +85,14 @@ std::optional<bool> qvShowsSerifs(const qvPDFFont& font) {
     if (!code) continue;
     const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
     const bool has_feet = StandsOnFeet(*figure, static_cast<float>(face->UnitsPerEm()));
-    return has_feet || !is_slanted ? std::optional(has_feet) : std::nullopt;
+    if (has_feet || !is_slanted) return has_feet;
+    break;
+  }
+  for (const char16_t letter : std::u16string_view(u"oO0GCDc")) {
+    const std::optional<char16_t> code = font.FindShownCode(letter);
+    if (!code) continue;
+    const qvPathRef figure = face->Outline(font.GetGlyphIndex(*code));
+    return ShowsPenStrokes(*figure, static_cast<float>(face->UnitsPerEm()));
   }
   return std::nullopt;
 }

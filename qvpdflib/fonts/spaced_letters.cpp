@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <string_view>
 
 #include "platform/text.h"
@@ -34,7 +35,6 @@ struct Stretch {
   std::size_t first;
   std::size_t end;
   float spacing;  // the narrowest one
-  bool is_word = false;
 
   bool Holds(const qvLetterGap& gap) const { return gap.room <= spacing + play; }
 };
@@ -75,15 +75,21 @@ std::vector<Stretch> FindStretches(std::span<const qvLetterGap> line) {
 }  // namespace
 
 std::vector<bool> qvFindSpacedLetters(std::span<const qvLetterGap> line) {
-  std::vector<Stretch> stretches = FindStretches(line);
-  for (Stretch& stretch : stretches)
-    stretch.is_word = IsWordByItself(stretch, line);
+  const std::vector<Stretch> stretches = FindStretches(line);
+  std::vector<float> spacings_of_words;
+  for (const Stretch& stretch : stretches) {
+    if (IsWordByItself(stretch, line)) spacings_of_words.push_back(stretch.spacing);
+  }
+  std::ranges::sort(spacings_of_words);
   std::vector<bool> found(line.size());
   for (const Stretch& stretch : stretches) {
     // A short word is set like its neighbours.
-    const bool is_word = std::ranges::any_of(stretches, [&](const Stretch& other) {
-      return other.is_word && std::fabs(other.spacing - stretch.spacing) < play / 2;
-    });
+    const auto is_like = [&](float spacing) {
+      return std::fabs(spacing - stretch.spacing) < play / 2;
+    };
+    const auto wider = std::ranges::lower_bound(spacings_of_words, stretch.spacing);
+    const bool is_word = (wider != spacings_of_words.end() && is_like(*wider)) ||
+                         (wider != spacings_of_words.begin() && is_like(*std::prev(wider)));
     for (std::size_t i = stretch.first; is_word && i < stretch.end; ++i)
       found[i] = stretch.Holds(line[i]);
   }

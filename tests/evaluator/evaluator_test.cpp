@@ -55,6 +55,7 @@ TEST(Evaluator, GivesTheValuesOfFormulas) {
       {"TRUEX & \"ä\\\"\" & 1.5 & TRUE", "'TRUEXä\\\"1.5-1'"},
       {"\" 1,000.5 \" * 2", "2001"},
       {"x = 1", error},
+      {"\"\\\"1\\\"", "1"},
       {"Pages[0+1][2]", "'Pages[1][2]'"},
       {"1.2.3", "1.2"},
       {"1 2", error},

@@ -228,12 +228,19 @@ TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
   EXPECT_EQ(DrawnFigures(*font, "A B"), (std::vector{face->GlyphOfCharacter('A'), 0u}));
 }
 
-TEST(Font, FindsTheCodeOfALetterThatHasAWidth) {
+TEST(Font, FindsTheCodeOfALetterThatHasAWidthAndAGlyph) {
   const auto font = MakeFont(
       "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[500]/Encoding<</BaseEncoding"
       "/WinAnsiEncoding/Differences[1/n]>>",
       sans);
   EXPECT_EQ(font->FindShownCode('n'), 1);
+  std::string widths;
+  for (int code = ','; code <= ';'; ++code)
+    widths += " 500";
+  const auto symbols = MakeFont("/Subtype/Type1/FirstChar 44/LastChar 59/Widths[" + widths +
+                                    "]/Encoding<</Differences[44/unknown 59/comma]>>",
+                                roman_type1);
+  EXPECT_EQ(symbols->FindShownCode(','), ';');
 }
 
 TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
@@ -245,6 +252,24 @@ TEST(Font, IsJoinedByAnInstalledFaceOfItsKind) {
     const auto font = MakeFont("/Subtype/Type1/Encoding/WinAnsiEncoding", program, flags);
     EXPECT_EQ(qvFindSimilarFamily(*font, u"Nobody's"), family) << program << flags;
     EXPECT_EQ(qvFindSimilarFamily(*font, u"Arial"), u"Arial");
+  }
+}
+
+// Without the capitals that stand on feet.
+TEST(Font, TellsSerifsOfASlantedSubsetByItsRoundLetters) {
+  const std::string folder = "/usr/share/fonts/truetype/liberation/Liberation";
+  for (const auto& [family, serif] : {std::pair{"Serif", true}, {"Sans", false}}) {
+    for (const std::string style : {"-Italic", "-BoldItalic"}) {
+      const auto face = qvFontFace::FromFile(folder + family + style + ".ttf");
+      qvFontWriter writer(face);
+      for (const char letter : {'a', 'n', 'o'})
+        writer.AddCharacter(static_cast<char32_t>(letter),
+                            face->GlyphOfCharacter(static_cast<char32_t>(letter)));
+      const auto font =
+          MakeFont("/Subtype/TrueType/BaseFont/Nobodys-Italic/Encoding/WinAnsiEncoding");
+      font->SetInnermostProgram(writer.WriteOpenType("Subset", "Italic"));
+      EXPECT_EQ(qvShowsSerifs(*font), serif) << family << style;
+    }
   }
 }
 

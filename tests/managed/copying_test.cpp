@@ -98,4 +98,50 @@ TEST(Copying, PicturesLeaveTheirLayerInTheFileToo) {
   EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).ColorAt(50 * 20, 50 * 20), 0x303030);
 }
 
+// Screen readers go through the structure. The second chapter goes on behind the page.
+TEST(Copying, APageBringsItsTags) {
+  const auto mark = [](int number, int y, const std::string& word) {
+    return "/P <</MCID " + std::to_string(number) + ">> BDC " +
+           SampleText(10, y, "(" + word + ") Tj") + " EMC ";
+  };
+  IqvDocument document =
+      SamplePage{
+          .content = mark(0, 80, "head") + mark(1, 60, "cell") + mark(2, 40, "begun") + "/Form Do",
+          .resources = "/XObject<</Form 20 0 R>>",
+          .page_keys = "/StructParents 0/Annots[21 0 R]",
+          .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+          .objects = {"<</Type/StructTreeRoot/K 11 0 R/RoleMap<</Chapter/Sect>>"
+                      "/ParentTree 12 0 R>>",
+                      "<</S/Document/P 10 0 R/K[13 0 R 14 0 R]>>",
+                      "<</Nums[0[15 0 R 17 0 R 19 0 R]1[22 0 R]2 22 0 R 3[19 0 R 23 0 R]]>>",
+                      "<</S/Chapter/P 11 0 R/K[15 0 R 16 0 R]>>",
+                      "<</S/Chapter/P 11 0 R/K[22 0 R 19 0 R 23 0 R]>>",
+                      "<</S/H1/P 13 0 R/Pg 3 0 R/K 0>>", "<</S/TR/P 13 0 R/K[17 0 R 18 0 R]>>",
+                      "<</S/TD/P 16 0 R/Pg 3 0 R/K[1]>>", "<</S/TD/P 16 0 R/ID(empty)>>",
+                      "<</S/P/P 14 0 R/Pg 3 0 R/K[2<</Type/MCR/Pg 7 0 R/MCID 0>>]>>",
+                      SampleForm(mark(0, 20, "inner"), "/StructParents 1/Resources 5 0 R"),
+                      "<</Subtype/Link/Rect[10 20 40 30]/StructParent 2/A<</S/URI/URI(a:b)>>>>",
+                      "<</S/Link/P 14 0 R/Pg 3 0 R/K[<</Type/MCR/Stm 20 0 R/MCID 0>>"
+                      "<</Type/OBJR/Obj 21 0 R>>]>>",
+                      "<</S/P/P 14 0 R/Pg 7 0 R/K 1>>"},
+          .second_content = mark(0, 80, "ended") + mark(1, 60, "next")}
+          .Open();
+  const auto structure = [&] {
+    return SavedFile(document).Ask(
+        "pdfinfo -struct-text {} | sed 's/([a-z]*)//; s/Object.*/Object/' | tr -d ' \\n\"'");
+  };
+  const std::string first = "SectH1headTRTDcellTD";
+  ASSERT_EQ(structure(), "Document" + first + "<empty>SectLinkinnerObjectPbegunendedPnext");
+  ASSERT_TRUE(document.DuplicatePage(1));
+  const std::string both = "Document" + first + "<empty>SectLinkinnerObjectPbegunended" + first +
+                           "LinkinnerObjectPbegunPnext";
+  EXPECT_EQ(structure(), both);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(structure(), "Document" + first + "<empty>SectLinkinnerObjectPbegunendedPnext");
+  ASSERT_TRUE(document.Redo());
+  EXPECT_EQ(structure(), both);
+  ASSERT_TRUE(document.DeletePage(1));
+  EXPECT_EQ(structure(), "DocumentSectPended" + first + "LinkinnerObjectPbegunPnext");
+}
+
 }  // namespace

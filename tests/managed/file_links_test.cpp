@@ -99,6 +99,20 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
   }
 }
 
+TEST(FileLinks, ComeBackWhenTheyWereMovedAfterTheirWords) {
+  IqvDocument document = OpenWithLinks();
+  const IqvPage page = document.GetPage(1);
+  const std::string before = LinksOf(SavedFile(document));
+  Shift(FindText(page, "word"), 200, 400);
+  FindText(page, "there").Attribute("Text").SetValue("we see there, now");
+  for (const IqvObject& object : page.Objects()) {
+    if (object.Annotation()) Shift(object, 100, 0);
+  }
+  while (document.Undo()) {
+  }
+  EXPECT_EQ(LinksOf(SavedFile(document)), before);
+}
+
 TEST(FileLinks, GoAsFarAsTheirWordsInWhateverOrderAllIsMoved) {
   IqvDocument document = OpenWithLinks();
   std::vector<IqvObject> objects = document.GetPage(1).Objects();

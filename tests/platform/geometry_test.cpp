@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/page_work.h"
+
 namespace {
 qvPathRef Ring() {
   qvPathBuilder builder;
@@ -72,4 +74,17 @@ TEST(Path, DrawingAfterACloseBeginsAtItsStart) {
   const auto polygons = builder.Finish()->Flattened(1);
   ASSERT_EQ(polygons.size(), 2u);
   EXPECT_EQ(polygons[1].points.front(), (qvPointF{5, 5}));
+}
+
+TEST(Path, LeavesOutWhatNobodyCouldPaint) {
+  qvPathBuilder builder;
+  for (int i = 0; i < 1 << 20; ++i)
+    builder.MoveTo({1, 1}), builder.LineTo({5, 5});
+  const qvPathRef part = builder.Finish();
+  const qvPageWork page;
+  qvPathBuilder whole;
+  for (int i = 0; i < 10; ++i)
+    whole.Append(*part);
+  EXPECT_TRUE(qvPageWork::TakeLoss());
+  EXPECT_EQ(whole.Finish()->Points().size(), std::size_t{1} << 23);
 }

@@ -69,6 +69,13 @@ TEST(HostileJobs, CannotCatchTheEndOfTheirTime) {
   }
 }
 
+TEST(HostileJobs, AreSearchedOnceForAnEndThatIsMissing) {
+  std::string job;
+  for (int i = 0; i < 300'000; ++i)
+    job += "%%StartDisabled\n";
+  EXPECT_EQ(Job(job + "(done) =").Outcome(), "done");
+}
+
 TEST(HostileJobs, MayNestTheirDataAsDeepAsTheyLike) {
   constexpr std::size_t depth = 200'000;
   const std::string open(depth, '{');

@@ -200,6 +200,15 @@ void TakePicture(Picture& picture, int components, qvSamples& samples) {
   samples.source = std::make_unique<HeldSamples>(std::move(picture.samples), samples.RowBytes());
 }
 
+// One picture may have as much memory as the document, which doesn't count it.
+Limits LimitsOfPicture(qvPDFSource* source) {
+  Limits::Settings settings;
+  if (source)
+    settings.single = std::min(settings.single, source->GetOwner().GetLimits().Get().memory);
+  settings.memory = std::min(settings.memory, 4 * settings.single);
+  return Limits(settings);
+}
+
 }  // namespace
 
 int qvLastFilterId(const qvPDFImage& image) {
@@ -207,8 +216,8 @@ int qvLastFilterId(const qvPDFImage& image) {
 }
 
 qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, int reduction) {
-  static const Limits limits;  // what a document may hold doesn't count its pictures
   qvPDFSource* const source = image.GetSource();
+  const Limits limits = LimitsOfPicture(source);
   const qvPDFStreamBody* const body = image.FindBody();
   qvSamples samples{image.Width, image.Height, image.GetBits(), components, nullptr};
   if (!body) return samples;

@@ -5,6 +5,7 @@
 
 #include "colorspace/shadings/shading_program.h"
 #include "imaging/coding/bits.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -264,6 +265,12 @@ class MeshReader {
  private:
   using Triangle = TriangleMesh::Triangle;
 
+  // Asks the page's clock now and then, because each colour may need a long computation.
+  bool HasMore() {
+    constexpr int records_between_looks = 64;
+    return !bits_.IsAtEnd() && (++records_ % records_between_looks != 0 || !qvPageWork::IsOver());
+  }
+
   // How many records of so many points and looks the data holds.
   std::size_t CountRecords(std::size_t points, std::size_t looks, int flag_bits) const {
     const std::size_t bits =
@@ -310,7 +317,7 @@ class MeshReader {
     std::vector<Vertex> vertices;
     vertices.reserve(count);
     std::vector<Triangle> triangles;
-    while (!bits_.IsAtEnd()) {
+    while (HasMore()) {
       const Vertex vertex = ReadVertex();
       if (bits_.IsPastEnd()) break;
       vertices.push_back(vertex);
@@ -330,7 +337,7 @@ class MeshReader {
     vertices.reserve(count);
     std::vector<Triangle> triangles;
     std::uint32_t waiting = 0;  // vertices of a new triangle
-    while (!bits_.IsAtEnd()) {
+    while (HasMore()) {
       const std::uint32_t flag = bits_.Read(data_.flag_bits) & 3;
       const Vertex vertex = ReadVertex();
       if (bits_.IsPastEnd()) break;
@@ -373,7 +380,7 @@ class MeshReader {
     if (most > most_patches) return {};
     std::vector<Patch> patches;
     patches.reserve(most);
-    while (!bits_.IsAtEnd()) {
+    while (HasMore()) {
       const std::size_t flag =
           patches.empty() ? (bits_.Read(data_.flag_bits), 0) : bits_.Read(data_.flag_bits) & 3;
       Patch patch{};
@@ -423,6 +430,7 @@ class MeshReader {
   const qvColorConverter& converter_;
   std::size_t component_count_;
   BitReader bits_;
+  int records_ = 0;
 };
 
 }  // namespace

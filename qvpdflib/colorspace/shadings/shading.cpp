@@ -6,6 +6,7 @@
 #include "colorspace/images/image.h"
 #include "colorspace/load.h"
 #include "colorspace/same_content.h"
+#include "platform/page_work.h"
 
 std::span<const DictionaryEntries> qvPDFShading::GetKeyTable() const {
   using enum KeyType;
@@ -82,9 +83,9 @@ qvRef<qvPDFColorSpace> qvPDFShading::GetColorSpace() const {
 
 const qvShadingRef& qvPDFShading::Prepare() const {
   if (!is_prepared_) {
-    is_prepared_ = true;
     ramp_.reset();
     program_ = MakeProgram();
+    is_prepared_ = !qvPageWork::IsOver();  // or it may lack something
   }
   return program_;
 }

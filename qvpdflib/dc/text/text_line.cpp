@@ -21,7 +21,7 @@ float qvLineDescent(const IqvLineFont& font) {
 }
 
 qvTextLine::qvTextLine(const IqvLineFont& font, const qvTextRun& run, bool reversed)
-    : font_(font), horizontal_scale_(run.horizontal_scale / 100) {
+    : font_(font), horizontal_scale_(run.horizontal_scale / 100), rise_(run.rise) {
   if (run.text) codes_ = font.ReadCodes(*run.text);
   const float em = EmOf(font);
   for (std::size_t i = 0; i < codes_.size(); ++i) {
@@ -37,7 +37,8 @@ qvTextLine::qvTextLine(const IqvLineFont& font, const qvTextRun& run, bool rever
     std::ranges::reverse(codes_);
     std::ranges::reverse(advances_);
   }
-  to_page_ = run.shape.WithoutTranslation()
+  to_page_ = qvMatrix::Translation(0, -rise_)
+                 .Then(run.shape.WithoutTranslation())
                  .Then(qvMatrix::Rotation(-run.angle / 10))
                  .Then(qvMatrix::Translation(run.x, run.y + qvLineAscent(font)));
 }
@@ -68,7 +69,7 @@ std::vector<qvTextLine::Rule> qvTextLine::Rules() const {
     rules.push_back({to_page_.Apply({0, down}), to_page_.Apply({width_, down}),
                      font_.IsBold() ? 20.0f : 10.0f});
   };
-  if (font_.IsUnderlined()) add(qvLineDescent(font_) * 2 / 3);
+  if (font_.IsUnderlined()) add(qvLineDescent(font_) * 2 / 3 + rise_);
   if (font_.IsStruckOut()) add(-qvLineAscent(font_) / 3);
   return rules;
 }

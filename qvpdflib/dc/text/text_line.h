@@ -23,7 +23,8 @@ class qvTextLine {
   std::span<const float> Advances() const { return advances_; }
   float Width() const { return width_; }
 
-  // From the line's own space (twips from the start of the baseline, y downwards) to the page.
+  // From the line's own space (twips from the start of the baseline, y downwards) to the page. What
+  // is raised has a baseline of its own.
   const qvMatrix& ToPage() const { return to_page_; }
   qvPointF Start() const { return to_page_.Apply({0, 0}); }
   // Of each code on the baseline, and from the em square to twips, as fonts take them.
@@ -45,5 +46,6 @@ class qvTextLine {
   std::vector<float> advances_;
   float width_ = 0;
   float horizontal_scale_ = 1;
+  float rise_ = 0;
   qvMatrix to_page_;
 };

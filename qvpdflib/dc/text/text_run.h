@@ -20,6 +20,8 @@ struct qvTextRun {
   float character_spacing = 0;              // twips * 10, after every character
   float word_spacing = 0;                   // twips * 10, after every blank
   std::span<const float> adjustments = {};  // extra advance after each character, in em
+  // How far the characters stand above the baseline, twips; lines beneath them stay.
+  float rise = 0;
   // Mirrors, slants or stretches the line about the start of its baseline, before it is turned
   // by the angle. The translation doesn't count.
   qvMatrix shape = {};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <mutex>
+#include <utility>
 
 #include "fonts/codes/to_unicode.h"
 #include "pdf/syntax/reading/lexer.h"
@@ -20,6 +21,13 @@ constexpr std::size_t max_text_length = 127;
 // Maps that are made on other maps, on others ...
 constexpr int max_nesting = 8;
 
+// Beyond all that real fonts say. A few packed bytes can say it any number of times, and each font
+// of a page has a map of its own.
+constexpr std::size_t longest_text = std::size_t{32} << 20;
+constexpr std::size_t most_ranges = 1 << 18;
+constexpr std::size_t most_long_text = 1 << 21;
+constexpr std::size_t most_code_spaces = 100;  // each is asked for each code
+
 std::uint32_t CodeOf(std::string_view bytes) {
   std::uint32_t code = 0;
   for (const char byte : bytes.substr(0, 4))
@@ -34,7 +42,7 @@ std::uint32_t CodeOf(std::string_view bytes) {
 class CMapReader {
  public:
   CMapReader(std::string_view text, qvCMap& map, int nesting)
-      : lexer_(text), map_(map), nesting_(nesting) {}
+      : lexer_(text.substr(0, longest_text)), map_(map), nesting_(nesting) {}
   void Read();
 
   static bool HasTexts(const qvCMap& map) {
@@ -53,8 +61,9 @@ class CMapReader {
   // The next token of a section: false at its end, which a keyword makes.
   bool NextEntry() {
     const PDFToken token = lexer_.NextToken();
-    return token != PDFToken::Keyword && token != PDFToken::End;
+    return token != PDFToken::Keyword && token != PDFToken::End && !IsFull();
   }
+  bool IsFull() const { return map_.cids_.size() + map_.texts_.size() >= most_ranges; }
   bool NextCode(std::uint32_t& code) {
     if (!NextEntry()) return false;
     code = lexer_.GetToken() == PDFToken::String ? CodeOf(lexer_.GetText()) : 0;
@@ -69,6 +78,7 @@ class CMapReader {
   qvPDFLexer lexer_;
   qvCMap& map_;
   int nesting_;
+  bool has_looked_for_base_ = false;
 };
 
 void CMapReader::Read() {
@@ -78,7 +88,7 @@ void CMapReader::Read() {
   for (;;) {
     const PDFToken token = lexer_.NextToken();
     const std::string_view text = lexer_.GetText();
-    if (token == PDFToken::End) return;
+    if (token == PDFToken::End || IsFull()) return;
     if (token == PDFToken::Name) {
       key = name = text;
       is_value = true;
@@ -91,7 +101,7 @@ void CMapReader::Read() {
         ReadCIDs(text == "begincidrange");
       } else if (text == "beginbfrange" || text == "beginbfchar") {
         ReadTexts(text == "beginbfrange");
-      } else if (text == "usecmap" && !map_.base_) {
+      } else if (text == "usecmap" && !map_.base_ && !std::exchange(has_looked_for_base_, true)) {
         map_.base_ = qvCMap::Find(name, nesting_ + 1);
         if (map_.base_) map_.vertical_ = map_.base_->IsVertical();
       } else if (text == "endcmap") {
@@ -112,7 +122,8 @@ void CMapReader::ReadCodeSpaces() {
     const std::uint32_t low = CodeOf(lexer_.GetText());
     std::uint32_t high = 0;
     if (!NextCode(high)) return;
-    map_.code_spaces_.push_back({length, low, high});
+    if (map_.code_spaces_.size() < most_code_spaces)
+      map_.code_spaces_.push_back({length, low, high});
   }
 }
 
@@ -167,7 +178,7 @@ void CMapReader::AddText(std::uint32_t low, std::uint32_t high, std::string_view
   const std::uint32_t last = std::min(high, low | 0xFF);  // only the last byte may count up
   for (std::uint32_t code = low;; ++code, ++text.back()) {
     const std::size_t place = map_.long_texts_.size();
-    if (place + text.size() >= std::size_t{1} << text_length_shift) return;
+    if (place + text.size() > most_long_text || IsFull()) return;
     map_.long_texts_ += text;
     map_.texts_.push_back(
         {code, code,
@@ -408,6 +419,8 @@ qvCMap::Ref qvCMap::Find(std::string_view name, int nesting) {
   const std::string text = ReadMapFile(name);
   const Ref map = text.empty() ? nullptr : Parse(text, nullptr, nesting);
   const std::lock_guard lock(mutex);
+  constexpr std::size_t most_known = 1000;
+  if (!map && known.size() >= most_known) return nullptr;
   return known.emplace(name, map).first->second;
 }
 

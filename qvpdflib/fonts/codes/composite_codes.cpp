@@ -65,7 +65,6 @@ class CompositeCodes : public qvFontCodes {
   Bytes glyph_numbers_;
   std::unordered_map<std::uint32_t, std::uint32_t> glyph_of_cid_;  // of CFF programs
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
-  mutable std::unordered_map<std::uint32_t, char32_t> characters_;  // of the program's glyphs
 };
 
 CompositeCodes::CompositeCodes(qvPDFFont& font, qvFontProgram program)
@@ -85,49 +84,46 @@ CompositeCodes::CompositeCodes(qvPDFFont& font, qvFontProgram program)
   ReadGlyphNumbers(descendant);
 }
 
-// "10 [500 600] 20 30 700": widths one by one, or one for all from a CID to another.
-template <class TakeList, class TakeRange>
-void ReadCIDArray(const qvPDFFont& font, const CVariantArray& values, const TakeList& take_list,
-                  const TakeRange& take_range, std::size_t range_values) {
-  for (std::size_t i = 0; i + 1 < values.GetCount();) {
-    const auto first = static_cast<std::uint32_t>(
+// "10 [500 600] 20 30 700": measures one by one, or the same for all from a CID to another. Calls
+// take(first, last, values, at) with the place of the measures, of which each CID has so many.
+template <class Take>
+void ReadCIDArray(const qvPDFFont& font, const CVariantArray& values, std::size_t measures,
+                  const Take& take) {
+  std::size_t left = 16 * cid_count;  // damaged files set the same ones over and over
+  for (std::size_t i = 0; i + 1 < values.GetCount() && left > 0;) {
+    auto first = static_cast<std::uint32_t>(
         std::clamp(font.Resolve(values[i]).ToInteger(), 0, static_cast<int>(cid_count)));
     const qvVariant second = font.Resolve(values[i + 1]);
     if (const CVariantArray* list = second.GetArray()) {
-      take_list(first, *list);
+      for (std::size_t at = 0; at + measures <= list->GetCount() && left > 0; at += measures) {
+        take(first, first, *list, at);
+        ++first;
+        --left;
+      }
       i += 2;
       continue;
     }
-    if (i + 1 + range_values >= values.GetCount()) return;
+    if (i + 1 + measures >= values.GetCount()) return;
     const auto last = static_cast<std::uint32_t>(
         std::clamp(second.ToInteger(), 0, static_cast<int>(cid_count) - 1));
-    take_range(first, last, i + 2);
-    i += 2 + range_values;
+    if (first <= last) {
+      take(first, last, values, i + 2);
+      left -= std::min<std::size_t>(left, last - first + 1);
+    }
+    i += 2 + measures;
   }
 }
 
 void CompositeCodes::ReadWidths(const qvPDFFont& font) {
   default_width_ = static_cast<float>(font.DW);
-  std::size_t left = 16 * cid_count;  // damaged files set the same widths over and over
-  const auto set = [&](std::uint32_t cid, float width) {
-    if (cid >= cid_count || left == 0) return;
-    --left;
-    if (cid >= widths_.size()) widths_.resize(cid + 1, -1);
-    widths_[cid] = width;
-  };
   ReadCIDArray(
-      font, font.W,
-      [&](std::uint32_t first, const CVariantArray& list) {
-        for (const qvVariant& width : list) {
-          set(first++, static_cast<float>(font.Resolve(width).ToDouble()));
-        }
-      },
-      [&](std::uint32_t first, std::uint32_t last, std::size_t at) {
-        const auto width = static_cast<float>(font.Resolve(font.W[at]).ToDouble());
-        for (std::uint32_t cid = first; cid <= last && left > 0; ++cid)
-          set(cid, width);
-      },
-      1);
+      font, font.W, 1,
+      [&](std::uint32_t first, std::uint32_t last, const CVariantArray& values, std::size_t at) {
+        if (last >= cid_count) return;
+        if (last >= widths_.size()) widths_.resize(last + 1, -1);
+        std::fill(widths_.begin() + first, widths_.begin() + last + 1,
+                  static_cast<float>(font.Resolve(values[at]).ToDouble()));
+      });
 }
 
 void CompositeCodes::ReadUpright(const qvPDFFont& font) {
@@ -135,18 +131,11 @@ void CompositeCodes::ReadUpright(const qvPDFFont& font) {
   default_upright_.y = font.DW2.GetFloat(0, 880);
   default_upright_.advance = font.DW2.GetFloat(1, -1000);
   ReadCIDArray(
-      font, font.W2,
-      [&](std::uint32_t first, const CVariantArray& list) {
-        for (std::size_t i = 0; i + 2 < list.GetCount(); i += 3, ++first) {
-          uprights_.push_back(
-              {first, first, list.GetFloat(i), list.GetFloat(i + 1), list.GetFloat(i + 2)});
-        }
-      },
-      [&](std::uint32_t first, std::uint32_t last, std::size_t at) {
-        uprights_.push_back({first, last, font.W2.GetFloat(at), font.W2.GetFloat(at + 1),
-                             font.W2.GetFloat(at + 2)});
-      },
-      3);
+      font, font.W2, 3,
+      [&](std::uint32_t first, std::uint32_t last, const CVariantArray& values, std::size_t at) {
+        uprights_.push_back(
+            {first, last, values.GetFloat(at), values.GetFloat(at + 1), values.GetFloat(at + 2)});
+      });
   std::ranges::stable_sort(uprights_, {}, &Upright::first);
 }
 
@@ -251,10 +240,7 @@ void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const 
         qvCharacterOfStandardGlyph(glyph_numbers_.empty() ? cid : FindGlyph(cid));
     if (character) text += character;
   }
-  if (!GetProgram().embedded) return;
-  if (characters_.empty()) characters_ = GetProgram().face->CharactersOfGlyphs();
-  const auto found = characters_.find(GetGlyph(code).glyph);
-  if (found != characters_.end()) AppendWide(text, found->second);
+  if (GetProgram().embedded) AppendCharacterOf(GetGlyph(code).glyph, text);
 }
 
 std::vector<std::uint32_t> CompositeCodes::ListCodes() const {

@@ -88,6 +88,12 @@ void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
   glyph.is_missing = !glyph.other_face;
 }
 
+void qvFontCodes::AppendCharacterOf(std::uint32_t glyph, std::u16string& text) const {
+  if (!characters_) characters_ = program_.face->CharactersOfGlyphs();
+  const auto found = characters_->find(glyph);
+  if (found != characters_->end()) AppendWide(text, found->second);
+}
+
 bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
   if (!codes_) {
     codes_.emplace();
@@ -100,11 +106,15 @@ bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
       const char32_t first = NextCharacter(text, used);
       if (used < text.size()) continue;
       // Small capitals say the same as the letters whose own codes come later. But encodings also
-      // name letters for which the font has no width.
+      // name letters for which the font has no width, or no glyph of its own.
       const auto [known, is_new] = codes_->try_emplace(first, one);
       if (is_new) continue;
-      const auto has_width = [&](std::uint32_t some) { return GetGlyph(some).advance > 0; };
-      if (one == first ? has_width(one) : !has_width(known->second)) known->second = one;
+      const auto rank = [&](std::uint32_t some) {
+        const Glyph& glyph = GetGlyph(some);
+        const bool is_own = !program_.face || (glyph.glyph != 0 && !glyph.other_face);
+        return glyph.advance > 0 ? 1 + is_own : 0;
+      };
+      if (rank(one) >= rank(known->second) + (one != first)) known->second = one;
     }
   }
   const auto found = codes_->find(character);

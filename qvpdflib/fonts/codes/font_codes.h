@@ -74,9 +74,12 @@ class qvFontCodes {
   float NarrowingOf(const Glyph& glyph) const;
   // Looks for a character that the face doesn't have in the machine's other ones.
   void FindElsewhere(char32_t character, Glyph& glyph) const;
+  // What the font's own face says of one of its glyphs.
+  void AppendCharacterOf(std::uint32_t glyph, std::u16string& text) const;
 
  private:
   qvFontProgram program_;
+  mutable std::optional<std::unordered_map<std::uint32_t, char32_t>> characters_;  // by glyph
   mutable std::vector<std::shared_ptr<const qvFontFace>> other_faces_;
   mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;  // by character
 };

@@ -1,6 +1,7 @@
 #include "fonts/rich_text/rich_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "fonts/font.h"
 #include "platform/text.h"
@@ -19,6 +20,12 @@ void TextFormat::Set(TextAttribute attribute, std::int32_t value, bool on) {
     values[index] = on;
     set = on ? set | bit : set & ~bit;
   }
+}
+
+void TextFormat::SetRise(float em) {
+  const auto rise =
+      static_cast<std::int16_t>(std::lround(std::clamp(em, -most_rise, most_rise) * rises_in_em));
+  set = (set & 0xFFFF) | static_cast<std::uint32_t>(static_cast<std::uint16_t>(rise)) << 16;
 }
 
 qvFontRecord TextFormat::GetFont() const {
@@ -105,6 +112,27 @@ int FString::FindRun(int position) const {
 const TextFormat& FString::GetFormatAt(int position) const {
   const int run = FindRun(position);
   return run < 0 ? DefaultRuns().View()[0].format : runs_.View()[run].format;
+}
+
+const TextFormat& FString::GetFormatForNew(int first, int replaced) const {
+  const std::span<const Run> runs = runs_.View();
+  if (runs.size() < 2) return GetFormatAt(0);
+  const int last = GetLength() - 1;
+  const auto run_at = [&](int position) {
+    return runs.begin() + FindRun(std::clamp(position, 0, last));
+  };
+  const auto is_level = [](const Run& run) { return !run.format.IsRaised(); };
+  if (replaced > 0) {
+    const auto end = run_at(first + replaced - 1) + 1;
+    const auto found = std::find_if(run_at(first), end, is_level);
+    return (found != end ? found : run_at(first))->format;
+  }
+  const auto before = run_at(first - 1);
+  if (first > 0 && first <= last && !is_level(*run_at(first))) return before->format;
+  const auto level = std::find_if(std::make_reverse_iterator(before + 1), runs.rend(), is_level);
+  if (level != runs.rend()) return level->format;
+  const auto behind = std::find_if(before, runs.end(), is_level);
+  return (behind != runs.end() ? behind : before)->format;
 }
 
 std::int32_t FString::GetAttributeValueAt(TextAttribute attribute, int position) const {
@@ -198,6 +226,18 @@ void FString::ApplyFont(const qvFontRecord& font, std::int32_t colour) {
   JoinRuns(runs, 0, runs.size());
 }
 
+void FString::SetSize(std::int32_t size) {
+  if (IsEmpty()) return;
+  const std::int32_t usual = GetFormatForNew(0, GetLength()).Get(TextAttribute::Size);
+  std::vector<Run>& runs = EditRuns();
+  for (Run& run : runs) {
+    const std::int32_t own = run.format.Get(TextAttribute::Size);
+    const bool is_sign = run.format.IsRaised() && usual > 0;
+    run.format.Set(TextAttribute::Size, is_sign ? MulDiv(size, own, usual) : size);
+  }
+  JoinRuns(runs, 0, runs.size());
+}
+
 void FString::RenumberFaces(std::span<const std::size_t> faces) {
   if (IsEmpty()) return;
   std::vector<Run>& runs = EditRuns();
@@ -217,9 +257,7 @@ void FString::CompactRuns() {
 // ---- Editing -------------------------------------------------------------------
 
 int FString::InsertText(int position, const qvString& text) {
-  FString plain;
-  plain.text_ = text;
-  return Insert(position, plain);
+  return Insert(position, FString(text, GetFormatForNew(position)));
 }
 
 int FString::Insert(int position, const FString& text) {

@@ -52,8 +52,18 @@ struct TextFormat {
     set = (set & ~(most_faces << 8)) | (static_cast<std::uint32_t>(face) & most_faces) << 8;
   }
   static constexpr std::uint32_t most_faces = 0xFF;
+  // How far it stands above the line, in em of its own size; below 0 for what is lowered. Markup
+  // doesn't tell that either.
+  float GetRise() const { return static_cast<float>(GetStoredRise()) / rises_in_em; }
+  void SetRise(float em);                                 // most_rise at most
+  bool IsRaised() const { return GetStoredRise() != 0; }  // or lowered
+  static constexpr float most_rise = 3;
 
   friend bool operator==(const TextFormat&, const TextFormat&) = default;
+
+ private:
+  static constexpr float rises_in_em = 10'000;
+  std::int16_t GetStoredRise() const { return static_cast<std::int16_t>(set >> 16); }
 };
 
 // A run as it is stored, 44 bytes.
@@ -106,6 +116,10 @@ class FString {
   int FindRun(int position) const;
   // The default format outside the text and without runs.
   const TextFormat& GetFormatAt(int position) const;
+  // What text looks like that takes the place of so many characters, or is put in between others:
+  // as the first of these, or the character before it. It is raised only in place of raised ones
+  // or among them: what is typed behind the number of a footnote goes on as before it.
+  const TextFormat& GetFormatForNew(int first, int replaced = 0) const;
   // 0 outside the text and without runs.
   std::int32_t GetAttributeValueAt(TextAttribute attribute, int position) const;
   // Has every run of the range the attribute?
@@ -122,13 +136,15 @@ class FString {
                    bool on = true);
   // Size, style and colour over the whole text; the name of the font is not a matter of formats.
   void ApplyFont(const qvFontRecord& font, std::int32_t colour);
+  // Of the whole text, in which raised signs stay as much smaller than the others as they were.
+  void SetSize(std::int32_t size);
   // Each run with the number n (TextFormat::GetFace) gets the n-th of these, or 0.
   void RenumberFaces(std::span<const std::size_t> faces);
   // Joins neighbours with the same format.
   void CompactRuns();
 
   // ---- Editing ----
-  // Text without formats takes that of the character before it, at the start that of the first.
+  // Text without formats gets that of GetFormatForNew.
   // Answers the new length.
   int Insert(int position, const FString& text);
   int InsertText(int position, const qvString& text);

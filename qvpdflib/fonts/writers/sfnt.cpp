@@ -112,6 +112,7 @@ class GlyphPieces {
     const std::size_t offsets = loca_.size() / (long_offsets_ ? 4 : 2);
     return offsets ? offsets - 1 : 0;
   }
+  std::size_t Size() const { return glyf_.size(); }
   ByteView Get(std::uint32_t glyph) const {
     if (glyph >= Count()) return {};
     const std::size_t begin = Offset(glyph);
@@ -156,11 +157,16 @@ bool qvCopyTrueTypeTables(const qvFontFace& face, std::set<std::uint32_t> glyphs
   const GlyphPieces pieces(face, qvGet16(head, offset_format) != 0);
   if (pieces.Count() == 0) return false;
 
+  // In a damaged table, thousands of glyphs may each be nearly all of it.
+  constexpr std::size_t most_copies = 4;
+  std::size_t left = most_copies * pieces.Size();
   // Parts may have parts themselves: each new one is looked at in turn.
   std::vector<std::uint32_t> pending(glyphs.begin(), glyphs.end());
   while (!pending.empty()) {
     const ByteView glyph = pieces.Get(pending.back());
     pending.pop_back();
+    if (glyph.size() > left) return false;
+    left -= glyph.size();
     for (const std::uint32_t part : qvPartsOfGlyph(glyph)) {
       if (glyphs.insert(part).second) pending.push_back(part);
     }

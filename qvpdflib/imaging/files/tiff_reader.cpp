@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <set>
 
 #include <zlib.h>
 
@@ -121,12 +120,16 @@ class TiffReader {
   Directory directory_;
 };
 
-// The reader stands at the directory then. A ring of directories ends where it closes.
+// The reader stands at the directory then. A ring of directories ends where it closes. Looked for
+// at the end only: whoever reads all pictures comes this way once for each.
 bool TiffReader::FindDirectory(int frame, NumberReader& reader, bool& more) {
-  std::set<std::uint32_t> seen;
+  std::vector<std::uint32_t> seen;
+  const auto is_seen = [&](std::uint32_t position) {
+    return std::ranges::find(seen, position) != seen.end();
+  };
   std::uint32_t position = reader.Long();
   for (;; --frame) {
-    if (position == 0 || !seen.insert(position).second) return false;
+    if (position == 0 || seen.size() > file_.size()) return false;
     reader.Seek(position);
     const std::uint32_t count = reader.Word();
     NumberReader next = reader;
@@ -134,10 +137,12 @@ bool TiffReader::FindDirectory(int frame, NumberReader& reader, bool& more) {
     if (!next.IsGood()) return false;
     const std::uint32_t next_position = next.Long();
     if (frame == 0) {
-      more = next_position != 0 && !seen.contains(next_position);
+      if (is_seen(position)) return false;
+      more = next_position != 0 && next_position != position && !is_seen(next_position);
       reader.Seek(position);
       return true;
     }
+    seen.push_back(position);
     position = next_position;
   }
 }

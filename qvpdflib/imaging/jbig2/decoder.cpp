@@ -75,6 +75,7 @@ class TableChoice {
 };
 
 constexpr std::size_t kRowCountSize = 4;
+constexpr std::uint64_t kPixelsPerResult = 4;  // that is looked at
 
 // Where the data of a generic region ends that doesn't say so: at the first end marker. The
 // number of rows follows in four bytes.
@@ -134,6 +135,10 @@ class vgl_jbig2_decoder::State {
     const auto found = pages_.find(number);
     return found == pages_.end() ? nullptr : &found->second;
   }
+  std::uint64_t HeldByPage(std::uint32_t number) {
+    const Jbig2Page* const page = FindPage(number);
+    return page ? page->HeldBytes() : 0;
+  }
   // Calls `use` for each segment that this one refers to and that is still there.
   template <class Use>
   void ForEachReferred(const vgl_jbig2_segment& segment, Use use) const {
@@ -165,6 +170,7 @@ class vgl_jbig2_decoder::State {
   std::map<std::uint32_t, Results> results_;  // by segment number
   std::uint64_t held_by_results_ = 0;
   std::map<std::uint32_t, Jbig2Page> pages_;
+  std::uint64_t held_by_pages_ = 0;
   int page_count_ = 0;
   img_status status_ = IMG_OK;
   bool end_of_file_ = false;
@@ -225,7 +231,9 @@ void vgl_jbig2_decoder::State::FeedSegment(const vgl_jbig2_segment& segment,
                                            std::span<const std::uint8_t> data) {
   Results results;
   results.page = segment.page;
+  held_by_pages_ -= HeldByPage(segment.page);
   const img_status status = Dispatch(segment, data, results);
+  held_by_pages_ += HeldByPage(segment.page);
   if (status != IMG_OK && status_ == IMG_OK) status_ = status;
   if (!results.IsEmpty()) {
     held_by_results_ += results.HeldBytes();
@@ -233,10 +241,7 @@ void vgl_jbig2_decoder::State::FeedSegment(const vgl_jbig2_segment& segment,
     held_by_results_ -= place.HeldBytes();
     place = std::move(results);
   }
-  std::uint64_t held = held_by_results_;
-  for (const auto& [number, page] : pages_)
-    held += page.HeldBytes();
-  work_.KeepOnly(held);
+  work_.KeepOnly(held_by_results_ + held_by_pages_);
 }
 
 img_status vgl_jbig2_decoder::State::Dispatch(const vgl_jbig2_segment& segment,
@@ -267,6 +272,7 @@ img_status vgl_jbig2_decoder::State::Dispatch(const vgl_jbig2_segment& segment,
     case Type::PageInformation:
       return ReadPageInformation(segment, data);
     case Type::EndOfPage:
+      if (!work_.Spend(results_.size() * kPixelsPerResult)) return IMG_OUT_OF_MEMORY;
       DropResults(segment.page);
       return IMG_OK;
     case Type::EndOfStripe:
@@ -563,6 +569,7 @@ img_status vgl_jbig2_decoder::State::ReadHalftoneRegion(const vgl_jbig2_segment&
 vgl_bitmap vgl_jbig2_decoder::State::TakePage(std::uint32_t number) {
   const auto found = number == 0 ? pages_.begin() : pages_.find(number);
   if (found == pages_.end()) return {};
+  held_by_pages_ -= found->second.HeldBytes();
   vgl_bitmap bitmap = found->second.Take(work_);
   if (bitmap.bits.empty() && status_ == IMG_OK) status_ = IMG_OUT_OF_MEMORY;
   pages_.erase(found);

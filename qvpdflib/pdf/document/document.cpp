@@ -48,7 +48,7 @@ void qvPDFDocument::ClearContent() {
   catalog_ = qvMakeRef<qvPDFCatalog>();
   trailer_.RemoveAll();
   sources_.clear();
-  kept_.clear();
+  kept_.Clear();
   save_settings_ = qvPDFSaveSettings();
   signatures_.clear();
   received_.reset();

@@ -16,6 +16,7 @@
 
 #include "core/filters/coder.h"
 #include "core/settings/page_format.h"
+#include "pdf/document/kept_documents.h"
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/opening/open_result.h"
 #include "pdf/document/saving/save_settings.h"
@@ -60,8 +61,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // The file; null for a new document. After other documents were appended there are more.
   qvPDFSource* GetSource() const { return sources_.empty() ? nullptr : sources_[0].get(); }
   std::vector<std::shared_ptr<qvPDFSource>>& GetSources() { return sources_; }
-  // A document whose objects this one uses; it lives until this one is cleared.
-  void KeepAlive(std::unique_ptr<qvPDFDocument> other) { kept_.push_back(std::move(other)); }
+  // Documents whose objects this one uses; they live until this one is cleared at most.
+  qvKeptDocuments& GetKeptDocuments() { return kept_; }
   // The keys of the newest trailer, as they stand in the file.
   const qvDictionary& GetTrailer() const { return trailer_; }
 
@@ -264,7 +265,7 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   std::int64_t save_time_ = 0;
   std::int64_t longest_in_stream_ = 0;  // of the files saved to a host's stream
   std::vector<std::shared_ptr<qvPDFSource>> sources_;
-  std::vector<std::unique_ptr<qvPDFDocument>> kept_;
+  qvKeptDocuments kept_;
   std::shared_ptr<qvPDFSource> received_;
   std::uint32_t received_page_ = 0;  // complete, but not in the list yet
   qvDictionary trailer_;

@@ -44,18 +44,21 @@ void qvPDFTree::ReadNodes() {
     const qvDictionary* const keys = resolve(node, room).GetDictionary();
     if (!keys) continue;
     qvVariant list_room;
-    for (const char* name : {"Names", "Nums"}) {
+    // Each list counts once, however many nodes share it, and one may stand within itself.
+    const auto find_list = [&](const char* name) -> const CVariantArray* {
       const qvVariant& list = (*keys)[name];
-      // Each counts once, however many nodes share it.
-      if (list.IsReference() && !known.insert(list.GetNumber()).second) continue;
-      const CVariantArray* const pairs = resolve(list, list_room).GetArray();
+      const bool is_new = !list.IsReference() || known.insert(list.GetNumber()).second;
+      return is_new ? resolve(list, list_room).GetArray() : nullptr;
+    };
+    for (const char* name : {"Names", "Nums"}) {
+      const CVariantArray* const pairs = find_list(name);
       for (std::size_t i = 0; pairs && i + 1 < pairs->GetCount(); i += 2) {
         const qvVariant& key = (*pairs)[i];
         entries_.emplace(key.IsNumber() ? Key(key.ToInteger64()) : Key(key.Bytes()),
                          (*pairs)[i + 1]);
       }
     }
-    if (const CVariantArray* const kids = resolve((*keys)["Kids"], list_room).GetArray())
+    if (const CVariantArray* const kids = find_list("Kids"))
       nodes.insert(nodes.end(), std::reverse_iterator(kids->end()),
                    std::reverse_iterator(kids->begin()));
   }

@@ -12,21 +12,30 @@ static void TryAgain(const qvReportDoc& document) {
   }
 }
 
+qvLookOfUse::qvLookOfUse(qvReportDoc& document)
+    : document_(&document.topDocument()), template_(document_->GetTemplateDocument()) {
+  document_->CountHandOver(1);
+  if (template_) template_->CountHandOver(1);
+}
+
+qvLookOfUse::~qvLookOfUse() {
+  if (template_) template_->CountHandOver(-1);
+  document_->CountHandOver(-1);
+}
+
 qvHandOver::qvHandOver(qvReportDoc& document, std::optional<qvDocumentEvent> event)
     : document_(&document.topDocument()) {
   document_->DisactivateAllObjects();
   if (event) goes_on_ = document_->FireDocumentEvent(*event);
   document_->DisactivateAllObjects();  // a script may have opened another editor
   template_ = qvRef<qvReportDoc>(document_->GetTemplateDocument());
-  document_->CountHandOver(1);
-  if (template_) template_->CountHandOver(1);
+  look_.emplace(*document_);
   TryAgain(*document_);
   if (template_) TryAgain(*template_);
 }
 
 qvHandOver::~qvHandOver() {
-  if (template_) template_->CountHandOver(-1);
-  document_->CountHandOver(-1);
+  look_.reset();
   // A view may have painted meanwhile.
   if (document_->IsEditing()) document_->InvalidatePageCache(*document_);
 }

@@ -7,6 +7,19 @@
 
 #include "report/document/report_doc.h"
 
+// Only the look: for pictures, which may be made at any time and end no edit.
+class qvLookOfUse {
+ public:
+  explicit qvLookOfUse(qvReportDoc& document);
+  ~qvLookOfUse();
+  qvLookOfUse(const qvLookOfUse&) = delete;
+  qvLookOfUse& operator=(const qvLookOfUse&) = delete;
+
+ private:
+  qvRef<qvReportDoc> document_;
+  qvRef<qvReportDoc> template_;
+};
+
 class qvHandOver {
  public:
   // With an event, the document hears of it once the edits have ended.
@@ -24,5 +37,6 @@ class qvHandOver {
  private:
   qvRef<qvReportDoc> document_;
   qvRef<qvReportDoc> template_;
+  std::optional<qvLookOfUse> look_;
   bool goes_on_ = true;
 };

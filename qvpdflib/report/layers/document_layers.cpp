@@ -203,9 +203,14 @@ bool qvDocumentLayers::IsOn(const qvPDFProperties& group, DrawingPurpose purpose
 }
 
 bool qvDocumentLayers::IsShown(const qvPDFProperties& properties, DrawingPurpose purpose) const {
-  // Without layers, conditions on them decide nothing.
-  return shows_all_ || (layers_.empty() && !qvReadVisibility(properties)) ||
-         properties.IsShown([&](const qvPDFProperties& group) { return IsOn(group, purpose); });
+  if (shows_all_) return true;
+  // Conditions on groups that the catalog doesn't list decide nothing: joined files may have some.
+  bool decides = false;
+  const bool is_shown = properties.IsShown([&](const qvPDFProperties& group) {
+    decides |= FindEntry(&group) || qvReadVisibility(group);
+    return IsOn(group, purpose);
+  });
+  return is_shown || !decides;
 }
 
 bool qvDocumentLayers::IsShown(const qvString& id, DrawingPurpose purpose) const {

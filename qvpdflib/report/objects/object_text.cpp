@@ -134,7 +134,7 @@ void qvPDFObject::RefreshBoundText() {
   apply(TextAttribute::Underline, font->underline);
   apply(TextAttribute::Italic, font->italic);
   apply(TextAttribute::Bold, font->weight == 700);
-  SetEverywhere(*text, TextAttribute::Size, font->size);
+  text->SetSize(font->size);
 }
 
 void qvPDFObject::ApplyTextColor() {

@@ -216,6 +216,8 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
           [](const qvPDFObject& object) { return object.GetLayer(); },
           [](qvPDFObject& object, AttributeValue&& value) { object.SetLayer(value.ToString()); }),
       .Check = qvCheckLayer};
+  // Of values that are worked out: a host would take them for set.
+  static HRESULT CannotBeSet(qvObject&, AttributeValue&) { return E_ACCESSDENIED; }
   // Markup is an exporter's work: see qvPDFObject::OnGetAttribute.
   static constexpr Attribute XAML{.Id = AttributeId::XAML,
                                   .Category = 'A',
@@ -225,7 +227,8 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
                                   .HelpString = u"XAML Representation",
                                   .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) {
                                     return object.GetLastMarkup();
-                                  })};
+                                  }),
+                                  .Check = CannotBeSet};
   static constexpr Attribute StartOffset{
       .Id = AttributeId::StartOffset,
       .Name = u"StartOffset",

@@ -1,7 +1,10 @@
 #include "report/optimizer/decorations.h"
 
+#include <algorithm>
+
 #include "core/values/layout_math.h"
 #include "fonts/rich_text/rich_text.h"
+#include "platform/rounding.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/text/layout/text_parts.h"
 
@@ -32,6 +35,20 @@ std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFO
   return line->top;
 }
 
+std::vector<qvRect> FindBars(const qvMembers& objects) {
+  constexpr std::int32_t longest = 4000;  // twips
+  std::vector<qvRect> bars;
+  for (const qvRef<qvPDFObject>& object : objects) {
+    const bool is_frame = object && object->GetType() == qvObjectTypeFrame;
+    if (!is_frame && !(object && object->GetType() == qvObjectTypeLine)) continue;
+    const qvRect rect = object->GetIntegerRect().Normalized();
+    const std::optional<qvRect> line = is_frame ? qvFrameToLine(rect, 0) : rect;
+    if (line && line->top == line->bottom && line->Width() < longest) bars.push_back(*line);
+  }
+  std::ranges::sort(bars, {}, &qvRect::top);
+  return bars;
+}
+
 // The border of a cell that its text happens to fill ends in the small square of a crossing.
 bool EndsInCrossing(const qvMembers& objects, std::size_t place) {
   const qvRect line = objects[place]->GetIntegerRect().Normalized().Inflated(2, 2);
@@ -54,6 +71,23 @@ std::optional<qvRect> qvFrameToLine(const qvRect& frame, std::int32_t reference_
   if (is_flat == is_thin(frame.Width())) return std::nullopt;
   const std::int32_t x = frame.left + frame.Width() / 2, y = frame.top + frame.Height() / 2;
   return is_flat ? qvRect{frame.left, y, frame.right, y} : qvRect{x, frame.top, x, frame.bottom};
+}
+
+void qvMarkFractions(qvTextPieces& pieces, const qvMembers& objects) {
+  const std::vector<qvRect> bars = FindBars(objects);
+  const auto has_bar = [&](const qvTextPiece& piece, float from, float to) {  // em below its line
+    const std::int32_t first = piece.baseline + qvRounded(from * piece.em);
+    const std::int32_t last = piece.baseline + qvRounded(to * piece.em);
+    constexpr int most_looks = 20;
+    auto bar = std::ranges::lower_bound(bars, first, {}, &qvRect::top);
+    for (int looks = 0; bar != bars.end() && bar->top <= last && looks < most_looks; ++bar, ++looks)
+      if (bar->left < piece.box.right && bar->right > piece.box.left) return true;
+    return false;
+  };
+  for (qvTextPiece& piece : pieces) {
+    piece.has_bar_above = has_bar(piece, -1.2f, -0.6f);
+    piece.has_bar_below = has_bar(piece, 0.1f, 0.6f);
+  }
 }
 
 void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {

@@ -10,6 +10,9 @@
 // middle. Nothing for thicker ones, and for dots.
 std::optional<qvRect> qvFrameToLine(const qvRect& frame, std::int32_t reference_size);
 
+// Marks what may stand above or below the bar of a fraction: it isn't a raised sign of its line.
+void qvMarkFractions(qvTextPieces& pieces, const qvMembers& objects);
+
 // Marks the piece when such a line lies among the objects around its place; null takes the place of
 // that line. Glyphs that couldn't be laid out again keep their line.
 void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects);

@@ -6,17 +6,17 @@
 
 class qvFaceList {
  public:
-  // The number by which formats call it; 0 when there are too many.
-  std::size_t Add(const qvPDFFont& face);
-  // All that a text has. Its formats then have the numbers of this list. False when there are too
-  // many.
-  bool Add(const qvTextFont& font, FString& text);
+  // The number by which formats call it when it is stretched like that; 0 when there are too many.
+  std::size_t Add(const qvPDFFont& face, float stretch);
+  // All that a text has, which itself is stretched like that. Its formats then have the numbers of
+  // this list. False when there are too many.
+  bool Add(const qvTextFont& font, float stretch, FString& text);
   // For a text with these numbers. What most of its letters show is its usual font, but for bold
   // and italics: a font key can't take these from single words.
   qvTextFont MakeFont(qvReportDoc* document, const FString& text) const;
 
  private:
-  std::vector<qvRef<qvPDFFont>> faces_;
+  std::vector<qvTextFace> faces_;
 };
 
 // The font of the document in which a character of a text from a content is shown.

@@ -53,7 +53,7 @@ std::vector<const qvTextPiece*> FindLooseLine(const qvTextPieces& pieces,
     const std::int32_t gap = index > 0 ? part.box.left - parts[index - 1]->box.right : 0;
     if (gap < 0 || gap > widest_gap || std::abs(part.baseline - parts[0]->baseline) > 10 ||
         part.text->GetOptimized() != qvText::Optimized::Line || !qvCanJoinGlyphs(*parts[0], part) ||
-        !qvHaveSameFont(line, part)) {
+        !qvHaveSameFace(line, part)) {
       return {};
     }
   }

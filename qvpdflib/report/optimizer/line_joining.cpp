@@ -71,7 +71,8 @@ qvTextPiece Succeed(const qvTextPiece& head, qvRef<qvText> text) {
 qvTextPiece JoinStyles(JoinedPieces pieces, const qvStyledLine& styles) {
   const qvTextPiece& head = *pieces.front();
   const qvRef<qvText> text = styles.Make();
-  if (text->GetText()->FindCharW(u' ') >= 0) {
+  const int blank = text->GetText()->FindCharW(u' ');
+  if (blank >= 0 && blank + 1 < text->GetText()->GetLength()) {
     qvTextStyle style = text->GetTextStyle();
     style.horizontal_alignment = justified_line;
     text->SetTextStyle(style);
@@ -148,6 +149,16 @@ bool IsMarker(const qvTextPiece& head, bool has_font_of_line) {
   return text.GetLength() == 1 && !qvIsAsciiDigit(sign) && !qvIsAsciiLetter(sign);
 }
 
+bool IsOnLine(const qvTextPiece& piece, const qvTextPiece& line) {
+  constexpr std::int32_t same_baseline = 10;
+  return std::abs(piece.baseline - line.baseline) <= same_baseline;
+}
+
+// Further than kerning takes it: captions side by side may come that close.
+bool BeginsBefore(const qvTextPiece& piece, std::int32_t right) {
+  return static_cast<float>(right - piece.box.left) > 0.15f * piece.em;
+}
+
 class LineJoiner {
  public:
   LineJoiner(qvTextPieces& pieces, const qvJoinOptions& options)
@@ -166,7 +177,7 @@ class LineJoiner {
  private:
   Joining CompareTexts(const qvTextPiece& next) {
     const qvTextPiece& head = *line_.front();
-    const Joining join = JoinTest(head, right_, next, options_);
+    const Joining join = JoinTest(*level_, right_, next, options_);
     const bool has_same_font = qvHaveSameFont(head, next);
     const bool is_marked =
         join == Joining::WithBlank && line_.size() == 1 && IsMarker(head, has_same_font);
@@ -176,8 +187,10 @@ class LineJoiner {
       return has_same_font ? Joining::No : Joining::OtherFont;
     // What is clipped keeps its clip, which all the others must have too.
     if (next.text->GetClip() != head.text->GetClip() && !qvIsUnclipped(next)) return Joining::No;
-    const bool is_alike = has_same_font && head.GetColor() == next.GetColor();
+    const bool is_alike =
+        has_same_font && head.GetColor() == next.GetColor() && IsOnLine(next, *level_);
     if (!head.glyphs || (!styles_ && is_alike)) return join;
+    if (IsOnLine(next, *level_) && BeginsBefore(next, right_)) return Joining::OtherFont;
     return AddStyle(next, join == Joining::WithBlank) ? join : Joining::OtherFont;
   }
 
@@ -195,19 +208,26 @@ class LineJoiner {
     return true;
   }
 
+  // Also where an exponent stands above an index, so that it begins before the end of the line.
+  bool IsRaisedInLine(const qvTextPiece& next) const {
+    const auto gap = static_cast<float>(std::abs(next.box.left - right_));
+    return next.glyphs && level_->glyphs && next.box.right > line_.back()->box.left &&
+           !qvIsWideGap(gap, level_->em, level_->blank_width) &&
+           (qvIsRaisedSign(next, *level_) || &qvFindLevel(*level_, next) == &next);
+  }
+
   void CollectLine(std::size_t first) {
-    const qvTextPiece& head = pieces_[first];
     constexpr int most_misses = 3;
-    constexpr std::int32_t same_baseline = 10;
     int misses = 0;
     for (std::size_t index = first + 1; index < pieces_.size() && misses < most_misses; ++index) {
       const qvTextPiece& next = pieces_[index];
-      const bool is_candidate = next.IsLine() && !is_taken_[index] &&
-                                std::abs(next.baseline - head.baseline) <= same_baseline;
+      const bool is_candidate =
+          next.IsLine() && !is_taken_[index] && (IsOnLine(next, *level_) || IsRaisedInLine(next));
       misses = is_candidate ? 0 : misses + 1;
-      // What is raised or lowered is part of the line, which must not be joined around it.
+      // What can't be joined, like a fraction, is part of the line, which must not be joined around
+      // it.
       const bool is_near =
-          static_cast<float>(std::abs(next.baseline - head.baseline)) < 0.7f * head.em;
+          static_cast<float>(std::abs(next.baseline - level_->baseline)) < 0.7f * level_->em;
       if (!is_candidate && !is_taken_[index] && is_near && qvTouches(*line_.back(), next)) {
         is_final_[first] = is_final_[index] = true;
         return;
@@ -217,6 +237,7 @@ class LineJoiner {
       if (join == Joining::OtherFont) is_final_[first] = is_final_[index] = true;
       if (join >= Joining::No) return;
       line_.push_back(&next);
+      level_ = &qvFindLevel(*level_, next);
       has_blank_before_.push_back(join == Joining::WithBlank);
       right_ = std::max(right_, next.box.right);
       is_taken_[index] = true;
@@ -227,6 +248,7 @@ class LineJoiner {
   qvTextPiece MakeLine(std::size_t first) {
     qvTextPiece& head = pieces_[first];
     line_ = {&head};
+    level_ = &head;
     has_blank_before_ = {false};
     right_ = head.box.right;
     styles_.reset();
@@ -252,6 +274,7 @@ class LineJoiner {
 
   // The line so far.
   std::vector<const qvTextPiece*> line_;
+  const qvTextPiece* level_ = nullptr;  // of these, stands on the line
   std::vector<bool> has_blank_before_;
   std::int32_t right_ = 0;
   std::optional<qvStyledLine> styles_;  // where it has more than one look

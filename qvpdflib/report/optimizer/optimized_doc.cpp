@@ -78,6 +78,7 @@ qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks,
 void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
   qvRemoveDuplicates(pieces);
   qvRemoveDuplicateFigures(others);
+  qvMarkFractions(pieces, others);
   for (qvTextPiece& piece : pieces) {
     if (IsInArea(*piece.text)) qvTakeDecoration(piece, others);
   }

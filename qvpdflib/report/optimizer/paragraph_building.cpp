@@ -27,14 +27,19 @@ bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {
 // Whether lines go on in the look of the one before. A bold line above others is a heading, but not
 // in the midst of bold words.
 bool GoesOn(const qvTextPiece& last, const qvTextPiece& next) {
-  if (last.glyphs && next.glyphs) return qvHaveSameFont(last, next);
+  if (last.glyphs && next.glyphs) return qvHaveSameFace(last, next);
   const qvTextFont before = last.text->GetTextFont(), after = next.text->GetTextFont();
   if (!before.own || !after.own) return qvHaveSameFont(last, next);
-  const FString& words = *last.text->GetFormattedText();
+  const FString &words = *last.text->GetFormattedText(), &more = *next.text->GetFormattedText();
   return qvAreAsLarge(last, next) &&
          (&before.own->GetRoot() == &after.own->GetRoot() ||
-          qvFindFace(before, words.GetFormatAt(words.GetLength() - 1)) ==
-              qvFindFace(after, next.text->GetFormattedText()->GetFormatAt(0)));
+          qvFindFace(before, words.GetFormatForNew(words.GetLength())) ==
+              qvFindFace(after, more.GetFormatForNew(0)));
+}
+
+// As the notes at the foot of a page do.
+bool BeginsWithRaisedSign(const qvTextPiece& line) {
+  return !line.glyphs && line.text->GetFormattedText()->GetFormatAt(0).GetRise() > 0;
 }
 
 // How many lines from the first one on look alike and share an edge.
@@ -45,7 +50,7 @@ std::size_t CollectParagraphLines(LineRun lines) {
     const int left = qvCompareWithTolerance(last.box.left, next.box.left, last.box.Width(), 1);
     const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
-    if (!qvHaveSamePaint(last, next) || !GoesOn(last, next)) break;
+    if (!qvHaveSamePaint(last, next) || !GoesOn(last, next) || BeginsWithRaisedSign(next)) break;
   }
   return count;
 }
@@ -54,9 +59,13 @@ std::size_t CollectParagraphLines(LineRun lines) {
 std::size_t SplitBySpacing(LineRun lines) {
   const std::int32_t distance = lines.size() > 1 ? lines[1]->baseline - lines[0]->baseline : 0;
   if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
+  const auto keeps_distance = [&](const qvTextPiece& last, const qvTextPiece& next) {
+    const auto more = static_cast<float>(std::abs(next.baseline - last.baseline - distance));
+    return qvCompareBaselines(last, next, distance) == 0 &&
+           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own);
+  };
   std::size_t count = 2;
-  while (count < lines.size() &&
-         qvCompareBaselines(*lines[count - 1], *lines[count], distance) == 0)
+  while (count < lines.size() && keeps_distance(*lines[count - 1], *lines[count]))
     ++count;
   return count;
 }

@@ -10,6 +10,11 @@
 // rows afterwards.
 void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area);
 
+// How far a line of a content may move, in em: what nobody sees. Makers of books also let quotes
+// and dashes reach a little into the margin.
+inline constexpr float qvUnseenMoveDown = 0.02f;
+inline constexpr float qvUnseenMoveAlong = 0.05f;
+
 // It has enough words to be running text; numbers don't count.
 bool qvIsLongLine(const qvTextPiece& line);
 

@@ -57,19 +57,25 @@ class ParagraphMaker {
  private:
   enum Alignment : std::int16_t { Left = 1, Center = 2, Right = 3, Justify = 4 };
 
-  // Lines in several fonts become a text that knows all of these.
+  float GetStretch(const qvTextPiece& line) const {
+    return line.text->GetTextLayout().horizontal_scale / layout_.horizontal_scale;
+  }
+
+  // Lines in several fonts, or stretched in several ways, become a text that knows all of these.
   bool FindFont() {
     for (const qvTextPiece* const line : lines_)
       texts_.push_back(qvGetTrimmedText(*line));
     const auto has_font_of_head = [&](const qvTextPiece* line) {
       const qvTextFont font = line->text->GetTextFont();
-      return !font.own || (!font.faces && &font.own->GetRoot() == &font_.own->GetRoot());
+      return !font.own || (!font.faces && &font.own->GetRoot() == &font_.own->GetRoot() &&
+                           GetStretch(*line) == 1);
     };
     if (std::ranges::all_of(lines_, has_font_of_head)) return true;
     qvFaceList faces;
     FString all;
     for (std::size_t index = 0; index < lines_.size(); ++index) {
-      if (!faces.Add(lines_[index]->text->GetTextFont(), texts_[index])) return false;
+      const qvTextPiece& line = *lines_[index];
+      if (!faces.Add(line.text->GetTextFont(), GetStretch(line), texts_[index])) return false;
       all.AppendText(texts_[index]);
     }
     font_ = faces.MakeFont(font_.document, all);
@@ -84,11 +90,11 @@ class ParagraphMaker {
   // into other columns.
   bool KeepsPlaces(const qvFormatText& laid_out) const {
     const auto is_near = [&](float place, std::int32_t before, float ems) {
-      return std::fabs(place - static_cast<float>(before)) <= ems * head_.em;
+      return std::fabs(place - static_cast<float>(before)) <= ems * head_.em + 1;
     };
     return std::ranges::equal(laid_out.GetLines(), lines_, [&](const auto& now, auto* before) {
-      return is_near(now.origin.x, before->box.left, 0.25f) &&
-             is_near(now.origin.y + laid_out.GetAscent(), before->baseline, 0.25f);
+      return is_near(now.origin.x, before->box.left, qvUnseenMoveAlong) &&
+             is_near(now.origin.y + laid_out.GetAscent(), before->baseline, qvUnseenMoveDown);
     });
   }
 
@@ -164,7 +170,7 @@ class ParagraphMaker {
 
   std::int32_t GetIndent(std::size_t index) const { return index == 0 ? indent_ : hanging_; }
 
-  float GetLineWidth(std::size_t index) const {
+  float MeasureLine(std::size_t index) const {
     const auto indent = static_cast<float>(GetIndent(index));
     if (is_justified_ && !IsFromContent())
       return indent + static_cast<float>(lines_[index]->box.Width() + 1);
@@ -174,7 +180,7 @@ class ParagraphMaker {
 
   void FindBox() {
     for (std::size_t index = 0; index < lines_.size(); ++index) {
-      float width = GetLineWidth(index);
+      float width = line_widths_.emplace_back(MeasureLine(index));
       // A layout counts whole twips, and a line of many parts lacks some of them.
       if (IsFromContent()) {
         const std::int32_t seen = lines_[index]->box.Width() + GetIndent(index);
@@ -191,10 +197,11 @@ class ParagraphMaker {
   FString JoinTexts() const {
     FString all = texts_.front();
     for (std::size_t index = 1; index < texts_.size(); ++index) {
-      FString blank(qvString::FromWide(u" "), all.GetFormatAt(all.GetLength() - 1));
+      FString blank(qvString::FromWide(u" "), all.GetFormatForNew(all.GetLength()));
       // Wide enough that the next word stays on its line.
-      const float room = width_ - GetLineWidth(index - 1) - qvGetFirstWordWidth(*lines_[index]);
-      if (const float more = room / (GetEmAt(blank, 0) * layout_.horizontal_scale / 100);
+      const float room = width_ - line_widths_[index - 1] - qvGetFirstWordWidth(*lines_[index]);
+      const float em = GetEmAt(blank, 0) * font_.GetStretch(blank.GetFormatAt(0));
+      if (const float more = room / (em * layout_.horizontal_scale / 100);
           IsFromContent() && more > 0)
         blank.CopyFloatArrayFrom({&more, 1});
       all.AppendText(blank);
@@ -214,6 +221,7 @@ class ParagraphMaker {
   std::int32_t indent_ = 0;
   std::int32_t hanging_ = 0;
   bool is_justified_ = false;
+  std::vector<float> line_widths_;
   float left_ = 0;
   float width_ = 0;
 };

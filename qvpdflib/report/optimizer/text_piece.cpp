@@ -112,10 +112,13 @@ bool IsSameFontKey(const qvString& a, const qvString& b) {
              qvResolveInstalledFontName(second->face_name);
 }
 
-bool AreShapedAlike(const qvText& a, const qvText& b) {
-  const qvTextLayout one = a.GetTextLayout(), other = b.GetTextLayout();
-  return one.horizontal_scale == other.horizontal_scale && one.shape == other.shape &&
-         one.right_to_left == other.right_to_left;
+// As makers of books do it to get even edges.
+bool IsStretchedABit(double scale, double other) {
+  return std::max(scale, other) < 1.1 * std::min(scale, other);
+}
+
+bool AreShapedAlike(const qvTextLayout& a, const qvTextLayout& b) {
+  return a.shape == b.shape && a.right_to_left == b.right_to_left;
 }
 
 }  // namespace
@@ -226,14 +229,29 @@ bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b) {
            IsSameMatrix(first.em_to_page, second.em_to_page);
   }
   const qvTextFont first = a.text->GetTextFont(), second = b.text->GetTextFont();
-  return first.own == second.own && first.faces == second.faces &&
-         AreShapedAlike(*a.text, *b.text) && IsSameFontKey(first.GetKey(), second.GetKey());
+  const qvTextLayout one = a.text->GetTextLayout(), other = b.text->GetTextLayout();
+  return first.own == second.own && first.faces == second.faces && AreShapedAlike(one, other) &&
+         one.horizontal_scale == other.horizontal_scale &&
+         IsSameFontKey(first.GetKey(), second.GetKey());
+}
+
+bool qvHaveSameFace(const qvTextPiece& a, const qvTextPiece& b) {
+  if (!a.glyphs || !b.glyphs) return qvHaveSameFont(a, b);
+  const qvContentText first = a.glyphs->AsShown(), second = b.glyphs->AsShown();
+  qvMatrix matrix = first.em_to_page;
+  if (!IsStretchedABit(matrix.a, second.em_to_page.a)) return false;
+  matrix.a = second.em_to_page.a;
+  return &first.font.GetRoot() == &second.font.GetRoot() &&
+         IsSameMatrix(matrix, second.em_to_page) && a.underline == b.underline &&
+         a.strike_out == b.strike_out;
 }
 
 bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b) {
   const auto first = qvParseFontKey(a.text->GetTextFont().GetKey().ToWide());
   const auto second = qvParseFontKey(b.text->GetTextFont().GetKey().ToWide());
-  return first && second && AreAsLarge(*first, *second) && AreShapedAlike(*a.text, *b.text);
+  const qvTextLayout one = a.text->GetTextLayout(), other = b.text->GetTextLayout();
+  return first && second && AreAsLarge(*first, *second) && AreShapedAlike(one, other) &&
+         IsStretchedABit(one.horizontal_scale, other.horizontal_scale);
 }
 
 bool qvIsUnclipped(const qvTextPiece& piece) {

@@ -47,6 +47,9 @@ struct qvTextPiece {
   // What it is to get when its line is finished.
   bool underline = false;
   bool strike_out = false;
+  // A short line there may be the bar of a fraction.
+  bool has_bar_above = false;
+  bool has_bar_below = false;
 
   bool IsLine() const { return kind == Kind::Glyphs || kind == Kind::Line; }
   qvContentText GetLetters() const;
@@ -78,7 +81,9 @@ void qvSortPieces(qvTextPieces& pieces);
 
 // Do both have the same face, size and style; and so that one object can show the glyphs of both?
 bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b);
-// Whatever their faces are.
+// The same for two lines of glyphs, each of which may be stretched a bit.
+bool qvHaveSameFace(const qvTextPiece& a, const qvTextPiece& b);
+// Whatever their faces are, and a bit stretched or not.
 bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b);
 // Are both seen, and painted, in the same way, but for their colours? Only then may they be one.
 bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b);

@@ -1,5 +1,6 @@
 // Copies of a page. They share its content and resources, and get annotations of their own.
 #include "pdf/document/annotations/annot.h"
+#include "pdf/document/structure/copied_tags.h"
 #include "report/document/editing/annotation_copies.h"
 #include "report/document/names/joined_ids.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -34,9 +35,10 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   if (!objects_.All().empty() || !other->WriteContent() || !other->WriteAnnotations()) return false;
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
+  qvCopiedTags tags(*other->Pdf(), *pdf_.get());
   CopyAddedAttributes(*other);
-  pdf_->CopyAnnots(*other->Pdf(),
-                   [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
+  qvPDFPage::AnnotCopies annotations = pdf_->CopyAnnots(
+      *other->Pdf(), [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
   // A text that comes back from the content has no link of its own any more.
   for (qvRef<qvPDFAnnot>& link : qvMakeLinks(*other))
     pdf_->AddAnnot(std::move(link));
@@ -53,10 +55,16 @@ bool qvReportPage::CopyFrom(qvObject& source) {
     const qvRef<qvPDFAnnot>& annotation = object->GetSourceAnnotation();
     return !object->IsAnnotation() || (annotation && !IsCopiedAsObject(*annotation));
   });
-  for (const qvRef<qvPDFObject>& copy : qvCopyAnnotations(originals, *this)) {
-    document->AddObject(copy, static_cast<std::size_t>(GetPage()));
-    ids.Adopt(*copy);
+  const Objects copies = qvCopyAnnotations(originals, *this);
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    if (!copies[i]) continue;
+    document->AddObject(copies[i], static_cast<std::size_t>(GetPage()));
+    ids.Adopt(*copies[i]);
+    if (originals[i]->GetSourceAnnotation() && copies[i]->GetSourceAnnotation())
+      annotations.emplace(originals[i]->GetSourceAnnotation().get(),
+                          copies[i]->GetSourceAnnotation());
   }
   ids.Translate();
+  tags.Write(annotations);
   return true;
 }

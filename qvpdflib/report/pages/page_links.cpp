@@ -316,6 +316,24 @@ qvPDFObject* qvPageLinks::FindWords(const qvPDFObject& object) const {
   return piece == link->pieces.end() ? nullptr : piece->words.get();
 }
 
+// ---- For undo ----
+
+std::shared_ptr<const qvPageLinks::Knowledge> qvPageLinks::Remember(
+    const qvPDFObject& object) const {
+  const Link* const link = Find(object);
+  return link && !link->pieces.empty() ? std::make_shared<const Knowledge>(*link) : nullptr;
+}
+
+void qvPageLinks::Recall(const Knowledge& knowledge) {
+  const qvPDFObject* const object = knowledge.link_.object.get();
+  Link* const link = object ? Find(*object) : nullptr;
+  if (!link) return;
+  *link = knowledge.link_;
+  link->pieces.clear();
+  for (const Piece& piece : knowledge.link_.pieces)
+    Add(piece, static_cast<std::size_t>(link - links_.data()));
+}
+
 // ---- Successors ----
 
 qvPageLinks::Succession::Succession(qvPageLinks* links,

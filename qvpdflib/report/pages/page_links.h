@@ -8,6 +8,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <unordered_map>
@@ -64,6 +65,11 @@ class qvPageLinks {
 
   // Objects give way to others that show the same: their links go over to these.
   class Succession;
+  // What is known of one link. Who brings the link's object back to what it was brings this back,
+  // too; else it would count as moved by somebody. Null for a link without words.
+  class Knowledge;
+  std::shared_ptr<const Knowledge> Remember(const qvPDFObject& link) const;
+  void Recall(const Knowledge& knowledge);
 
  private:
   // What one object has of a link.
@@ -110,6 +116,15 @@ class qvPageLinks {
   std::vector<Link> links_;
   std::unordered_map<const qvPDFObject*, std::size_t> by_link_;
   std::unordered_multimap<const qvPDFObject*, std::size_t> by_words_;
+};
+
+class qvPageLinks::Knowledge {
+ public:
+  explicit Knowledge(Link link) : link_(std::move(link)) {}
+
+ private:
+  friend class qvPageLinks;
+  Link link_;
 };
 
 class qvPageLinks::Succession {

@@ -146,7 +146,10 @@ void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces
   bool is_taken = object.IsInDocument() && object.GetEditableText(editable);
   FString text = editable.text;
   for (const Piece& piece : pieces | std::views::reverse) {
-    if (!piece.begun_in) text.Insert(piece.end, FString(text_, text.GetFormatAt(piece.first)));
+    if (!piece.begun_in) {
+      const TextFormat format = text.GetFormatForNew(piece.first, piece.end - piece.first);
+      text.Insert(piece.end, FString(text_, format));
+    }
     text.DeleteRange(piece.first, piece.end - piece.first);
   }
   editable.KeepPlaces(text);

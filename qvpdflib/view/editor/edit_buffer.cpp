@@ -50,15 +50,14 @@ qvEditBuffer::Range qvEditBuffer::WordAt(int position) const {
 }
 
 FString qvEditBuffer::InPresentFormat(const qvString& text, Range range) const {
-  const int like = range.IsEmpty() ? range.start - 1 : std::min(range.start, range.end);
-  return FString(
-      text, text_.IsEmpty() ? format_ : text_.GetFormatAt(std::clamp(like, 0, GetLength() - 1)));
+  const auto [start, end] = std::minmax(range.start, range.end);
+  return FString(text, text_.IsEmpty() ? format_ : text_.GetFormatForNew(start, end - start));
 }
 
 void qvEditBuffer::Replace(Range range, const FString& text) {
   const int start = Whole(std::min(range.start, range.end));
   const int end = Whole(std::max(range.start, range.end));
-  if (!text_.IsEmpty()) format_ = text_.GetFormatAt(0);
+  if (!text_.IsEmpty()) format_ = text_.GetFormatForNew(0, GetLength());
   text_.DeleteRange(start, end - start);
   text_.Insert(start, text);
   origins_.insert(origins_.erase(origins_.begin() + start, origins_.begin() + end),

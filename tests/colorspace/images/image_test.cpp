@@ -10,6 +10,8 @@
 #include "imaging/jbig2/jbig2.h"
 #include "imaging/jpeg/jpeg.h"
 #include "imaging/jpeg2000/jpeg2000.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "pdf/syntax/reading/source.h"
 #include "tests/colorspace/both_pages.h"
 #include "tests/support/files.h"
 
@@ -414,6 +416,17 @@ TEST(Image, HostileSizesDrawNothing) {
   EXPECT_FALSE(
       MakeImage("<</Width 5/Height 5" + rgb, few, "<</Predictor 15/Columns 2147483647/Colors 4>>")
           ->OpenRows());
+}
+
+TEST(Image, APictureHasNoMoreMemoryThanItsDocument) {
+  const qvPDFClassTable classes;
+  IqvPDFOwner owner(classes);
+  qvPDFSource source(std::make_shared<qvBasicStream>(), owner);
+  const qvRef<qvPDFImage> image = qvPDFImage::MakeInline(
+      {{"W", qvVariant::Integer(2000)}, {"H", qvVariant::Integer(2000)}}, Bytes(9), &source);
+  EXPECT_TRUE(image->OpenRows());
+  owner.GetLimits().Set({.memory = 1 << 20});
+  EXPECT_FALSE(image->OpenRows());
 }
 
 }  // namespace

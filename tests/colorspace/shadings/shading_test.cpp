@@ -7,6 +7,7 @@
 #include "colorspace/shadings/pattern.h"
 #include "imaging/coding/bits.h"
 #include "tests/colorspace/both_pages.h"
+#include "tests/support/spent_page.h"
 
 namespace {
 
@@ -129,6 +130,26 @@ TEST(Shading, HostileMeshesEndSoon) {
   // Few enough to be read, but each covers everything.
   Paint(*MakeShading("<</ShadingType 6" + tiny, std::string_view(much).substr(0, 1'000'000)));
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+}
+
+TEST(Shading, AMeshIsReadOnWhenThereIsTimeAgain) {
+  std::vector<int> numbers;
+  const auto add_triangle = [&](int size) {
+    for (const auto& [x, y] : {std::pair(0, 0), std::pair(size, 0), std::pair(0, size)})
+      numbers.insert(numbers.end(), {0, x, y, 255, 0, 0});
+  };
+  for (int i = 0; i < 100; ++i)
+    add_triangle(1);
+  add_triangle(50);
+  const auto mesh = MakeShading(
+      "<</ShadingType 4/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8/ColorSpace/DeviceRGB"
+      "/Decode[0 255 0 255 0 1 0 1 0 1]>>",
+      MeshData(numbers));
+  {
+    const SpentPage page;
+    EXPECT_EQ(mesh->GetColorAt({20, 20}), qvPDFShading::no_color);
+  }
+  EXPECT_EQ(mesh->GetColorAt({20, 20}), 0x0000FFu);
 }
 
 }  // namespace

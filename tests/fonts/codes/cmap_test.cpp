@@ -73,3 +73,12 @@ TEST(CMap, EndsSoonOnDamagedText) {
     EXPECT_GE(map->Next("A").length, 1) << text;
   }
 }
+
+TEST(CMap, HoldsNoMoreThanFontsNeed) {
+  std::string text = "begincidrange <0042> <0042> 8 ";
+  for (int i = 0; i < 1 << 18; ++i)
+    text += "<0001><0001>1 ";
+  const auto map = qvCMap::Parse(text + "<0041> <0041> 7 endcidrange");
+  EXPECT_EQ(map->GetCID(0x42), 8u);
+  EXPECT_EQ(map->GetCID(0x41), 0u);
+}

@@ -25,6 +25,30 @@ std::string Build(const FString& text) {
   return text.BuildFormattedText().ToUTF8();
 }
 
+// The letters that are raised stand in capitals.
+TEST(RichText, PutsOnTheLineWhatIsTypedBehindARaisedSign) {
+  const struct {
+    std::string text;
+    int first;
+    int replaced;
+    bool is_raised;
+  } cases[] = {
+      {"abCD", 4, 0, false}, {"abCD", 2, 0, false}, {"abCD", 3, 0, true}, {"abCDe", 4, 0, false},
+      {"Ab", 0, 0, false},   {"Ab", 1, 0, false},   {"abCD", 3, 1, true}, {"Abc", 0, 2, false},
+      {"abCD", 0, 4, false}, {"aBc", 1, 1, true},   {"AB", 2, 0, true},
+  };
+  for (const auto& [letters, first, replaced, is_raised] : cases) {
+    FString text;
+    for (const char letter : letters) {
+      TextFormat format;
+      format.SetRise(letter < 'a' ? 0.4f : 0);
+      text.AppendText(FString(Narrow({&letter, 1}), format));
+    }
+    EXPECT_EQ(text.GetFormatForNew(first, replaced).IsRaised(), is_raised)
+        << letters << first << replaced;
+  }
+}
+
 TEST(RichText, WritesAndReadsTags) {
   FString text(Narrow("Hi"));
   EXPECT_EQ(Build(text), "ans:Hi");

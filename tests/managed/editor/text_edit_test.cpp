@@ -192,6 +192,20 @@ TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
               AllOf(HasSubstr("Bold"), testing::ContainsRegex(" y=\"(49.99|50)[^>]*c=\"l")));
 }
 
+TEST(TextEdit, GoesOnOnTheLineBehindARaisedNumber) {
+  const std::string line = SampleText(10, 50, "(end) Tj") + SampleText(28, 54, "/F 5 Tf (12) Tj");
+  ShownDocument shown(SamplePage{line}.Open());
+  ASSERT_TRUE(shown.document.OptimizeDocument(1));
+  shown.Design();
+  shown.DoubleClick({300, 950});
+  Type(shown, "{End} so{Esc}");
+  IqvDocument expected = SamplePage{line + SampleText(40, 50, "(so) Tj")}.Open();
+  EXPECT_EQ(SavedFile(shown.document)
+                .Show(Reader::Poppler)
+                .Difference(SavedFile(expected).Show(Reader::Poppler)),
+            IqvRectangle());
+}
+
 TEST(TextEdit, WritesIntoTheCellOfATable) {
   ShownDocument shown(SamplePage{}.Open());
   const IqvObject table = shown.document.GetPage(1).CreateObject(qvObjectTypeTable, "t");

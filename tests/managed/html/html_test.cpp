@@ -257,6 +257,19 @@ TEST_F(Html, DocumentsInOneFolderKeepTheirBackgrounds) {
                            {"backgrounds/a_background0.png", "backgrounds/b_background0.png"}));
 }
 
+TEST_F(Html, EachPageHasTheBackgroundOfItsOwnDrawings) {
+  const std::string stroke = "10 10 m 50 90 l S";
+  const auto backgrounds = [&](const std::string& second_content) {
+    document = SamplePage{.content = stroke, .second_content = second_content}.Open();
+    Classic("a.htm", 6);
+    return std::pair(ReadFileText(folder / "backgrounds/a_background0.png"),
+                     ReadFileText(folder / "backgrounds/a_background1.png"));
+  };
+  const auto [first, same] = backgrounds(stroke);
+  EXPECT_EQ(same, first);
+  EXPECT_NE(backgrounds("10 10 m 90 90 l S").second, first);
+}
+
 TEST_F(Html, ARepeatedPictureHasOneFileOfTheKindAndSizeAskedFor) {
   document = PageWithPhotograph().Open();
   Classic("a.htm", 2);

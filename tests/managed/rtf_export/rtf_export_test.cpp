@@ -161,8 +161,8 @@ std::string SmallText(int x, int y, const std::string& text) {
 }
 
 TEST(RtfExport, ColumnsOfRunningTextFlowOneAfterTheOther) {
-  const std::vector<std::string> left = {"Each of us has an employ-", "ment in the same company,",
-                                         "which is well-known for a", "very long time"},
+  const std::vector<std::string> left = {"Each of us has an employ-", "ment in a state-owned firm",
+                                         "which has been a state-", "owned one for a long time"},
                                  right = {"The second column begins", "beside the first one, and",
                                           "its lines stand at nearly", "the same heights"};
   std::string content = SmallText(20, 92, "A heading that stands over both of the columns");
@@ -173,8 +173,8 @@ TEST(RtfExport, ColumnsOfRunningTextFlowOneAfterTheOther) {
   IqvDocument document = SamplePage{content + SmallText(10, 40, "One more line")}.Open();
   for (const auto option : {qvRtfExportOptionFullRTF, qvRtfExportOptionRTFText}) {
     const std::string rtf = ExportedAs(document, option);
-    EXPECT_THAT(rtf, HasSubstr("Each of us has an employment in the same company, which is "
-                               "well-known for a very long time\\par"));
+    EXPECT_THAT(rtf, HasSubstr("Each of us has an employment in a state-owned firm which has "
+                               "been a state-owned one for a long time\\par"));
     const std::size_t second = rtf.find(
         "The second column begins beside the first one, and its "
         "lines stand at nearly the same heights\\par");

@@ -350,7 +350,10 @@ TEST(HandingOver, LooksOfDesignersStayOnTheirScreen) {
   line.SetCoordinates({1000, 4000, 5000, 4000});
   ASSERT_TRUE(line.Attribute("PrintWhen").SetValue(1));
   const Picture in_use = SavedFile(document).Show(Reader::Mu);
+  const std::string drawn = PngOf(document);
   document.SetReportState(IqvReportState::qvReportStateDesign);
+  document.SelectAllObjects(true);
+  EXPECT_TRUE(PngOf(document) == drawn);
   EXPECT_EQ(SavedFile(document).Show(Reader::Mu).Difference(in_use), IqvRectangle());
   EXPECT_EQ(document.ReportState(), IqvReportState::qvReportStateDesign);
 }

@@ -46,8 +46,15 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
       {At(10, "red") + "1 0 0 rg" + At(28, "der"), {"redder"}},
       {At(10, "seen") + "3 Tr" + At(34, "unseen"), {"seen", "unseen"}},
       {At(10, "big") + SampleText(28, 80, "/F 9 Tf (small) Tj"), {"bigsmall"}},
-      {At(10, "x") + SampleText(16, 78, "/F 6 Tf (i) Tj") + At(20, "y"), {"x", "i", "y"}},
-      {At(10, "high") + At(34, "low", 79), {"high", "low"}},
+      {SampleText(7, 84, "/F 5 Tf (1) Tj") + At(10, "x") + SampleText(16, 78, "/F 5 Tf (i) Tj") +
+           SampleText(16, 85, "/F 5 Tf (2) Tj") + At(19, "y"),
+       {"1xi2y"}},
+      {At(10, "high") + At(34, "low", 79), {"highlow"}},
+      {At(10, "high") + At(34, "low", 76), {"high", "low"}},
+      {SampleText(12, 84, "/F 5 Tf (1) Tj") + "10 82 6 1 re f" +
+           SampleText(10, 77, "/F 5 Tf (27) Tj") + At(16, "of"),
+       {"(figure)", "1", "27", "of"}},
+      {SampleText(10, 80, "98 Tz (caption) Tj 100 Tz") + At(49, "beside"), {"caption", "beside"}},
       {At(10, "old") + "q 1 g 5 75 50 20 re f Q" + At(10, "n") + At(16, "ew"),
        {"old", "(figure)", "new"}},
       {At(10, "in") + "q 0 0 30 100 re W n" + At(22, "side") + "Q", {"in", "side"}},
@@ -98,6 +105,51 @@ TEST(Optimizer, WordsInOtherFacesBelongToTheirLineAndKeepThem) {
     ASSERT_TRUE(document.Undo());
     EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle()) << attribute;
   }
+}
+
+TEST(Optimizer, RaisedSignsBelongToTheirLineButNotWhatIsTypedBehindThem) {
+  const auto line = [](int x) {
+    return At(x, "CO") + SampleText(x + 12, 78, "/F 5 Tf (2) Tj") + At(x + 21, "and") +
+           SampleText(x + 39, 84, "/F 5 Tf (1) Tj");
+  };
+  IqvDocument document = SamplePage{line(10)}.Open();
+  ASSERT_TRUE(document.OptimizeDocument(1));
+  ASSERT_THAT(TextsOf(document), ElementsAre("CO2 and1"));
+  const IqvObject text = document.GetPage(1).Objects()[0];
+  for (const char* words : {"xx CO2 and1", "xx CO2 and1 so"})
+    ASSERT_TRUE(text.Attribute("Text").SetValue(words));
+
+  IqvDocument longer = SamplePage{At(10, "xx") + line(28) + At(76, "so")}.Open();
+  const Picture expected = PictureOf(longer);
+  EXPECT_EQ(PictureOf(document).Difference(expected), IqvRectangle());
+  IqvDocument other = SamplePage{}.Open();
+  other.GetPage(1).CreateObjectCopy(text);
+  EXPECT_EQ(PictureOf(other).Difference(expected), IqvRectangle());
+  // In another face they stay small, and where they are.
+  ASSERT_TRUE(text.Attribute("TextFont").SetValue("Arial,10"));
+  EXPECT_THAT(SavedFile(document).Ask("mutool draw -F stext {}"),
+              testing::ContainsRegex(" y=\"22\"[^>]*c=\"2\"(.|\n)* y=\"16\"[^>]*c=\"1\""));
+}
+
+TEST(Optimizer, ParagraphsTakeLinesThatAreStretchedAndNoNoteOfAnotherNumber) {
+  const auto note = [](int y, const std::string& number, const std::string& words) {
+    return SampleText(6, y + 3, "/F 5 Tf (" + number + ") Tj") + SampleText(12, y, words);
+  };
+  IqvDocument document =
+      SamplePage{note(88, "1", "(aa bb cc dd ee) Tj") +
+                 SampleText(6, 77, "102 Tz (fff g h i jjjj) Tj") +
+                 SampleText(6, 66, "98 Tz (end) Tj 100 Tz") + note(55, "2", "(gg hh ii jj kk) Tj") +
+                 At(6, "ll mmm n ooooo", 44)}
+          .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document), ElementsAre("1 aa bb cc dd ee fff g h i jjjj end",
+                                             "2 gg hh ii jj kk ll mmm n ooooo"));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  IqvDocument other = SamplePage{}.Open();
+  other.GetPage(1).CreateObjectCopy(document.GetPage(1).Objects()[0]);
+  document.GetPage(1).Objects()[1].Delete();
+  EXPECT_EQ(PictureOf(other).Difference(PictureOf(document)), IqvRectangle());
 }
 
 TEST(Optimizer, ParagraphsGoOnAfterABoldWordButNotAfterAHeading) {
@@ -268,7 +320,8 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
                      line(1, At(10, "first", 80) + At(46, "words", 80)) +
                      line(2, At(10, "left", 25) + At(10, "below", 10)) +
                      line(3, At(120, "right", 25) + At(120, "too", 10)) +
-                     line(0, At(120, "i", 80) + At(126, "n ", 80) + At(120, "ink", 69)),
+                     line(0, At(120, "i", 80) + At(126, "n ", 80) + At(120, "re", 69) +
+                                 SampleText(132, 69, "/F 9 Tf (d ) Tj") + At(120, "ink", 58)),
           .page_keys = "/StructParents 0",
           .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
           .objects = {"<</Type/StructTreeRoot/K[11 0 R 12 0 R 13 0 R 14 0 R]/ParentTree 15 0 R>>",
@@ -280,7 +333,7 @@ TEST(Optimizer, KeepsJoinedWordsInTheStructure) {
   const std::string structure = SavedFile(document).Ask("pdfinfo -struct-text {}");
   EXPECT_THAT(structure, testing::ContainsRegex("first ?words(.|\n)*second line(.|\n)*"
                                                 "left ?below(.|\n)*right ?too"));
-  EXPECT_THAT(structure, HasSubstr("in ink"));
+  EXPECT_THAT(structure, HasSubstr("in red ink"));
 }
 
 }  // namespace

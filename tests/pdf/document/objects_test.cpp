@@ -1,6 +1,8 @@
 // The document's own dictionaries: bookmarks, names, the form, layers, attachments, metadata.
 #include <gmock/gmock.h>
 
+#include <chrono>
+
 #include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/forms/fdf.h"
 #include "pdf/document/layers/optional_content.h"
@@ -110,6 +112,12 @@ TEST(Trees, AreCutIntoNodesAndFoundAgain) {
   EXPECT_TRUE(number_tree->Find(4).IsEmpty());
 }
 
+TEST(Trees, EndWhereAListStandsInItself) {
+  OpenedPDF document(
+      MakePages("/Names<</Dests<</Kids 5 0 R>>>>", {"[<</Kids 5 0 R/Names[(a)[3 0 R/Fit]]>>]"}));
+  EXPECT_EQ(document.GetCatalog().Names->GetDests().GetEntries().size(), 1u);
+}
+
 constexpr const char* form_keys = "/AcroForm<</Fields[5 0 R 8 0 R]/DA(/F 9 Tf)>>";
 const std::vector<std::string> form_objects = {
     "<</T(a)/FT/Tx/Ff 2/Q 1/Kids[6 0 R 7 0 R]>>",
@@ -152,6 +160,21 @@ TEST(Fields, InheritAndTakeFormData) {
   qvPDFAcroFormField& check = *copy.FindField(qvString::FromBytes("check"));
   EXPECT_EQ(check.AS, "Yes");
   EXPECT_FALSE(check.AP.IsEmpty());
+}
+
+TEST(Fields, DontRepeatLongTextsWithoutEnd) {
+  std::string options;
+  for (int i = 0; i < 100; ++i)
+    options += "5 0 R ";
+  std::vector<std::string> objects{MakeStream(std::string(1'000'000, 'a')),
+                                   "<</T(top)/Kids[7 0 R]/Opt[" + options + "]>>"};
+  for (int number = 7; number < 100; ++number)
+    objects.push_back("<</T(" + std::string(2000, 'a') + ")/Parent " + MakeReference(number - 1) +
+                      "/Kids[" + MakeReference(number + 1) + "]>>");
+  OpenedPDF document(MakePages("/AcroForm<</Fields[6 0 R]>>", objects));
+  const auto field = document.GetSource()->Load<qvPDFAcroFormField>(99, "AcroFormField");
+  EXPECT_LT(field->GetFullName().GetLength(), 10'000);
+  EXPECT_LT(field->GetOptions().GetCount(), 20u);
 }
 
 TEST(Layers, AreShownAsTheirConfigurationSays) {
@@ -200,6 +223,17 @@ TEST(Attachments, AreEmbeddedAndTakenOut) {
   ASSERT_TRUE(attached && attached->HasEmbeddedFile());
   EXPECT_TRUE(attached->SaveEmbeddedFile(folder / "out.txt"));
   EXPECT_EQ(ReadFileBytes(folder / "out.txt").size(), 9u);
+}
+
+TEST(Metadata, ReadsManyItemsInOneGo) {
+  std::string items;
+  for (int i = 0; i < 500'000; ++i)
+    items += "</rdf:li>";
+  qvPDFMetadata metadata;
+  metadata.SetPacket("<dc:creator><rdf:li>A</rdf:li><rdf:li>B" + items + "</dc:creator>");
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(metadata.GetText("dc:creator"), "A, B");
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
 TEST(Metadata, SaysWhatTheInformationSays) {

@@ -135,6 +135,9 @@ TEST_F(Layers, AreAddedAndCleared) {
   document_->ClearLayers();
   EXPECT_EQ(Shown(), "####");
   EXPECT_EQ(ShownByOthers().substr(0, 3), "###");
+  // What the contents still name has no part in that.
+  document_->AddLayer(qvString::FromWide(u"New"));
+  EXPECT_EQ(Shown(), "####");
 }
 
 }  // namespace

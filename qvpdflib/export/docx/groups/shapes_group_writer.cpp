@@ -141,6 +141,7 @@ void zwDocxShapesGroupWriter::AddShape(zwDocxShapeWriter& shape) {
   behind_text = behind_text || shape.behind_text;
   if (!hyperlink) hyperlink = shape.hyperlink;
   ExtendBounds(shape);
+  if (shape.caption) ExtendBounds(*shape.caption);
 }
 
 void zwDocxShapesGroupWriter::SetWrapWriterAll(zwDocxTextWrapWriter* writer) {

@@ -105,7 +105,10 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
   } else if (wrap.type == DocxWrapType::Square) {
     // What lies within a line, like a drawn underscore, would push that line's text aside; and
     // between two groups a reader would find no room for any.
-    if (page.runs.Any(group.bounds.Inflated(40)) || group.Height() < 120 ||
+    DocxBox drawn;  // without its caption, which may stand close to the text below
+    for (const zwDocxShapeWriter* const shape : group.shapes)
+      drawn = drawn.United(shape->bounds);
+    if (page.runs.Any(drawn.Inflated(40)) || group.Height() < 120 ||
         page.groups.Any(DocxBox::Band(group.bounds.top, group.bounds.bottom),
                         [&](const auto& other) { return &other != &group; })) {
       wrap.type = DocxWrapType::Behind;

@@ -217,8 +217,10 @@ void zwDocxPageLayout::ComputeBodyBox() {
       flow.top = std::min(flow.top, zwDocxParagraphSetting::GetTop(*paragraph));
       flow.bottom =
           std::max(flow.bottom, paragraph->lines.back().baseline + paragraph->linePitch / 5);
-      if (paragraph->IsMarkerEnabled())
+      if (paragraph->IsMarkerEnabled()) {
         flow.left = std::min(flow.left, paragraph->marker->box.left);
+        flow.right = std::max(flow.right, paragraph->marker->box.right);
+      }
     }
     body.left = std::clamp(flow.left, 0, PageWidth() / 2);
     body.right = std::max(flow.right, std::min(page_section.rightmostParagraph, PageWidth()));

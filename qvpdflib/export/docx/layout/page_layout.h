@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+#include "export/docx/groups/captions.h"
 #include "export/docx/groups/shapes_group_writer.h"
 #include "export/docx/groups/text_wrap_writer.h"
 #include "export/docx/layout/section_column.h"
@@ -139,9 +140,11 @@ class zwDocxPageLayout {
   void DetectRuling();
   // prose_lines.cpp
   void MeasureProse();
+  zwDocxProseLine& MeasureLine(const std::vector<zwDocxTextWriter*>& line);
   void FindProseEdges();
   // paragraph_building.cpp
   void BuildParagraphs();
+  void GiveToPicture(const DocxCaption& caption);
   void ClassifyParagraphMargins();
   // short_columns.cpp
   void FindShortColumns();
@@ -160,6 +163,7 @@ class zwDocxPageLayout {
   bool ReconsiderPlacements();
   void MakeElementsAbsolute(const char* reason);
   void ResolveOverlaps();
+  void ReleaseCaptions();
   void FinalizePlacements();
 
   std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;

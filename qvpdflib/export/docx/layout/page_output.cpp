@@ -196,8 +196,12 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
   paragraphs_.EndParagraph();
   paragraphs_.OpenEmptyParagraph(1);
   out_.CloseElement(DocxElement::ParagraphProperties);
-  for (const zwDocxShapeWriter* shape : group.shapes)
-    shape->WriteAnchored(out_, false, {shape->bounds.left - area.left, shape->bounds.top - y_});
+  const qvPoint origin{area.left, y_};
+  for (const zwDocxShapeWriter* shape : group.shapes) {
+    shape->WriteAnchored(out_, false,
+                         {shape->bounds.left - origin.x, shape->bounds.top - origin.y});
+    if (shape->caption) paragraphs_.WriteCaption(*shape, origin);
+  }
   out_.CloseElement(DocxElement::Paragraph);
   ++y_;
 }

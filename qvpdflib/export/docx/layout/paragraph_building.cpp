@@ -273,6 +273,7 @@ void JoinRows(zwDocxPageLayout& page) {
 void zwDocxPageLayout::BuildParagraphs() {
   runs.Sort(zwDocxLineOrder());
   const zwDocxLists::Labels labels = zwDocxLists::TakeLabelsAtTheRight(*this);
+  const std::vector<DocxCaption> captions = zwDocxTakeCaptions(*this);
   MeasureProse();
   FindShortColumns();
   ParagraphBuilder builder(*this);
@@ -292,6 +293,27 @@ void zwDocxPageLayout::BuildParagraphs() {
   JoinRows(*this);
   paragraphs.Sort(zwDocxRowOrder());
   package.Contents().FinishPage(*this);
+  for (const DocxCaption& caption : captions)
+    GiveToPicture(caption);
+}
+
+void zwDocxPageLayout::GiveToPicture(const DocxCaption& caption) {
+  zwDocxParagraph& paragraph = Make<zwDocxParagraph>();
+  paragraph.drawOrder = caption.lines.front().front()->drawOrder;
+  for (const std::vector<zwDocxTextWriter*>& line : caption.lines) {
+    MeasureLine(line);
+    for (zwDocxTextWriter* const run : line) {
+      run->join_reason = "it stands below a picture that text goes around";
+      paragraph.AddRun(*run);
+    }
+  }
+  paragraph.Analyze();
+  const DocxBox &text = paragraph.bounds, &picture = caption.picture->bounds;
+  const int blank = paragraph.averageSpaceWidth;
+  if (paragraph.GetLineCount() == 1 && text.left - picture.left > 2 * blank &&
+      zwDocxIsNear(text.CenterX(), picture.CenterX(), blank))
+    paragraph.alignment = DocxAlignment::Center;
+  caption.picture->caption = &paragraph;
 }
 
 void zwDocxPageLayout::ClassifyParagraphMargins() {

@@ -1,5 +1,6 @@
 // Decides what flows and what stays at its place. Text flows where it stands in clear bands;
 // wherever it would run into drawings or other text, it is placed.
+#include "export/docx/groups/table_grid.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -32,22 +33,6 @@ bool IsLabelOfDrawing(const zwDocxParagraph& paragraph) {
   });
 }
 
-// The rules and tints of a table: they show nothing without the text between them.
-bool IsTableGrid(const zwDocxElementWriter& element) {
-  const zwDocxShapesGroupWriter* const group = element.AsGroup();
-  if (!group) return false;
-  const auto is_ruling = [](const zwDocxShapeWriter* shape) {
-    return !shape->IsPicture() && (shape->IsRule() || shape->IsSmallRectangle(0, 0));
-  };
-  constexpr std::size_t least_rows = 3;
-  const auto is_within = [&](const zwDocxParagraph& row) {
-    return group->bounds.Contains(row.bounds);
-  };
-  return std::ranges::all_of(group->shapes, is_ruling) &&
-         group->layout->paragraphs.Collect(group->bounds, is_within, least_rows).size() ==
-             least_rows;
-}
-
 // The page in horizontal bands of text and of shapes: do the shapes have four times the area?
 bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements) {
   std::int64_t text_area = 0, shape_area = 0;
@@ -57,7 +42,7 @@ bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements
     (is_text ? text_area : shape_area) += band.IsEmpty() ? 0 : band.Area();
   };
   for (const zwDocxElementWriter* element : elements) {
-    if (IsTableGrid(*element)) continue;
+    if (zwDocxIsTableGrid(*element)) continue;
     if (!band.IsEmpty() && element->bounds.bottom <= band.bottom) continue;
     if ((element->AsParagraph() != nullptr) != is_text) {
       close_band();
@@ -204,7 +189,7 @@ bool zwDocxPageLayout::MakeAllElementsAbsoluteIfNecessary() {
     return true;
   std::int64_t placed_area = 0, flowing_area = 0;
   for (const zwDocxElementWriter* element : elements) {
-    if (!element->IsFullPage() && !IsTableGrid(*element))
+    if (!element->IsFullPage() && !zwDocxIsTableGrid(*element))
       (element->MayFlow() ? flowing_area : placed_area) += element->bounds.Area();
   }
   return placed_area > 2 * flowing_area;
@@ -256,6 +241,17 @@ void zwDocxPageLayout::ResolveOverlaps() {
   }
 }
 
+// Those of pictures that stay at their place are text like any other there.
+void zwDocxPageLayout::ReleaseCaptions() {
+  for (zwDocxShapeWriter* const shape : shapes) {
+    if (!shape->caption || (shape->group->IsFlowTag() && shape->group->parent)) continue;
+    zwDocxParagraph& caption = *std::exchange(shape->caption, nullptr);
+    caption.SetGroupTag(DocxGroupTag::Absolute, "its picture stays at its place");
+    paragraphs.Add(&caption);
+    elements.Add(&caption);
+  }
+}
+
 void zwDocxPageLayout::FinalizePlacements() {
   for (zwDocxParagraph* paragraph : paragraphs) {
     zwDocxTextWriter* const text =
@@ -278,7 +274,9 @@ void zwDocxPageLayout::FinalizePlacements() {
     if (element->MayFlow() && !(has_flow && element->IsFlowTag() && element->parent))
       MakeAbsolute(*element, "no column has taken it");
   }
+  ReleaseCaptions();
   if (!is_multi_column) zwDocxTextWrapWriter::AssignTextWrap(*this);
+  zwDocxPartGridsByRows(*this);
   package.Lists().RegisterLists(*this);
   for (std::size_t i = 0, count = paragraphs.size(); i < count; ++i) {
     if (paragraphs[i]->groupTag != DocxGroupTag::Absolute || paragraphs[i]->tocEntry) continue;

@@ -51,7 +51,29 @@ class PitchCount {
   std::map<int, int> counts_;  // in percent
 };
 
+// Both begin at the same place, and the upper line had no room for the next word.
+void MarkIfWrapped(zwDocxProseLine& line, zwDocxProseLine& next) {
+  const bool goes_on = !next.starts_sentence || next.is_wrapped;
+  if (!goes_on || line.way.End(line.box) + next.first_word <= line.edge) return;
+  line.is_wrapped = next.is_wrapped = true;
+}
+
 }  // namespace
+
+zwDocxProseLine& zwDocxPageLayout::MeasureLine(const Runs& line) {
+  zwDocxProseLine& measured = prose_lines_.emplace_back();
+  for (zwDocxTextWriter* run : line) {
+    run->line = &measured;
+    measured.box = measured.box.United(run->bounds);
+  }
+  measured.baseline = line[0]->baseline;
+  measured.font_size = line[0]->rotation == 0 && !line[0]->dropCapital ? line[0]->fontSize : 0;
+  measured.way.is_from_right = IsReadFromRight(line);
+  measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
+  measured.starts_sentence = StartsSentence(line, measured.way);
+  measured.edge = measured.way.End(measured.box);
+  return measured;
+}
 
 void zwDocxPageLayout::MeasureProse() {
   int from_right = 0;
@@ -66,16 +88,7 @@ void zwDocxPageLayout::MeasureProse() {
     };
     while (i < runs.size() && goes_on(*runs[i]))
       line.push_back(runs[i++]);
-    zwDocxProseLine& measured = prose_lines_.emplace_back();
-    for (zwDocxTextWriter* run : line) {
-      run->line = &measured;
-      measured.box = measured.box.United(run->bounds);
-    }
-    measured.baseline = line[0]->baseline;
-    measured.font_size = line[0]->rotation == 0 && !line[0]->dropCapital ? line[0]->fontSize : 0;
-    measured.way.is_from_right = IsReadFromRight(line);
-    measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
-    measured.starts_sentence = StartsSentence(line, measured.way);
+    zwDocxProseLine& measured = MeasureLine(line);
     if (HasLetters(line)) {
       from_right += measured.way.is_from_right ? 1 : -1;
     } else {
@@ -88,15 +101,15 @@ void zwDocxPageLayout::MeasureProse() {
 }
 
 void zwDocxPageLayout::FindProseEdges() {
-  constexpr float least_pitch = 0.9f, widest_pitch = 3;
-  std::map<std::pair<bool, int>, const zwDocxProseLine*> below;  // by where they begin
+  constexpr float least_pitch = 0.9f, widest_pitch = 3, widest_in_paragraph = 1.8f;
+  std::map<std::pair<bool, int>, zwDocxProseLine*> below;  // by where they begin
   PitchCount pitches;
   for (auto line = prose_lines_.rbegin(); line != prose_lines_.rend(); ++line) {
     line->edge = line->way.End(line->box);
     if (line->font_size <= 0) continue;
     text_area = text_area.United(line->box);
     const int start = line->way.Start(line->box);
-    const zwDocxProseLine*& next = below[{line->way.is_from_right, qvTwipsToPoints(start)}];
+    zwDocxProseLine*& next = below[{line->way.is_from_right, qvTwipsToPoints(start)}];
     if (next) {
       const float size = std::max(next->font_size, line->font_size);
       const float pitch =
@@ -105,6 +118,7 @@ void zwDocxPageLayout::FindProseEdges() {
           std::fabs(next->font_size - line->font_size) < 0.5f)
         pitches.Add(pitch);
       if (pitch < widest_pitch) line->edge = std::max(line->edge, next->edge);
+      if (pitch < widest_in_paragraph) MarkIfWrapped(*line, *next);
     }
     next = &*line;
   }

@@ -38,6 +38,8 @@ void DocxPackage::BeginPage(int width, int height, bool landscape) {
 
 void DocxPackage::EndPage() {
   open_page_->AnalyzePage();
+  for (const zwDocxParagraph* paragraph : open_page_->paragraphs)
+    known_words.Read(paragraph->GetText(u'\n'));
   const int compared = zones_->IsHeaderFooterGenerationActive() ? options_.HFAutoDiscoveryPages : 0;
   if (page_count_ > compared) return WritePage(std::move(open_page_));
   kept_pages_.push_back(std::move(open_page_));

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/settings/docx_settings.h"
+#include "core/text/known_words.h"
 #include "export/docx/package/docx_writer.h"
 
 class DocxPartStore;
@@ -54,6 +55,7 @@ class DocxPackage {
   // Whether any page has words that are written, or some that nobody sees and that were left out.
   bool has_words = false;
   bool has_lost_hidden_words = false;
+  qvKnownWords known_words;  // of all pages that were analysed
   // Hyphens that were taken from the ends of lines, in the whole document.
   int soft_hyphen_count = 0;
   // Of brackets in lines that are read from the right: how many pairs name what was typed, less

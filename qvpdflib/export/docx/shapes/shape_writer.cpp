@@ -62,18 +62,15 @@ std::string_view VmlWrapOf(DocxWrapType type) {
   }
 }
 
-DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPoint place) {
-  constexpr int least_side = 20;
-  const int width = shape.IsPicture() ? shape.image_width : std::max(shape.Width(), least_side);
-  const int height = shape.IsPicture() ? shape.image_height : std::max(shape.Height(), least_side);
-  const std::string size = "width:" + zwDocxPoints(width) + ";height:" + zwDocxPoints(height);
+std::string SizeStyle(int width, int height) {
+  return "width:" + zwDocxPoints(width) + ";height:" + zwDocxPoints(height);
+}
+
+// On the page, or beside the text of the open paragraph.
+DocxVmlPlacement PlaceFreely(const zwDocxShapeWriter& shape, bool absolute, qvPoint place,
+                             const std::string& size) {
   const std::string href = shape.hyperlink ? shape.hyperlink->Href() : "";
   const DocxWrapType type = absolute ? DocxWrapType::Behind : shape.GetWrapType();
-  if (type == DocxWrapType::Inline) {
-    return {size + ";mso-position-horizontal-relative:char;mso-position-vertical-relative:line",
-            href, "none", "", true};
-  }
-
   // Shapes are written by their places, and stacked as they were drawn.
   constexpr int lowest_layer = -251658240;
   const int layer = lowest_layer + shape.drawOrder;
@@ -89,6 +86,17 @@ DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPo
   const bool is_at_left = shape.wrap->side == zwDocxTextWrapWriter::Side::Left;
   if (is_at_left) style += ";text-align:left";
   return {std::move(style), href, VmlWrapOf(type), is_at_left ? "left" : ""};
+}
+
+DocxVmlPlacement PlacementOf(const zwDocxShapeWriter& shape, bool absolute, qvPoint place) {
+  constexpr int least_side = 20;
+  const int width = shape.IsPicture() ? shape.image_width : std::max(shape.Width(), least_side);
+  const int height = shape.IsPicture() ? shape.image_height : std::max(shape.Height(), least_side);
+  const std::string size = SizeStyle(width, height);
+  if (absolute || shape.GetWrapType() != DocxWrapType::Inline)
+    return PlaceFreely(shape, absolute, place, size);
+  return {size + ";mso-position-horizontal-relative:char;mso-position-vertical-relative:line",
+          shape.hyperlink ? shape.hyperlink->Href() : "", "none", "", true};
 }
 
 std::int64_t InEmu(int twips) {
@@ -156,6 +164,10 @@ void zwDocxShapeWriter::WriteAnchored(zwDocxWriter& out, bool absolute, qvPoint 
   out.OpenElement(DocxElement::Run);
   zwDocxWriteVmlShape(out, *this, PlacementOf(*this, absolute, place));
   out.CloseElement(DocxElement::Run);
+}
+
+DocxVmlPlacement zwDocxShapeWriter::PlaceTextBox(const DocxBox& box) const {
+  return PlaceFreely(*this, false, {box.left, box.top}, SizeStyle(box.Width(), box.Height()));
 }
 
 void zwDocxShapeWriter::WriteDrawingMLAnchor(zwDocxWriter& out) const {

@@ -14,7 +14,9 @@
 #include "export/docx/model/element_writer.h"
 #include "export/docx/package/docx_writer.h"
 
+class zwDocxParagraph;
 class zwDocxShapesGroupWriter;
+struct DocxVmlPlacement;
 struct qvKeptDrawing;
 struct zwDocxGradientBrush;
 
@@ -82,11 +84,14 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   // Absolute: the place is on the page. Otherwise it is relative to the paragraph, and the wrap
   // writer says how text flows around the shape.
   void WriteAnchored(zwDocxWriter& out, bool absolute, qvPoint place) const;
+  // How a text box that belongs to it stands by the same paragraph.
+  DocxVmlPlacement PlaceTextBox(const DocxBox& box) const;
   // A picture as DrawingML, at its place on the page.
   void WriteDrawingMLAnchor(zwDocxWriter& out) const;
 
   std::shared_ptr<const qvKeptDrawing> drawing;  // of a small path
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
+  zwDocxParagraph* caption = nullptr;            // that stays below a picture
   bool behind_text = false;
   bool is_bullet = false;  // it stands before a line like that of a list
   bool is_merged = false;  // from several rules

@@ -192,14 +192,24 @@ bool HaveSameZone(zwDocxPageLayout& a, zwDocxPageLayout& b, DocxZone zone) {
   return first && second && first->IsSameContent(*second);
 }
 
+// Whether anything but its zones can be read on the page.
+bool HasTextInBody(const zwDocxPageLayout* page) {
+  return std::ranges::any_of(page->paragraphs,
+                             [](const auto* paragraph) { return !paragraph->IsMarginTag(); });
+}
+
 // How a zone comes back on the pages that are compared.
 struct Repetition {
   bool repeats = false;
   bool alternates = false;
-  int first_page = 0;  // that has what comes back
+  bool is_on_all = false;  // from the first page on that has it
+  int first_page = 0;      // that has what comes back
   int reach = 0;
 
-  bool IsFound() const { return repeats || alternates; }
+  // Two pages may begin alike by chance, so the pages of a short document all have to.
+  bool IsFound(std::size_t pages) const {
+    return pages < kLeastComparedPages ? is_on_all : repeats || alternates;
+  }
 };
 
 Repetition FindRepetition(std::span<zwDocxPageLayout* const> pages, DocxZone zone) {
@@ -222,6 +232,8 @@ Repetition FindRepetition(std::span<zwDocxPageLayout* const> pages, DocxZone zon
       break;
     }
   }
+  found.is_on_all = pairs > 0 && first_page + pairs + 1 == std::ssize(pages) &&
+                    std::ranges::all_of(pages, HasTextInBody);
   // The second page of a letter has its number, the first one doesn't.
   if (pages.size() == 2 && !ZoneOfPage(*pages[0], zone).content &&
       ZoneOfPage(*pages[1], zone).content)
@@ -328,7 +340,7 @@ void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPag
   for (const DocxZone zone : kBothZones) {
     Of(zone).is_in_margin = ZoneOfPage(*pages.back(), zone).is_in_margin;
     Repetition found = FindRepetition(pages, zone);
-    Of(zone).is_cancelled = pages.size() < kLeastComparedPages || !found.IsFound();
+    Of(zone).is_cancelled = !found.IsFound(pages.size());
     if (Of(zone).is_cancelled) {
       for (zwDocxPageLayout* const page : pages)
         DropZone(*page, zone);
@@ -336,6 +348,11 @@ void zwDocxZones::AnalyzeBufferedPages(std::span<const std::unique_ptr<zwDocxPag
       Of(zone).reach = found.reach;
       for (zwDocxPageLayout* const page : pages)
         LeaveTextToBody(*page, zone, found.reach);
+      // The letterhead is the first thing that somebody changes.
+      if (pages.size() < kLeastComparedPages) {
+        for (int page = 0; page < found.first_page; ++page)
+          DropZone(*pages[page], zone);
+      }
     }
     found = FindRepetition(pages, zone);
     alternates_ |= found.alternates && !found.repeats;

@@ -30,8 +30,8 @@ bool IsSureBullet(std::u16string_view label) {
 
 // Of a name.
 bool IsInitial(const zwDocxBulletWriter& marker) {
-  return IsNumbered(marker.kind) && marker.kind != DocxListKind::Decimal &&
-         marker.prefix.empty() && marker.label.size() == 1 && marker.suffix == u".";
+  return IsNumbered(marker.kind) && marker.kind != DocxListKind::Decimal && marker.prefix.empty() &&
+         marker.label.size() == 1 && marker.suffix == u".";
 }
 
 // The next piece of the run's line that lies between these places, both on one side of it.
@@ -111,6 +111,39 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
   look->fill_color = group.shapes[0]->fill_color;
   look->line_color = group.shapes[0]->line_color;
   return look;
+}
+
+// The room of the line, seen from the left, holds no word of this width.
+bool IsFullLine(const zwDocxTextLine& line, int next_word, int blank) {
+  const zwDocxPageLayout& page = *line.runs[0]->layout;
+  int edge = page.text_area.left;
+  for (const int gutter : page.SeparatorsAt(line.bounds.CenterY())) {
+    if (gutter < line.bounds.left) edge = std::max(edge, gutter);
+  }
+  return line.bounds.left - blank - next_word < edge;
+}
+
+// Below the label at the right of a short item, the text of the page goes on.
+void LeaveTextBelowLabel(zwDocxParagraph& item, const zwDocxTextWriter& label) {
+  const int blank = item.averageSpaceWidth;
+  const auto& lines = item.lines;
+  const auto next = std::find_if(lines.begin() + 1, lines.end(), [&](const auto& line) {
+    return line.bounds.right > label.bounds.left;
+  });
+  if (next == lines.end() ||
+      IsFullLine(*std::prev(next), next->runs.back()->line->first_word, blank))
+    return;
+  zwDocxParagraph& text = item.layout->Make<zwDocxParagraph>();
+  text.drawOrder = next->runs[0]->drawOrder;
+  for (auto line = next; line != lines.end(); ++line) {
+    for (zwDocxTextWriter* const run : line->runs) {
+      std::erase(item.runs, run);
+      run->lineStart = false;
+      text.AddRun(*run);
+    }
+  }
+  text.FirstRun().join_reason = "it stands below the label of a short item";
+  item.layout->paragraphs.Add(&text);
 }
 
 bool IsSameBulletPicture(const DocxShapeLook& a, const DocxShapeLook& b) {
@@ -220,9 +253,9 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   const auto is_in_gap = [&](const zwDocxShapeWriter& shape) {
     return shape.bounds.Overlaps(gap) && !shape.bounds.Contains(paragraph.bounds.Inflated(-40));
   };
-  const bool is_sure =
-      IsSureBullet(label.text) || IsInSequence(label) ||
-      (text.StartsSentence() && !(IsInitial(*label.marker) && gap.Width() < 2 * text.metrics.blank));
+  const bool is_sure = IsSureBullet(label.text) || IsInSequence(label) ||
+                       (text.StartsSentence() &&
+                        !(IsInitial(*label.marker) && gap.Width() < 2 * text.metrics.blank));
   if (paragraph.GetLineCount() != 1 || !is_sure || paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;
@@ -313,6 +346,7 @@ void zwDocxLists::GiveToParagraphs(const Labels& labels) const {
     if (!marker->IsEnabled(package_.Options()) || !item || item->marker ||
         item->lines[0].runs.size() < 2 || item->lines[0].runs.back() != label)
       continue;
+    LeaveTextBelowLabel(*item, *label);
     std::erase(item->runs, label);
     item->marker = marker;
     marker->box = RectOfBox(label->bounds);

@@ -119,11 +119,15 @@ std::vector<zwDocxPageNumbering::Word> zwDocxPageNumbering::ReadWords(
     for (end = i; end < text.size() && IsOfWord(text[end]);)
       ++end;
     if (end == i) continue;
-    Word word{ReadPageNumber(std::u16string_view(text).substr(i, end - i)), text, i, end - i};
+    const DocxPageNumber number = ReadPageNumber(std::u16string_view(text).substr(i, end - i));
     const zwDocxTextWriter* const run = all.FindRun(i, end - i);
-    if (word.number.value == 0 || !run || IsWithinNumber(text, end) ||
+    if (number.value == 0 || !run || IsWithinNumber(text, end) ||
         (i > 0 && IsWithinNumber(text, i - 1)))
       continue;
+    // Each word holds the whole text, which is no label with so many numbers.
+    constexpr std::size_t most_words = 100;
+    if (words.size() == most_words) return {};
+    Word word{number, text, i, end - i};
     word.baseline = run->baseline;
     word.is_at_edge = is_in_margin && (i == 0 || end == text.size());
     words.push_back(std::move(word));

@@ -1,5 +1,6 @@
 #include "export/docx/text/drawn_string.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "export/docx/text/characters.h"
@@ -45,10 +46,13 @@ void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float wi
 }
 
 bool zwDocxDrawnString::StepsBack(float start) const {
-  const auto last = std::find_if(characters_.rbegin(), characters_.rend(), [](const Character& c) {
+  constexpr std::size_t most_blanks = 1000;  // each glyph asks
+  const auto end = characters_.rbegin() +
+                   static_cast<std::ptrdiff_t>(std::min(characters_.size(), most_blanks));
+  const auto last = std::find_if(characters_.rbegin(), end, [](const Character& c) {
     return c.unit != u' ' && !zwDocxIsMark(c.unit);
   });
-  return last != characters_.rend() && start < last->start - 0.2f * em_;
+  return last != end && start < last->start - 0.2f * em_;
 }
 
 char16_t zwDocxDrawnString::TakeAccentOver(float start, float width) {

@@ -9,6 +9,7 @@
 #include "export/docx/text/characters.h"
 #include "platform/text.h"
 #include "platform/units.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 
@@ -341,7 +342,11 @@ class DocxNewLineRules final : public DocxContinuationRules {
   bool IsLineFull() const {
     const int end = GetEndWithNextWord() + blank_ / 2;
     if (line_count_ > 1) return end > way_.End(paragraph_.bounds);
-    return end > GetColumnEnd() || (line_.edge > way_.End(line_.box) && end > line_.edge);
+    if (end > GetColumnEnd()) return true;
+    // Of sentences that have a line each, the longest only look full.
+    const bool is_prose = !IsSentenceBreak() || line_.is_wrapped || last_.line->is_wrapped ||
+                          qvIsIdeograph(run_.text[0]);
+    return is_prose && line_.edge > way_.End(line_.box) && end > line_.edge;
   }
   int GetEndWithNextWord() const {
     return way_.End(paragraph_.lines.back().bounds) + blank_ + line_.first_word;

@@ -166,8 +166,25 @@ bool zwDocxParagraph::HasParagraphBeside() const {
 }
 
 bool zwDocxParagraph::IsProseAround(const zwDocxParagraph& other) const {
-  return other.IsStraySign() && characterCount >= 20 && bounds.left < other.bounds.left &&
-         bounds.right > other.bounds.right;
+  if (other.IsStraySign())
+    return characterCount >= 20 && bounds.left < other.bounds.left &&
+           bounds.right > other.bounds.right;
+  return bounds.right < other.bounds.left && other.IsNoteInMargin();
+}
+
+bool zwDocxParagraph::IsNoteInMargin() const {
+  constexpr int least_ratio = 2;
+  const auto is_wrapped = [](const zwDocxParagraph& paragraph) {
+    const zwDocxProseLine* const line = paragraph.FirstRun().line;  // labels may have none
+    return line && line->is_wrapped && paragraph.GetLineCount() > 1 && paragraph.rotation == 0 &&
+           !paragraph.IsInColumns();
+  };
+  return is_wrapped(*this) &&
+         layout->paragraphs.Any({0, bounds.top, bounds.left - 1, bounds.bottom},
+                                [&](const zwDocxParagraph& other) {
+                                  return is_wrapped(other) && other.bounds.right < bounds.left &&
+                                         other.Width() > least_ratio * Width();
+                                });
 }
 
 bool zwDocxParagraph::HasParagraphAtSameTop() const {
@@ -205,12 +222,14 @@ bool zwDocxParagraph::OverlapsShapesGroup(DocxGroupTag tag) const {
       });
 }
 
-std::u16string zwDocxParagraph::GetJoinedText() const {
+std::u16string zwDocxParagraph::GetText(char16_t between_lines) const {
   const int half_blank = averageSpaceWidth / 2;
   std::u16string joined;
   const zwDocxTextWriter* previous = nullptr;
   for (const zwDocxTextWriter* run : runs) {
-    if (previous && (run->lineStart || run->bounds.left - previous->bounds.right > half_blank))
+    if (run->lineStart)
+      joined += between_lines;
+    else if (previous && run->bounds.left - previous->bounds.right > half_blank)
       joined += u' ';
     joined += run->text;
     previous = run;
@@ -223,7 +242,7 @@ zwDocxTextWriter* zwDocxParagraph::FindRunContaining(std::u16string_view text) c
   for (zwDocxTextWriter* run : runs) {
     if (zwDocxContainsAnyWord(run->text, text)) return run;
   }
-  return FindIgnoringCase(GetJoinedText(), text) != text.npos ? &FirstRun() : nullptr;
+  return FindIgnoringCase(GetText(), text) != text.npos ? &FirstRun() : nullptr;
 }
 
 zwDocxTextWriter* zwDocxParagraph::FindContentsTitleRun() const {
@@ -236,5 +255,5 @@ zwDocxTextWriter* zwDocxParagraph::FindContentsTitleRun() const {
   const auto last =
       std::find_if(runs.rbegin(), runs.rend(), [&](auto* run) { return holds_title(run->text); });
   if (last != runs.rend()) return *last;
-  return holds_title(GetJoinedText()) ? &FirstRun() : nullptr;
+  return holds_title(GetText()) ? &FirstRun() : nullptr;
 }

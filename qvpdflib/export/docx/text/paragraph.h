@@ -54,6 +54,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   zwDocxTextWriter& LastRun() const { return *runs.back(); }
   // The run that is read last.
   const zwDocxTextWriter& GetEndOfText() const;
+  std::u16string GetText(char16_t between_lines = u' ') const;
   int GetLineCount() const { return static_cast<int>(lines.size()); }
   zwDocxBulletWriter* GetMarker() const override;
 
@@ -93,8 +94,11 @@ class zwDocxParagraph : public zwDocxElementWriter {
   int CountRunsWithTabStop() const { return sums_.tab_stops; }
   bool SharesTabStop(const zwDocxParagraph& other) const;
   bool HasParagraphBeside() const;
-  // The other is a sign of a formula in its lines, which stays at its place.
+  // The other stays at its place while this one flows: a sign of a formula in its lines, or a note
+  // behind their ends.
   bool IsProseAround(const zwDocxParagraph& other) const;
+  // A few words on each line, with much longer ones before them.
+  bool IsNoteInMargin() const;
   bool HasParagraphAtSameTop() const;
   bool IsIsolated() const;
   bool IsNextToShapesGroup() const;
@@ -140,7 +144,6 @@ class zwDocxParagraph : public zwDocxElementWriter {
   void CollectIndentStops();
   void CollectTabStops(std::span<const int> gutters);
   void SplitCloseCells();
-  std::u16string GetJoinedText() const;
 
   Sums sums_;
   bool is_measured_ = false;

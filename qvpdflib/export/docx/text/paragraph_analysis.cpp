@@ -1,4 +1,5 @@
 // What the places of a paragraph's lines say of its format, and where they say that it is two.
+#include <limits>
 #include <tuple>
 
 #include "export/docx/layout/page_layout.h"
@@ -134,6 +135,8 @@ struct Gap {
 std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
   std::vector<Gap> gaps;
   int end = 0;
+  // Strings may lie on each other, as in a shadow, with the same white between their words.
+  int known = std::numeric_limits<int>::min();
   bool follows_value = false;
   for (const zwDocxTextWriter* run : line.runs) {
     const std::u16string_view text = run->text;
@@ -141,8 +144,9 @@ std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
     for (std::size_t start = 0; start < text.size();) {
       const std::size_t length = std::min(text.find(u' ', start), text.size()) - start;
       const bool is_value = zwDocxIsTableValue(text.substr(start, length));
-      if (length > 0 && x - end >= blank) {
+      if (length > 0 && x - end >= blank && end >= known) {
         Gap& gap = gaps.emplace_back(end, x, follows_value && is_value);
+        known = x;
         // Dots that lead the eye stand below each other, too.
         if (end > 0 && text[start] != u'.') gap.first_start = gap.last_start = x;
       }
@@ -152,7 +156,7 @@ std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
       if (start < text.size()) x += run->advances[start++];
     }
   }
-  gaps.push_back({end, DocxBox::unset});
+  gaps.push_back({std::max(end, known), DocxBox::unset});
   return gaps;
 }
 

@@ -2,6 +2,7 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
+#include "export/docx/shapes/vml.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/run_output.h"
@@ -155,7 +156,7 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
   // The links of a table of contents stand in the body.
   const bool is_box = ground.is_drawing && !paragraph.tocEntry;
   if (is_box) {
-    OpenTextBox(frame);
+    OpenBoxOnPage(frame);
     out_.OpenElement(DocxElement::Paragraph);
     out_.OpenElement(DocxElement::ParagraphProperties);
   } else {
@@ -166,6 +167,33 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
       out_.WriteEmptyElement("w:shd",
                              {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(ground.color)}});
   }
+  WriteTextWithin(frame, setting);
+  if (is_box) {
+    CloseTextBox(displaces_text ? "topAndBottom" : "");
+  } else {
+    EndParagraph();
+  }
+}
+
+void zwDocxParagraphOutput::WriteCaption(const zwDocxShapeWriter& picture, qvPoint origin) {
+  const zwDocxParagraphSetting setting(*picture.caption);
+  const zwDocxParagraph& caption = setting.paragraph;
+  const bool is_centred = caption.alignment == DocxAlignment::Center;
+  const int top = setting.GetTop();
+  const DocxBox box{is_centred ? picture.bounds.left : setting.left, top,
+                    std::max(picture.bounds.right, caption.bounds.right),
+                    top + setting.line_count * setting.line_pitch};
+  const DocxVmlPlacement placement = picture.PlaceTextBox(box.Moved(-origin.x, -origin.y));
+  OpenTextBox(placement.style);
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  WriteTextWithin(box, setting);
+  CloseTextBox(placement.wrap, placement.text_side);
+}
+
+void zwDocxParagraphOutput::WriteTextWithin(const DocxBox& frame,
+                                            const zwDocxParagraphSetting& setting) {
+  const zwDocxParagraph& paragraph = setting.paragraph;
   WriteTabs(setting, frame);
   if (package_.soft_hyphen_count > 0 && setting.soft_hyphens == 0)
     out_.WriteEmptyElement("w:suppressAutoHyphens");
@@ -176,11 +204,6 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
   WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
   WriteRuns(setting);
-  if (is_box) {
-    CloseTextBox(displaces_text);
-  } else {
-    EndParagraph();
-  }
 }
 
 void zwDocxParagraphOutput::WriteFrame(const DocxBox& frame, bool displaces_text) {
@@ -205,8 +228,8 @@ void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
     box.top = std::max(box.top - slack, 0);
   }
   box.right += 10;
-  OpenTextBox(box, runs_down ? "layout-flow:vertical"
-                             : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top");
+  OpenBoxOnPage(box, runs_down ? "layout-flow:vertical"
+                               : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top");
   OpenEmptyParagraph(setting.line_pitch);
   out_.WriteComment("Starting a rotated paragraph");
   out_.CloseElement(DocxElement::ParagraphProperties);
@@ -214,32 +237,37 @@ void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
   CloseTextBox();
 }
 
-// Without a fill, and anchored on the page: within a frame, readers put it wherever they like.
-// Those that follow each other hang on one paragraph.
-void zwDocxParagraphOutput::OpenTextBox(const DocxBox& box, std::string_view flow) {
+// Anchored on the page: within a frame, readers put it wherever they like. Those that follow each
+// other hang on one paragraph.
+void zwDocxParagraphOutput::OpenBoxOnPage(const DocxBox& box, std::string_view flow) {
   EndParagraph();
   if (out_.Top() != DocxElement::Paragraph) {
     OpenEmptyParagraph(1);
     out_.CloseElement(DocxElement::ParagraphProperties);
   }
-  out_.OpenElement(DocxElement::Run);
-  out_.OpenElement(DocxElement::Picture);
   const std::string style =
       "position:absolute;margin-left:" + zwDocxPoints(box.left) +
       ";margin-top:" + zwDocxPoints(box.top) + ";width:" + zwDocxPoints(box.Width()) +
       ";height:" + zwDocxPoints(std::max(box.Height(), 20)) +
       ";mso-position-horizontal-relative:page;mso-position-vertical-relative:page;z-index:1";
+  OpenTextBox(style, flow);
+}
+
+// Without a fill, in the open paragraph.
+void zwDocxParagraphOutput::OpenTextBox(std::string_view style, std::string_view flow) {
+  out_.OpenElement(DocxElement::Run);
+  out_.OpenElement(DocxElement::Picture);
   out_.WriteStartTag("v:rect", {{"style", style}, {"filled", "f"}, {"stroked", "f"}});
   const std::string_view grows = "mso-fit-shape-to-text:t";
   out_.WriteStartTag("v:textbox", {{"style", flow.empty() ? grows : flow}, {"inset", "0,0,0,0"}});
   out_.OpenElement(DocxElement::TextBoxContent);
 }
 
-void zwDocxParagraphOutput::CloseTextBox(bool displaces_text) {
+void zwDocxParagraphOutput::CloseTextBox(std::string_view wrap, std::string_view text_side) {
   out_.CloseElement(DocxElement::Paragraph);
   out_.CloseElement(DocxElement::TextBoxContent);
   out_.WriteEndTag("v:textbox");
-  if (displaces_text) out_.WriteEmptyElement("w10:wrap", {{"type", "topAndBottom"}});
+  if (!wrap.empty()) out_.WriteEmptyElement("w10:wrap", {{"type", wrap}, {"side", text_side}});
   out_.WriteEndTag("v:rect");
   out_.CloseElement(DocxElement::Picture);
   out_.CloseElement(DocxElement::Run);

@@ -23,6 +23,9 @@ class zwDocxParagraphOutput {
   // One that doesn't displace text lies over the flow. A paragraph may stay open after boxes.
   void WritePlaced(const zwDocxParagraphSetting& setting, bool displaces_text);
 
+  // Of a picture that hangs on the open paragraph. The origin is that paragraph's place.
+  void WriteCaption(const zwDocxShapeWriter& picture, qvPoint origin);
+
   // An empty paragraph, as high as a line where there is room. Answers the height that was written.
   int WriteVerticalSpace(int height, int line_height);
   // Opens a paragraph of this height and its properties, which the caller closes.
@@ -40,8 +43,11 @@ class zwDocxParagraphOutput {
   void WriteOutlineLevel(const zwDocxParagraph& paragraph);
   void WriteFrame(const DocxBox& frame, bool displaces_text);
   void WriteTurned(const zwDocxParagraphSetting& setting);
-  void OpenTextBox(const DocxBox& box, std::string_view flow = {});
-  void CloseTextBox(bool displaces_text = false);
+  // Ends the properties of the open paragraph.
+  void WriteTextWithin(const DocxBox& frame, const zwDocxParagraphSetting& setting);
+  void OpenBoxOnPage(const DocxBox& box, std::string_view flow = {});
+  void OpenTextBox(std::string_view style, std::string_view flow = {});
+  void CloseTextBox(std::string_view wrap = {}, std::string_view text_side = {});
   void WriteRuns(const zwDocxParagraphSetting& setting);
 
   zwDocxWriter& out_;

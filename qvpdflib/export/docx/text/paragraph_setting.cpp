@@ -5,7 +5,6 @@
 #include <tuple>
 #include <utility>
 
-#include "core/text/line_end.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -71,6 +70,11 @@ int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   const zwDocxSectionWriter& page = paragraph.layout->page_section;
   const int body = page.GetContentRight() - page.GetContentLeft();
   return std::max(paragraph.Width(), body / (paragraph.IsInColumns() ? 3 : 2));
+}
+
+// A title above columns has the room of all of them.
+bool HasRoomOfColumn(const zwDocxParagraph& paragraph) {
+  return paragraph.IsInColumns() && !paragraph.SpansColumns();
 }
 
 // A few words on each line, with nothing beside them that would have left no room for more.
@@ -246,9 +250,9 @@ void zwDocxParagraphSetting::ForgetGapsAtPicture() {
 void zwDocxParagraphSetting::AlignFewLines() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (line_count > 2 || paragraph.IsInColumns() || paragraph.rotation != 0 || paragraph.tocEntry ||
-      paragraph.HasMarker() || !paragraph.tabStops.empty() || paragraph.IsDropCapBody() ||
-      text.IsEmpty())
+  if (line_count > 2 || HasRoomOfColumn(paragraph) || paragraph.rotation != 0 ||
+      paragraph.tocEntry || paragraph.HasMarker() || !paragraph.tabStops.empty() ||
+      paragraph.IsDropCapBody() || text.IsEmpty())
     return;
   constexpr int tolerance = 30;
   const zwDocxReadingWay way = Way();
@@ -289,6 +293,10 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   left -= to_the_left;
   edge -= to_the_left;
   const zwDocxPageLayout& page = *paragraph.layout;
+  // Lines beside a picture say little of the edge that those below it have.
+  if (paragraph.IsFlowTag() && paragraph.GetWrapType() == DocxWrapType::Square &&
+      paragraph.wrap->side == zwDocxTextWrapWriter::Side::Left)
+    edge = std::max(edge, page.page_section.rightmostParagraph);
   if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
       !paragraph.IsInColumns() && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
@@ -341,7 +349,7 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
   const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || paragraph.IsInColumns() ||
+  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || HasRoomOfColumn(paragraph) ||
       (line_count > 1 && !breaks_each_line_) || paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;
@@ -601,6 +609,15 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
          paragraph.GetWrapType() != DocxWrapType::Square;
 }
 
+// Ragged lines mostly end in words that have a hyphen of their own.
+bool zwDocxParagraphSetting::EndsInSoftHyphen(const zwDocxTextWriter& line_end,
+                                              const zwDocxTextWriter& next) const {
+  const qvKnownWords& words = paragraph.layout->package.known_words;
+  return paragraph.alignment == DocxAlignment::Justified
+             ? words.IsSoftHyphen(line_end.text, next.text)
+             : words.IsSurelySoftHyphen(line_end.text, next.text);
+}
+
 void zwDocxParagraphSetting::CollectItems() {
   const auto get_stop = [&](const zwDocxTextWriter& run) {
     const auto cell = cells_.find(&run);
@@ -634,8 +651,7 @@ void zwDocxParagraphSetting::CollectItems() {
         zwDocxTextWriter& line_end = *items.back().run;
         const char16_t last = line_end.is_from_right ? line_end.text.front() : line_end.text.back();
         item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
-        if (!line_end.is_from_right && paragraph.alignment == DocxAlignment::Justified &&
-            qvEndsInSoftHyphen(line_end.text)) {
+        if (!line_end.is_from_right && EndsInSoftHyphen(line_end, *run)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;
         }

@@ -55,6 +55,7 @@ class zwDocxParagraphSetting {
   void CollectTabStops();
   void CollectCells();
   bool KeepsToTheRight(const DocxBox& cell) const;
+  bool EndsInSoftHyphen(const zwDocxTextWriter& line_end, const zwDocxTextWriter& next) const;
   void CollectItems();
   void MendBrackets();
   int GetRoomOfLines() const;

@@ -27,4 +27,6 @@ struct zwDocxProseLine {
   bool starts_sentence = false;
   zwDocxReadingWay way;
   int edge = 0;  // the furthest end among it and the lines that go on below it
+  // A sentence goes on from it to the line below, or to it from the one above.
+  bool is_wrapped = false;
 };

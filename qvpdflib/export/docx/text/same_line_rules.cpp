@@ -5,6 +5,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/text/characters.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -26,6 +27,7 @@ class DocxSameLineRules final : public DocxContinuationRules {
         IsFreeAfterLabel())
       return {Joins, "it follows a label on its line"};
     if (!HasFittingSize()) return {TryAnother, "on the line, it has quite another size"};
+    if (StandsBesideProse()) return {TryAnother, "both are lines of prose"};
     between_ = zwDocxShapesGroupWriter::FindShapesBetween(run_, paragraph_);
     if (AreAllRules(between_)) return {TryAnother, "rules part them on their line"};
     const bool follows_colon = last_.text.ends_with(u':');
@@ -40,6 +42,17 @@ class DocxSameLineRules final : public DocxContinuationRules {
       return {Joins, "it is the next sentence on the line"};
     if (const Verdict ruling = CheckShapesInLine()) return *ruling;
     return CheckWideGap(is_free);
+  }
+
+  // A note in the margin, or the next column. The cells of a table are shorter.
+  bool StandsBesideProse() const {
+    constexpr int least_width = 18;  // font sizes
+    const zwDocxProseLine &line = *run_.line, &before = *last_.line;
+    const auto [narrow, wide] = std::minmax({line.box.Width(), before.box.Width()});
+    const float least = qvPointsToTwips(least_width) * run_.fontSize;
+    // The first line of a paragraph is indented, and the last one ends it.
+    return &line != &before && ((line.is_wrapped && before.is_wrapped && wide > least) ||
+                                ((line.is_wrapped || before.is_wrapped) && narrow > least));
   }
 
   Ruling CheckWideGap(bool is_free) {

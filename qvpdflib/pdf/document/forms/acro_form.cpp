@@ -18,6 +18,15 @@ constexpr std::size_t any_number = static_cast<std::size_t>(-1);
 constexpr int most_levels = 256;  // of fields below each other; parents may form a ring
 // All full names together: a long one stands in those of all fields below it.
 constexpr std::size_t most_name_bytes = std::size_t{64} << 20;
+constexpr std::size_t most_option_bytes = std::size_t{16} << 20;
+
+// Of a text, or of those in a list.
+std::size_t CountTextBytes(const qvVariant& value) {
+  std::size_t count = value.Bytes().size() + value.Wide().size() * sizeof(char16_t);
+  for (std::size_t i = 0; value.GetArray() && i < value.GetArray()->GetCount(); ++i)
+    count += CountTextBytes((*value.GetArray())[i]);
+  return count;
+}
 }  // namespace
 
 // ---- The form --------------------------------------------------------------------------
@@ -234,8 +243,13 @@ CVariantArray qvPDFAcroFormField::GetOptions() const {
   const auto* const field = FindUpwards([](auto& one) { return !one.Opt.IsEmpty(); });
   if (!field) return {};
   CVariantArray options;
-  for (const qvVariant& option : field->Opt)
+  std::size_t text_bytes = 0;
+  for (const qvVariant& option : field->Opt) {
     options.Add(field->ResolveTexts(option, 1));
+    // Many may share one long text.
+    text_bytes += CountTextBytes(options[options.GetCount() - 1]);
+    if (text_bytes > most_option_bytes) break;
+  }
   return options;
 }
 
@@ -399,10 +413,11 @@ void qvPDFAcroFormField::SetAdditionalAction(std::string_view event, qvRef<qvPDF
 // ---- Names -----------------------------------------------------------------------------
 
 qvString qvPDFAcroFormField::GetFullName() const {
+  constexpr std::size_t longest = 4096;  // long names above many fields would fill the memory
   std::string name;
   FindUpwards([&](auto& field) {
     if (!field.T.IsEmpty()) name = field.T.ToUTF8() + (name.empty() ? "" : ".") + name;
-    return false;
+    return name.size() > longest;
   });
   return qvString::FromUTF8(name);
 }

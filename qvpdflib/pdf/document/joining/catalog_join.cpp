@@ -141,11 +141,14 @@ void qvPDFCatalogJoin::JoinOldPlaces() {
   if (others.GetDictionary() && !others.GetDictionary()->IsEmpty()) {
     qvVariant places = Resolve(own_, own_.Dests);
     if (!places.GetDictionary()) places = qvVariant::Dictionary({});
+    std::unordered_set<std::string> taken;
+    for (const auto& [key, value] : *places.GetDictionary())
+      taken.emplace(key.View());
     for (const auto& [key, value] : *others.GetDictionary()) {
       const std::string old_name(key.View());
-      const std::string name = qvMakeNewName(old_name, [&](const std::string& text) {
-        return places.GetDictionary()->Find(text) != nullptr;
-      });
+      const std::string name =
+          qvMakeNewName(old_name, [&](const std::string& text) { return taken.contains(text); });
+      taken.insert(name);
       if (name != old_name) links_.new_names['/' + old_name] = name;
       places.GetDictionary()->Append(std::string_view(name),
                                      TakeAlong(value, other_.GetSource(), "Destination"));

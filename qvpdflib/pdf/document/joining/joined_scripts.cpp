@@ -189,6 +189,17 @@ class FunctionRenaming {
 
 }  // namespace
 
+// Each once: many names may lead to one.
+static std::vector<qvRef<qvPDFCoreObject>> ListScripts(qvPDFTree& names) {
+  std::vector<qvRef<qvPDFCoreObject>> scripts;
+  std::unordered_set<const qvPDFCoreObject*> listed;
+  for (const qvPDFTree::Key& key : names.GetKeys()) {
+    qvRef<qvPDFCoreObject> script = names.Load(key);
+    if (script && listed.insert(script.get()).second) scripts.push_back(std::move(script));
+  }
+  return scripts;
+}
+
 void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFDocument& other, std::string& log) {
   qvPDFNamesDict* const names = other.GetCatalog().Names.Get();
   if (!names || !names->JavaScript.Get()) return;
@@ -197,20 +208,25 @@ void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFDocument& other, std::string& lo
   qvPDFTree& others = names->GetJavaScript();
   std::unordered_set<std::string> known;
   FunctionRenaming::Functions functions, other_functions;
-  for (const qvPDFTree::Key& key : scripts.GetKeys()) {
-    const std::string text = TextOf(scripts.Load(key).get());
+  for (const qvRef<qvPDFCoreObject>& script : ListScripts(scripts)) {
+    const std::string text = TextOf(script.get());
     functions.merge(FindFunctions(text));
     known.insert(text);
   }
-  for (const qvPDFTree::Key& key : others.GetKeys())
-    other_functions.merge(FindFunctions(TextOf(others.Load(key).get())));
+  const std::vector<qvRef<qvPDFCoreObject>> new_scripts = ListScripts(others);
+  for (const qvRef<qvPDFCoreObject>& script : new_scripts)
+    other_functions.merge(FindFunctions(TextOf(script.get())));
   FunctionRenaming renaming(functions, other_functions);
   if (!renaming.IsEmpty()) renaming.Follow(other);
-  for (const qvPDFTree::Key& key : others.GetKeys()) {
-    const qvRef<qvPDFCoreObject> script = others.Load(key);
+  std::unordered_set<const qvPDFCoreObject*> unneeded;
+  for (const qvRef<qvPDFCoreObject>& script : new_scripts) {
     if (!renaming.IsEmpty()) renaming.Follow(dynamic_cast<qvPDFAction*>(script.get()));
     const std::string text = TextOf(script.get());
-    if (!script || (!text.empty() && known.contains(text))) continue;
+    if (!text.empty() && known.contains(text)) unneeded.insert(script.get());
+  }
+  for (const qvPDFTree::Key& key : others.GetKeys()) {
+    const qvRef<qvPDFCoreObject> script = others.Load(key);
+    if (!script || unneeded.contains(script.get())) continue;
     const std::string name = qvMakeNewName(
         key.name, [&](const std::string& taken) { return scripts.GetEntries().contains(taken); });
     scripts.Set(std::string_view(name), qvVariant::Object(script));

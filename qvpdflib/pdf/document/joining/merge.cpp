@@ -123,8 +123,7 @@ void qvPDFDocument::TakeSources(qvPDFDocument& other) {
     sources_.push_back(std::move(source));
   }
   other.sources_.clear();
-  for (std::unique_ptr<qvPDFDocument>& kept : std::exchange(other.kept_, {}))
-    KeepAlive(std::move(kept));
+  kept_.TakeAll(other.kept_);
 }
 
 bool qvPDFDocument::AppendDocument(qvPDFDocument& other, FieldNames names, std::string* log) {

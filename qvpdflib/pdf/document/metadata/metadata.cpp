@@ -170,11 +170,14 @@ std::string ReadWords(std::string_view xml) {
   constexpr std::pair<std::string_view, char> entities[] = {
       {"&lt;", '<'}, {"&gt;", '>'}, {"&quot;", '"'}, {"&apos;", '\''}, {"&amp;", '&'}};
   std::string words;
+  const std::size_t length = xml.size();
+  const std::size_t last_item = xml.rfind("<rdf:li");
   while (!xml.empty()) {
     if (xml.starts_with('<')) {
       const bool ends_item = xml.starts_with("</rdf:li");
       xml.remove_prefix(std::min(xml.find('>'), xml.size() - 1) + 1);
-      if (ends_item && xml.find("<rdf:li") != xml.npos) words += ", ";
+      const bool is_last = last_item == xml.npos || length - xml.size() > last_item;
+      if (ends_item && !is_last) words += ", ";
       continue;
     }
     const auto entity = std::ranges::find_if(

@@ -9,6 +9,7 @@
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
+#include "platform/page_work.h"
 #include "platform/units.h"
 
 namespace {
@@ -147,25 +148,38 @@ void qvPDFDestination::Follow(const qvMatrix& move) {
 
 // ---- Names -----------------------------------------------------------------------------
 
-// In the older form, names stand in a dictionary of the catalog.
-static qvRef<qvPDFDestination> FindInCatalog(qvPDFDocument& document, std::string_view name) {
-  qvVariant& dests = document.GetCatalog().Dests;
-  qvPDFSource* const source = document.GetSource();
-  qvRef<qvPDFCoreObject> object;
-  if (dests.IsReference() && source)
-    object = source->Load<qvPDFCoreObject>(dests.GetNumber(), "PDFCoreObject");
-  qvDictionary* const names = dests.GetDictionary();
-  if (!object && !names) return {};
+// What stands there in place lives on as the object that it becomes.
+static qvRef<qvPDFDestination> LoadPlace(qvVariant& value, qvPDFSource* source) {
   qvPDFLink<qvPDFDestination> link;
   link.SetOrigin(source, "Destination");
-  link.SetValue(object ? object->Get(name) : (*names)[name]);
+  link.SetValue(value);
   qvRef<qvPDFDestination> destination(link.Get());
-  // What stood there in place lives on as the object that it became.
-  if (!link.GetValue().GetObject()) return destination;
+  if (link.GetValue().GetObject()) value = link.GetValue();
+  return destination;
+}
+
+// In the older form, names stand in a dictionary of the catalog, which may be an object.
+static qvRef<qvPDFCoreObject> LoadOldPlaces(qvPDFDocument& document) {
+  const qvVariant& dests = document.GetCatalog().Dests;
+  qvPDFSource* const source = document.GetSource();
+  if (!dests.IsReference() || !source) return {};
+  return source->Load<qvPDFCoreObject>(dests.GetNumber(), "PDFCoreObject");
+}
+
+static qvRef<qvPDFDestination> FindInCatalog(qvPDFDocument& document, std::string_view name) {
+  // Each search looks through all names, and a page may have as many links.
+  if (qvPageWork::IsOver()) return {};
+  const qvRef<qvPDFCoreObject> object = LoadOldPlaces(document);
+  qvDictionary* const names = document.GetCatalog().Dests.GetDictionary();
+  if (!object && !names) return {};
+  qvVariant place = object ? object->Get(name) : (*names)[name];
+  const bool was_object = place.GetObject() != nullptr;
+  const qvRef<qvPDFDestination> destination = LoadPlace(place, document.GetSource());
+  if (was_object || !place.GetObject()) return destination;
   if (object)
-    object->Set(name, link.GetValue());
+    object->Set(name, std::move(place));
   else
-    names->Set(name, link.GetValue());
+    names->Set(name, std::move(place));
   return destination;
 }
 
@@ -195,11 +209,17 @@ std::vector<qvRef<qvPDFDestination>> qvFindNamedDestinations(qvPDFDocument& docu
       if (value.GetObject()) places.Set(key, value);
     }
   }
-  const qvVariant others =
-      catalog.GetSource() ? catalog.GetSource()->Resolve(catalog.Dests) : catalog.Dests;
-  if (others.GetDictionary()) {
-    for (const auto& [name, value] : *others.GetDictionary())
-      add(FindInCatalog(document, name.View()));
+  const auto add_all = [&](qvVariant& places) {
+    if (!places.GetDictionary()) return;
+    for (auto& [name, value] : *places.GetDictionary())
+      add(LoadPlace(value, document.GetSource()));
+  };
+  if (const qvRef<qvPDFCoreObject> object = LoadOldPlaces(document)) {
+    qvVariant places = object->GetContent();
+    add_all(places);
+    object->SetBareValue(std::move(places));
+  } else {
+    add_all(catalog.Dests);
   }
   return found;
 }

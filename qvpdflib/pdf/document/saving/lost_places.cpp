@@ -40,17 +40,18 @@ void qvPDFLostPlaces::LeaveOutNames() {
     }
   }
   qvPDFSource* const source = catalog.GetSource();
-  qvVariant old_places = source ? source->Resolve(catalog.Dests) : catalog.Dests;
-  if (qvDictionary* const places = old_places.GetDictionary()) {
-    std::vector<std::string> lost;
+  const qvVariant old_places = source ? source->Resolve(catalog.Dests) : catalog.Dests;
+  if (const qvDictionary* const places = old_places.GetDictionary()) {
+    qvDictionary kept;
+    Names lost;
     for (const auto& [name, value] : *places) {
-      if (IsLostPlace(value, source)) lost.emplace_back(name.View());
+      if (IsLostPlace(value, source))
+        lost.emplace(name.View());
+      else
+        kept.Append(name, value);
     }
-    for (const std::string& name : lost) {
-      places->Remove(name);
-      lost_names_.insert(name);
-    }
-    if (!lost.empty()) alternates.Of(catalog).Dests = std::move(old_places);
+    if (!lost.empty()) alternates.Of(catalog).Dests = qvVariant::Dictionary(std::move(kept));
+    lost_names_.merge(lost);
   }
   if (qvPDFStructTreeRoot* const structure = catalog.StructTreeRoot.Get())
     qvLeaveOutStructure(*structure, *this, alternates);

@@ -19,8 +19,11 @@ struct Visit {
   Node* node;
   qvVariant value;  // by which the one above leads to it
   bool is_on_lost_page;
+  std::size_t first_empty;  // that may stand below it
   std::size_t next = 0;
   CVariantArray kept = {};
+  bool has_content = false;  // that stays
+  bool has_lost = false;     // any
 };
 
 void KeepOnly(Node& node, CVariantArray kept, qvPDFAlternates& alternates) {
@@ -33,13 +36,16 @@ void KeepOnly(Node& node, CVariantArray kept, qvPDFAlternates& alternates) {
 Elements TakeOutContent(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places,
                         qvPDFAlternates& alternates) {
   const auto is_lost = [&](qvPDFStructTreeElement* kid, bool is_above) {
+    if (kid && kid->HasLostPage()) return true;
     const qvVariant page = kid ? kid->GetPageValue() : qvVariant();
     return page.IsEmpty() ? is_above : places.IsLostPage(page, kid->GetSource());
   };
   Elements gone;
   Elements known{&root};
+  // Elements without any content, such as cells of a row: they go with the rest of that.
+  std::vector<const qvPDFObjBase*> empty;
   std::vector<Visit> open;
-  open.push_back({&root, {}, false});
+  open.push_back({&root, {}, false, 0});
   while (!open.empty()) {
     Visit& visit = open.back();
     if (visit.next < visit.node->GetKidCount()) {
@@ -48,23 +54,34 @@ Elements TakeOutContent(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places
       const qvVariant value = visit.node->GetKidValues()[index];
       const bool is_kid_lost = is_lost(kid, visit.is_on_lost_page);
       const bool is_element = kid && !kid->IsContent() && !kid->IsObject();
-      if (is_element && known.insert(kid).second)
-        open.push_back({kid, value, is_kid_lost});
-      else if (is_element || !is_kid_lost)
+      if (is_element && known.insert(kid).second) {
+        open.push_back({kid, value, is_kid_lost, empty.size()});
+      } else if (is_element || !is_kid_lost) {
         visit.kept.Add(value);
+        visit.has_content = true;
+      } else {
+        visit.has_lost = true;
+      }
       continue;
     }
     const Visit done = std::move(visit);
     open.pop_back();
-    const std::size_t count = done.node->GetKidCount();
-    const bool is_gone =
-        !open.empty() && done.kept.IsEmpty() && (count > 0 || done.is_on_lost_page);
-    if (is_gone) {
+    if (!open.empty() && !done.has_content && (done.has_lost || done.is_on_lost_page)) {
       gone.insert(done.node);
+      gone.insert(empty.begin() + static_cast<std::ptrdiff_t>(done.first_empty), empty.end());
+      empty.resize(done.first_empty);
+      open.back().has_lost = true;
       continue;
     }
-    if (done.kept.GetCount() < count) KeepOnly(*done.node, done.kept, alternates);
-    if (!open.empty()) open.back().kept.Add(done.value);
+    if (done.kept.GetCount() < done.node->GetKidCount())
+      KeepOnly(*done.node, done.kept, alternates);
+    if (done.has_content)
+      empty.resize(done.first_empty);
+    else
+      empty.push_back(done.node);
+    if (open.empty()) continue;
+    open.back().kept.Add(done.value);
+    open.back().has_content |= done.has_content;
   }
   return gone;
 }

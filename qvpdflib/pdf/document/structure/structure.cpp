@@ -31,6 +31,12 @@ qvPDFStructTreeElement* qvPDFStructTreeNode::GetKid(std::size_t index) {
   return kid;
 }
 
+qvPDFObjBase* qvPDFStructTreeNode::PeekKid(std::size_t index) const {
+  const qvVariant& value = kids_.GetValues()[index];
+  qvPDFSource* const source = kids_.GetSource();
+  return value.IsReference() && source ? source->GetObject(value.GetNumber()) : value.GetObject();
+}
+
 void qvPDFStructTreeNode::AddKid(qvRef<qvPDFStructTreeElement> kid) {
   kid->P.Set(this);
   kids_.Add(std::move(kid));
@@ -143,6 +149,7 @@ qvPDFStructTreeElement* qvPDFStructTreeElement::GetParentElement() const {
 void qvPDFStructTreeElement::SetPage(qvPDFPage* page) {
   page_ = page;
   has_page_ = true;
+  had_page_ = page != nullptr;
 }
 
 qvVariant qvPDFStructTreeElement::GetPageValue() const {
@@ -275,6 +282,18 @@ qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::LoadElement(const qvVariant& 
   link.SetOrigin(GetParentTree().GetSource(), element_type);
   link.SetValue(value);
   return qvRef<qvPDFStructTreeElement>(link.Get());
+}
+
+std::vector<qvRef<qvPDFStructTreeElement>> qvPDFStructTreeRoot::FindOwners(std::int32_t key) {
+  std::vector<qvRef<qvPDFStructTreeElement>> owners;
+  for (const qvVariant& value : GetEntry(key))
+    owners.push_back(LoadElement(value));
+  if (!owners.empty() || key < 0) return owners;
+  const qvVariant value = GetParentTree().Find(std::int64_t{key});
+  qvPDFSource* const source = GetParentTree().GetSource();
+  const qvVariant found = source ? source->Resolve(value) : value;
+  if (found.GetDictionary() || found.GetObject()) owners.push_back(LoadElement(value));
+  return owners;
 }
 
 void qvPDFStructTreeRoot::SetContentStream(std::int32_t key, const qvPDFPage& page,

@@ -31,6 +31,8 @@ class qvPDFStructTreeNode : public qvPDFCoreObject {
   std::size_t GetKidCount() const { return kids_.GetCount(); }
   // Null where a mere number stands, that of marked content on the element's page.
   qvPDFStructTreeElement* GetKid(std::size_t index);
+  // Null as well for one that nobody asked for yet.
+  qvPDFObjBase* PeekKid(std::size_t index) const;
   std::int32_t GetKidMCID(std::size_t index) const {
     return kids_.GetValues()[index].ToInteger(-1);
   }
@@ -87,6 +89,8 @@ class qvPDFStructTreeElement : public qvPDFStructTreeNode {
   void SetPage(qvPDFPage* page);
   // What leads to its own one, also when that has left the document; empty without any.
   qvVariant GetPageValue() const;
+  // Was it on a page that is no more, not even for an undo?
+  bool HasLostPage() const { return has_page_ && had_page_ && !page_; }
 
   // Links content with the object that draws it.
   void SetMCIDContainer(qvMCIDContainer* container);
@@ -107,6 +111,7 @@ class qvPDFStructTreeElement : public qvPDFStructTreeNode {
   qvVariant read_page_;
   qvWeak<qvPDFPage> page_;  // that the program set
   bool has_page_ = false;
+  bool had_page_ = false;
   qvWeak<qvMCIDContainer> container_;
 };
 
@@ -127,6 +132,9 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   // StructParent of an object.
   std::int32_t AddParentTreeEntry(qvVariant value);
 
+  // What has that key in the parent tree: the elements of a content by its numbers, some of them
+  // null, or that of an object.
+  std::vector<qvRef<qvPDFStructTreeElement>> FindOwners(std::int32_t key);
   // The element that a piece of marked content belongs to; null when there is none.
   qvRef<qvPDFStructTreeElement> FindMarkedContent(const qvPDFPage& page, std::int32_t mcid);
   // The same; when there is none, a new one below the root.

@@ -10,6 +10,9 @@ namespace {
 // References to references: nobody needs more, and a ring of them ends.
 constexpr int most_hops = 32;
 
+// Of the text of one object: it takes a while to read, and a file may refer to it many times.
+constexpr std::size_t long_text = 1 << 14;
+
 void DecryptStrings(qvVariant& value, IqvPDFCipher& cipher, qvPDFCipherPlace& place) {
   if (value.GetTag() == qvVariant::Tag::ByteString) {
     ++place.part;
@@ -34,6 +37,7 @@ struct qvPDFSource::ObjectStream {
   struct Entry {
     std::uint32_t number;
     std::size_t offset;
+    std::size_t end = 0;
     bool operator<(const Entry& other) const { return number < other.number; }
   };
 
@@ -44,6 +48,9 @@ struct qvPDFSource::ObjectStream {
   bool Read(const qvDictionary& dictionary);
   // The text from the object on; empty when it isn't here.
   ByteView Find(std::uint32_t number) const;
+
+ private:
+  void SetEnds();
 };
 
 bool qvPDFSource::ObjectStream::Read(const qvDictionary& dictionary) {
@@ -63,14 +70,30 @@ bool qvPDFSource::ObjectStream::Read(const qvDictionary& dictionary) {
     entries.push_back(
         {static_cast<std::uint32_t>(number), static_cast<std::size_t>(first + offset)});
   }
+  SetEnds();
   std::stable_sort(entries.begin(), entries.end());
   return !entries.empty() || count == 0;
+}
+
+// A long object ends where the next one begins, or many could have the same text. Short ones may go
+// beyond that: some places are wrong, and harm nobody.
+void qvPDFSource::ObjectStream::SetEnds() {
+  std::vector<Entry*> by_place;
+  for (Entry& entry : entries)
+    by_place.push_back(&entry);
+  std::ranges::stable_sort(by_place, {}, &Entry::offset);
+  std::size_t next = data.size();
+  for (auto entry = by_place.rbegin(); entry != by_place.rend(); ++entry) {
+    const std::size_t offset = (*entry)->offset;
+    (*entry)->end = std::min(std::max(next, offset + long_text), data.size());
+    next = offset;
+  }
 }
 
 ByteView qvPDFSource::ObjectStream::Find(std::uint32_t number) const {
   const auto entry = std::lower_bound(entries.begin(), entries.end(), Entry{number, 0});
   if (entry == entries.end() || entry->number != number) return {};
-  return ByteView(data).subspan(entry->offset);
+  return ByteView(data).subspan(entry->offset, entry->end - entry->offset);
 }
 
 // ---- The file ----------------------------------------------------------------------
@@ -81,24 +104,26 @@ qvPDFSource::qvPDFSource(std::shared_ptr<qvIOBasic> stream, IqvPDFOwner& owner)
 qvPDFSource::~qvPDFSource() {
   ForgetMe();
   ForgetObjectStreams();
-  owner_->GetLimits().GiveBack(held_by_large_objects_);
+  owner_->GetLimits().GiveBack(held_by_objects_);
 }
 
 void qvPDFSource::SetOwner(IqvPDFOwner& owner) {
   ForgetObjectStreams();
-  owner_->GetLimits().GiveBack(std::exchange(held_by_large_objects_, 0));
+  owner_->GetLimits().GiveBack(std::exchange(held_by_objects_, 0));
   owner_ = &owner;
   reader_.SetLimits(owner.GetLimits());
 }
 
 void qvPDFSource::ForgetObjectStreams() {
   object_streams_.clear();
+  unreadable_.clear();
   owner_->GetLimits().GiveBack(std::exchange(held_, 0));
 }
 
 void qvPDFSource::SetCipher(std::shared_ptr<IqvPDFCipher> cipher, std::uint32_t encrypt_number) {
   cipher_ = std::move(cipher);
   encrypt_number_ = encrypt_number;
+  long_values_.clear();
   ForgetObjectStreams();
 }
 
@@ -151,13 +176,14 @@ bool qvPDFSource::SeekObject(std::uint32_t number, Header& header) {
 
 bool qvPDFSource::ReadContent(std::uint32_t number, qvPDFContent& content) {
   content = {};
+  last_length_ = 0;
   const qvLostReads lost(*this);
   const auto read = [&] {
     if (!xref_.hasOffsetEntry(number)) return true;  // null
     return xref_.isObjectInCompressedStream(number) ? ReadFromObjectStream(number, content)
                                                     : ReadFromFile(number, content);
   };
-  const bool is_read = read();
+  const bool is_read = !unreadable_.contains(number) && read();
   if (lost) {
     // No damage that a new table could mend, and nothing to be kept.
     content = {};
@@ -170,6 +196,7 @@ bool qvPDFSource::ReadContent(std::uint32_t number, qvPDFContent& content) {
     ForgetObjectStreams();  // those that could not be found may be found now
     if (is_repaired && read()) return true;
   }
+  if (last_length_ > long_text && !lost) unreadable_.insert(number);
   last_unreadable_ = number;
   ReportError(number, "", "", -8,
               "Object not found in XRef table or object has an incorrect offset in the XRef table");
@@ -188,7 +215,10 @@ std::uint32_t qvPDFSource::ReadHere(qvPDFContent& content) {
 }
 
 bool qvPDFSource::ReadBehind(const Header& header, qvPDFContent& content) {
-  if (!reader_.ReadNext(main_, content.value)) return main_.IsKeyword("endobj");  // null
+  const std::int64_t start = main_.GetPos();
+  const bool is_read = reader_.ReadNext(main_, content.value);
+  last_length_ = static_cast<std::size_t>(std::max<std::int64_t>(main_.GetPos() - start, 0));
+  if (!is_read) return main_.IsKeyword("endobj");  // null
   if (reader_.HadProblems()) owner_->SetParseErrorFlags(PDFWarning::KeyNotKept);
   if (content.value.GetDictionary()) TakeStream(content, header);
   if (IqvPDFCipher* cipher = GetCipherOf(header.number)) {
@@ -225,7 +255,9 @@ bool qvPDFSource::ReadFromObjectStream(std::uint32_t number, qvPDFContent& conte
   const ByteView text = stream ? stream->Find(number) : ByteView();
   if (text.empty()) return false;
   qvPDFLexer lexer(text);
-  if (!reader_.ReadNext(lexer, content.value)) return false;
+  const bool is_read = reader_.ReadNext(lexer, content.value);
+  last_length_ = static_cast<std::size_t>(lexer.GetPos());
+  if (!is_read) return false;
   if (reader_.HadProblems()) owner_->SetParseErrorFlags(PDFWarning::KeyNotKept);
   return true;
 }
@@ -299,6 +331,22 @@ std::int64_t qvPDFSource::FindEndOfStream(std::int64_t position) {
 
 // ---- Values ------------------------------------------------------------------------
 
+// What the object holds: read into `room`, or kept, when it took long and is asked for again. Null
+// when it can't be read.
+const qvVariant* qvPDFSource::FindValue(std::uint32_t number, qvVariant& room) {
+  const auto known = long_values_.find(number);
+  if (known != long_values_.end() && known->second) return &*known->second;
+  qvPDFContent content;
+  if (!ReadContent(number, content)) return nullptr;
+  room = std::move(content.value);
+  if (last_length_ <= long_text) return &room;
+  if (known == long_values_.end()) {
+    long_values_.try_emplace(number);
+    return &room;
+  }
+  return MayKeepLastValue(number) ? &known->second.emplace(std::move(room)) : nullptr;
+}
+
 const qvVariant& qvPDFSource::Resolve(const qvVariant& value, qvVariant& room) {
   if (!value.IsReference()) return value;
   std::uint32_t number = value.GetNumber();
@@ -308,11 +356,9 @@ const qvVariant& qvPDFSource::Resolve(const qvVariant& value, qvVariant& room) {
     if (object && typeid(*object) == typeid(qvPDFCoreObject)) {
       found = &static_cast<qvPDFCoreObject*>(object)->GetContent();
     } else {
-      qvPDFContent content;
-      if (!ReadContent(number, content)) break;
-      room = std::move(content.value);
-      found = &room;
+      found = FindValue(number, room);
     }
+    if (!found) break;
     if (!found->IsReference()) return *found;
     number = found->GetNumber();
   }
@@ -342,18 +388,23 @@ void qvPDFSource::RemoveObject(std::uint32_t number) {
   if (qvRef<qvPDFObjBase>* object = objects_.Find(number)) object->reset();
 }
 
+bool qvPDFSource::Hold(std::uint64_t bytes) {
+  if (!owner_->GetLimits().Take(bytes)) return false;
+  held_by_objects_ += bytes;
+  return true;
+}
+
 // Objects stay. There may be millions of small ones, but only so much in large ones.
 bool qvPDFSource::MayKeepLastValue(std::uint32_t number) {
   constexpr std::uint64_t small = 4096;
   const std::uint64_t memory = reader_.GetMemory();
   if (memory <= small || large_objects_.contains(number)) return true;
-  if (!owner_->GetLimits().Take(memory)) {
+  if (!Hold(memory)) {
     owner_->SetParseErrorFlags(PDFWarning::SomethingRepaired);
     ReportOnce(number, "Document", "Objects", -4, "An object needs more memory than is allowed");
     return false;
   }
   large_objects_.insert(number);
-  held_by_large_objects_ += memory;
   return true;
 }
 

@@ -10,6 +10,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -36,6 +37,8 @@ class qvPDFSource : public qvWeakTarget {
   XrefManager& GetXref() { return xref_; }
   IqvPDFOwner& GetOwner() const { return *owner_; }
   void SetOwner(IqvPDFOwner& owner);
+  // Counts what an object of this file will hold until the file goes; false beyond the limits.
+  bool Hold(std::uint64_t bytes);
   // Asked once, when an object doesn't stand where the table says: makes the table anew from
   // the objects themselves, and answers whether it did.
   void SetRepair(std::function<bool(qvPDFSource&)> repair) { repair_ = std::move(repair); }
@@ -102,6 +105,7 @@ class qvPDFSource : public qvWeakTarget {
   bool ReadFromFile(std::uint32_t number, qvPDFContent& content);
   bool ReadFromObjectStream(std::uint32_t number, qvPDFContent& content);
   bool MayKeepLastValue(std::uint32_t number);
+  const qvVariant* FindValue(std::uint32_t number, qvVariant& room);
   ObjectStream* GetObjectStream(std::uint32_t number);
   void ForgetObjectStreams();
   void TakeStream(qvPDFContent& content, const Header& header);
@@ -119,9 +123,15 @@ class qvPDFSource : public qvWeakTarget {
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
   std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits
   std::set<std::uint32_t> large_objects_;
-  std::uint64_t held_by_large_objects_ = 0;
+  std::uint64_t held_by_objects_ = 0;
   std::set<std::string> reported_;
   std::uint32_t last_unreadable_ = 0;
+  // Of the last object that was read: how long its text is.
+  std::size_t last_length_ = 0;
+  // Those with a long text, by number: the ones that can't be read, and the values of the others
+  // once they are asked for again.
+  std::set<std::uint32_t> unreadable_;
+  std::map<std::uint32_t, std::optional<qvVariant>> long_values_;
   std::vector<std::int64_t> stream_ends_;  // every "endstream", once a length was wrong
 };
 

@@ -20,6 +20,13 @@ bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& tex
   return glyph == 0 ? !text.empty() : font.GetFace()->Outline(glyph)->IsEmpty();
 }
 
+// Encodings may have one sign under two codes.
+bool ShowsSameGlyph(const qvPDFFont& font, std::optional<char16_t> shown, std::uint32_t code) {
+  return shown && (shown == code || (font.GetFace() && font.GetGlyphIndex(code) != 0 &&
+                                     font.GetGlyphIndex(*shown) == font.GetGlyphIndex(code) &&
+                                     font.GetAdvance(*shown) == font.GetAdvance(code)));
+}
+
 }  // namespace
 
 float qvGetBlankWidth(const qvPDFFont& font) {
@@ -91,7 +98,8 @@ bool qvCanLayOutAgain(const qvContentText& text, qvLigatures ligatures) {
     if (characters.empty() || characters[0] <= u' ' || qvIsBlankChar(characters[0])) return false;
     std::size_t end = 0;
     const char32_t character = NextCharacter(characters, end);
-    if (end == characters.size()) return font.FindShownCode(character) == glyph.code;
+    if (end == characters.size())
+      return ShowsSameGlyph(font, font.FindShownCode(character), glyph.code);
     return ligatures == qvLigatures::MayDissolve &&
            std::ranges::all_of(characters, [&](char16_t letter) {
              return qvIsAsciiLetter(letter) && font.FindShownCode(letter);

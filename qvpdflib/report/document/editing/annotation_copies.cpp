@@ -42,7 +42,7 @@ qvReportPage::Objects qvCopyAnnotations(const qvReportPage::Objects& originals,
       copy = qvRef<qvPDFObject>(static_cast<qvPDFObject*>(made.get()));
       copy->MakeIndependent();
     }
-    if (copy) copies.push_back(copy);
+    copies.push_back(copy);
   }
   return copies;
 }

@@ -4,6 +4,7 @@
 
 #include "report/pages/report_page.h"
 
-// In the same order. They know their page, but don't lie on it yet.
+// In the same order, null for one that can't be copied. They know their page, but don't lie on it
+// yet.
 qvReportPage::Objects qvCopyAnnotations(const qvReportPage::Objects& originals,
                                         const qvReportPage& page);

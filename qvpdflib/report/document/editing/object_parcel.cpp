@@ -281,9 +281,9 @@ class Unpacking {
     };
     qvTextFont fonts{.own = find(NameOfFont(index))};
     if (!fonts.own) return;
-    std::vector<qvRef<qvPDFFont>> faces;
-    while (qvRef<qvPDFFont> face = find(NameOfFont(index, faces.size())))
-      faces.push_back(std::move(face));
+    std::vector<qvTextFace> faces = text.GetFaces();
+    for (std::size_t face = 0; face < faces.size(); ++face)
+      faces[face].font = find(NameOfFont(index, face));
     fonts.faces = qvMakeTextFaces(std::move(faces));
     text.SetOwnFonts(fonts, context_);
   }
@@ -396,15 +396,18 @@ qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& pag
   qvRecordBundle bundle(parcel, *page.GetDocument());
   qvRecordReader* const records = bundle.GetRecords();
   Objects objects = records ? ReadRecords(*records) : Objects();
-  qvPDFPage* pack = nullptr;
+  std::unique_ptr<qvPDFDocument> pack;
   if (objects.empty() || !qvReadPackedPage(*records, pack)) return {};
   if (pack) {
-    Unpacking unpacking(*pack, page);
+    Unpacking unpacking(*pack->GetPagePtr(0), page);
     for (std::size_t i = 0; i < objects.size(); ++i) {
       Entry entry;
       if (!records->Read(entry)) return {};
       objects[i] = unpacking.Complete(objects[i], entry, i);
     }
+    // What the contents call is kept by itself.
+    if (pack->GetPagePtr(0)->GetAnnotCount() > 0)
+      page.GetDocument()->topDocument().Pdf().GetKeptDocuments().Add(std::move(pack));
   }
   if (!UnpackLayers(objects, *page.GetDocument(), *records)) return {};
   for (const qvRef<qvPDFObject>& object : objects)

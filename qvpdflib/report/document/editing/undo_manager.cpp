@@ -41,14 +41,10 @@ class Snapshot {
   explicit Snapshot(qvPDFObject& object)
       : name_(object.GetName()),
         range_(object.GetSourceRange()),
-        has_link_set_(object.IsLinkSet()) {
-    // A link is where its words are, and has to come back to them.
-    qvReportPage* const page = object.IsAnnotation() ? GetPageOf(object) : nullptr;
-    std::optional<qvPlacedLink> there;
-    if (auto places = page ? page->FindLinkPlaces(object) : std::nullopt;
-        places && places->size() == 1)
-      there.emplace(object, std::move(places->front()));
-    is_modified_ = object.IsModified();
+        has_link_set_(object.IsLinkSet()),
+        is_modified_(object.IsModified()) {
+    // Where a link is follows from that, and from where its words are then.
+    if (const qvPageLinks* const links = LinksAround(object)) words_ = links->Remember(object);
     copy_ = object.GetDocument()->CreateObject(object.GetType(), &object);
     if (!copy_) return;
     copy_->SetName({});
@@ -73,14 +69,21 @@ class Snapshot {
     object.SetSourceRange(range_);
     object.SetLinkSet(has_link_set_);
     object.SetModified(is_modified_);
+    if (qvPageLinks* const links = words_ ? LinksAround(object) : nullptr) links->Recall(*words_);
   }
 
  private:
+  static qvPageLinks* LinksAround(const qvPDFObject& object) {
+    qvReportPage* const page = object.IsAnnotation() ? GetPageOf(object) : nullptr;
+    return page ? page->GetLinks() : nullptr;
+  }
+
   qvRef<qvObject> copy_;
   qvString name_;
   qvPDFObject::SourceRange range_;
   bool has_link_set_;
-  bool is_modified_ = false;
+  bool is_modified_;
+  std::shared_ptr<const qvPageLinks::Knowledge> words_;  // of a link of the file
 };
 
 class Change : public qvUndoManager::qvStackItem {

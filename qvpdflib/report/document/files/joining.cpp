@@ -93,13 +93,16 @@ class JoinedScripts {
   }
 
  private:
+  // Each once: many names may lead to one.
   template <class Visit>
   void ForEach(const Visit& visit) {
     qvPDFNamesDict* const names = document_.Pdf().GetCatalog().Names.Get();
     if (!names || !names->JavaScript.Get()) return;
+    std::unordered_set<const qvPDFCoreObject*> visited;
     for (const qvPDFTree::Key& key : names->GetJavaScript().GetKeys()) {
       const qvRef<qvPDFCoreObject> object = names->GetJavaScript().Load(key);
-      if (auto* const script = dynamic_cast<qvPDFActionJavascript*>(object.get())) visit(*script);
+      auto* const script = dynamic_cast<qvPDFActionJavascript*>(object.get());
+      if (script && visited.insert(script).second) visit(*script);
     }
   }
 

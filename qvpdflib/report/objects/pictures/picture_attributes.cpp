@@ -59,6 +59,22 @@ qvRef<qvPDFObject> CopyByRecord(qvPDFObject& form, qvReportDoc* document) {
 }  // namespace
 
 struct qvPicture::Rows {
+  // ---- What is refused before anything has changed ----
+
+  // A damaged picture is found out when it is loaded.
+  static HRESULT CanBeLoaded(qvObject& picture, AttributeValue& value) {
+    const qvMappedFile file(value.ToString().ToUTF8());
+    if (img_is_picture(file.Bytes())) return S_OK;
+    return qvMakeRef<qvPicture>(picture.GetDocument())->LoadPostScript(file.Bytes());
+  }
+  static HRESULT IsPixelFormat(qvObject&, AttributeValue& value) {
+    return qvPictureBitmap().SetPixelFormat(value.ToInteger()) ? S_OK : E_INVALIDARG;
+  }
+  static HRESULT HasColors(qvObject& picture, AttributeValue& value) {
+    const bool has_colors = static_cast<qvPicture&>(picture).GetDecodedBitmap().HasColorRows();
+    return has_colors || value.ToInteger() == 0 ? S_OK : E_FAIL;
+  }
+
   template <auto Member>
   static constexpr AttributeAccess Setting() {
     return qvAccess<qvPicture>([](const qvPicture& picture) { return picture.settings_.*Member; },
@@ -205,7 +221,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
   constexpr std::uint32_t trigger = AttributeHasNoDefault | AttributeIsNotSaved;
   // clang-format off
   static constexpr Attribute own_rows[] = {
-      {.Id = FileName, .Category = '*', .Name = u"FileName", .Type = File, .HelpString = u"File name; the rectangle gets as high as the picture then is", .Values = u"Image Files(*.bmp;*.jpg;*.jpeg)", .Access = Rows::Setting<&Settings::file_name>()},
+      {.Id = FileName, .Category = '*', .Name = u"FileName", .Type = File, .HelpString = u"File name; the rectangle gets as high as the picture then is", .Values = u"Image Files(*.bmp;*.jpg;*.jpeg)", .Access = Rows::Setting<&Settings::file_name>(), .Check = Rows::CanBeLoaded},
       Common::InCategory(Common::BorderColor, '*'),
       Common::InCategory(Common::BorderWidth, '*'),
       {.Id = CompressionRow, .Category = '*', .Name = u"Compression", .Type = Enum, .HelpString = u"Image compression algorithm", .Values = compressions, .Access = Rows::Setting<&Settings::compression>()},
@@ -214,7 +230,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {.Id = BitmapData, .Name = u"BitmapData", .Type = Data, .Options = hidden, .HelpString = u"Bitmap Data", .Access = Rows::Functions<Rows::GetRows, Rows::SetRows>()},
       {.Id = 14, .Name = u"BitmapWidth", .Type = Int32, .Options = hidden, .HelpString = u"Bitmap Width", .Access = Rows::Field<&Bitmap::width>()},
       {.Id = 15, .Name = u"BitmapHeight", .Type = Int32, .Options = hidden, .HelpString = u"Bitmap Height", .Access = Rows::Field<&Bitmap::height>()},
-      {.Id = BitsPerComponent, .Name = u"BitsPerComponent", .Type = Int16, .Options = hidden, .HelpString = u"BitsPerComponent", .Access = Rows::Field<&Bitmap::bits_per_component>()},
+      {.Id = BitsPerComponent, .Name = u"BitsPerComponent", .Type = Int16, .Options = hidden, .HelpString = u"BitsPerComponent", .Access = Rows::Field<&Bitmap::bits_per_component>(), .Check = Rows::IsPixelFormat},
       {.Id = 17, .Name = u"ColorSpace", .Type = Int32, .Options = hidden, .HelpString = u"ColorSpace", .Access = Rows::Field<&Bitmap::model>()},
       {.Id = 18, .Name = u"Palette", .Type = Array, .Options = hidden, .HelpString = u"Palette", .Access = Rows::Field<&Bitmap::palette>()},
       {.Id = Mask, .Name = u"Mask", .Type = Int32, .Default = -1, .Options = hidden, .HelpString = u"Mask", .Access = Rows::Field<&Bitmap::mask>()},
@@ -232,14 +248,14 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       Common::Annotation,
       {.Id = 116, .Name = u"Encoded", .Type = Boolean, .Options = hidden, .Access = Rows::Functions<Rows::IsEncoded, Rows::SetIsEncoded>()},
       {.Id = EncodedData, .Name = u"EncodedData", .Type = Data, .Options = hidden, .HelpString = u"Encoded Bitmap Data", .Access = Rows::Functions<Rows::GetEncoded, Rows::SetEncoded>()},
-      {.Id = 118, .Name = u"EncodedDataLength", .Type = Int32, .Options = hidden, .HelpString = u"Encoded Bitmap Data Length", .Access = Rows::Functions<Rows::GetEncodedLength>()},
+      {.Id = 118, .Name = u"EncodedDataLength", .Type = Int32, .Options = hidden, .HelpString = u"Encoded Bitmap Data Length", .Access = Rows::Functions<Rows::GetEncodedLength>(), .Check = Common::CannotBeSet},
       {.Id = Rotation, .Category = 'A', .Name = u"Rotation", .Type = Single, .Options = hidden, .HelpString = u"Rotation in radians", .Access = Rows::Functions<Rows::GetRotation, Rows::SetRotation>()},
-      {.Id = BlackAndWhite, .Category = 'A', .Name = u"BlackAndWhite", .Type = Boolean, .Options = hidden | trigger, .Access = Rows::Setting<&Settings::black_and_white>()},
+      {.Id = BlackAndWhite, .Category = 'A', .Name = u"BlackAndWhite", .Type = Boolean, .Options = hidden | trigger, .Access = Rows::Setting<&Settings::black_and_white>(), .Check = Rows::HasColors},
       {.Id = ImageFileData, .Name = u"ImageFileData", .Type = Data, .Options = hidden | trigger, .HelpString = u"ImageFileData is an array of bytes that contain the compressed image in its original format as it would be when saved to a file", .Access = Rows::Setting<&Settings::file_data>()},
-      {.Id = 122, .Category = '*', .Name = u"CompressionBeforeDecoding", .Type = Enum, .Default = NotEncoded, .Options = passing, .Values = compressions, .Access = Rows::Functions<Rows::GetEncodedAs>()},
+      {.Id = 122, .Category = '*', .Name = u"CompressionBeforeDecoding", .Type = Enum, .Default = NotEncoded, .Options = passing, .Values = compressions, .Access = Rows::Functions<Rows::GetEncodedAs>(), .Check = Common::CannotBeSet},
       {.Id = 123, .Category = '*', .Name = u"NeedToInvertRandB", .Type = Boolean, .Options = passing, .Access = Rows::Setting<&Settings::swaps_red_and_blue>()},
       {.Id = 124, .Category = '*', .Name = u"AutomaticCompressionLevel", .Type = Int32, .Options = passing, .Access = Rows::Setting<&Settings::automatic_compression>()},
-      {.Id = DownsampleResolution, .Category = '*', .Name = u"DownsampleResolution", .Type = Int16, .Options = passing, .Access = Rows::Setting<&Settings::downsample_resolution>()},
+      {.Id = DownsampleResolution, .Category = '*', .Name = u"DownsampleResolution", .Type = Int16, .Options = passing, .Access = Rows::Setting<&Settings::downsample_resolution>(), .Check = qvIsNoLess<1>},
       Common::WithId(Common::Visible, 126),
       {.Id = 127, .Category = 'A', .Name = u"ROP", .Type = Int32, .Default = -1, .Options = hidden, .Access = Rows::Setting<&Settings::raster_operation>()},
       Common::WithAccess(Common::WithId(Common::CanActivate, 128), Rows::Functions<Rows::MayActivate, Rows::SetMayActivate>()),

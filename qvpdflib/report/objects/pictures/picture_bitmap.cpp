@@ -116,6 +116,32 @@ bool qvPictureBitmap::ConvertToGrayScale() {
   return true;
 }
 
+bool qvPictureBitmap::ConvertToShades() {
+  if (!HasRows() || !HasIndices()) return HasRows();
+  const qvPictureBitmap indices = *this;
+  std::vector<std::int32_t> colors = GetColors();
+  const bool is_gray = std::ranges::all_of(
+      colors, [](std::int32_t color) { return color == (color & 255) * 0x010101; });
+  colors.resize(std::size_t{1} << color_depth);  // pixels may have indices beyond the palette
+  const int samples = is_gray ? 1 : 3;
+  SetPixelFormat(8 * samples);
+  palette = is_gray ? qvGrayRamp(8) : std::vector<std::int32_t>();
+  const std::size_t depth = static_cast<std::size_t>(indices.color_depth);
+  Bytes shades(Stride() * static_cast<std::size_t>(height));
+  for (std::size_t y = 0; y < static_cast<std::size_t>(height); ++y) {
+    const std::uint8_t* const from = indices.rows->data() + y * indices.Stride();
+    std::uint8_t* to = shades.data() + y * Stride();
+    for (std::size_t x = 0; x < static_cast<std::size_t>(width); ++x) {
+      const std::size_t bit = x * depth;
+      const auto index = static_cast<std::uint8_t>(from[bit / 8] << bit % 8) >> (8 - depth);
+      for (int sample = 0; sample < samples; ++sample)
+        *to++ = static_cast<std::uint8_t>(colors[static_cast<std::size_t>(index)] >> 8 * sample);
+    }
+  }
+  rows = std::make_shared<const Bytes>(std::move(shades));
+  return true;
+}
+
 bool qvPictureBitmap::ConvertToBlackAndWhite() {
   constexpr std::int32_t most = 1 << 29;
   if (!HasRows() || color_depth != 24 || width > most || height > most) return false;

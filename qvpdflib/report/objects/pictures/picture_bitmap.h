@@ -84,6 +84,8 @@ struct qvPictureBitmap {
   // ---- Conversions: for bitmaps without encoded data. False, and nothing changed, without rows
   // of the kind that they need ----
   bool ConvertToGrayScale();
+  // Each index becomes its colour, or its shade where the palette has nothing else.
+  bool ConvertToShades();
   // Each pixel of 24 bits becomes two by two black or white ones.
   bool ConvertToBlackAndWhite();
   // False as well when there are more than 256 colours.

@@ -157,8 +157,10 @@ bool qvPictureHelperDownsample::Convert() {
   if (!is_too_fine || width < 1 || height < 1) return true;
 
   qvPictureBitmap bitmap = picture_.GetDecodedBitmap();
-  if (!HasShades(bitmap)) return bitmap.HasRows();
+  // A stencil has nothing between ink and no ink.
+  if (!bitmap.HasRows() || bitmap.GetInk() != qvNoColor) return false;
   qvTurnKeyIntoSoftMask(bitmap);
+  if (!HasShades(bitmap)) bitmap.ConvertToShades();
   const img_row_format former{bitmap.width, bitmap.height, bitmap.color_depth / 8};
   bitmap.width = std::min(static_cast<int>(width), former.width);
   bitmap.height = std::min(static_cast<int>(height), former.height);

@@ -223,8 +223,9 @@ void qvFormatText::MeasureHeights() {
     if (!font || std::exchange(last, font) == font) return;
     const qvLineHeights heights = qvGetLineHeights(*font);
     const float em = qvPointsToTwips(font->GetSize());
-    tallest_ = std::max(tallest_, (heights.ascent + heights.descent) * em);
-    deepest = std::max(deepest, heights.descent * em);
+    const float descent = std::max(heights.descent * em - part.rise, 0.0f);
+    tallest_ = std::max(tallest_, heights.ascent * em + part.rise + descent);
+    deepest = std::max(deepest, descent);
   };
   text_.empty() ? note(parts_[0], 0, 0) : ForEachPart(0, text_.size(), note);
   ascent_ = std::max(tallest_ - deepest, 0.0f);
@@ -234,15 +235,17 @@ void qvFormatText::MeasureHeights() {
 }
 
 // A line is given for its stretch. A character has one code, whatever its number of units.
-qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t start,
+qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t start,
                                             std::size_t end, const Line* line) const {
+  const qvPDFFont& font = *part.font;
   const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
   const std::span<const float> advances = rich_text_.GetAdvances();
   const bool takes_text = font.TakesText();
   const bool is_stretched = line && line->extra_spacing != 0;
   Piece piece;
+  std::u16string codes;
   if (takes_text) {
-    std::u16string codes(characters.substr(start));
+    codes = characters.substr(start);
     std::erase(codes, in_ligature);
     piece.codes = qvString::FromWide(codes);
   }
@@ -251,7 +254,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t s
   const float em = std::max(qvPointsToTwips(font.GetSize()), 1e-3f);
   // Only the blank of a font that takes text is sure to be known as one by devices.
   const float word_spacing = takes_text ? 0 : layout_.word_spacing / 10 / em;
-  const float scaled_em = em * layout_.horizontal_scale / 100;
+  const float scaled_em = em * part.stretch * layout_.horizontal_scale / 100;
   const float stretch = is_stretched && scaled_em != 0 ? line->extra_spacing / scaled_em : 0;
   const bool has_tabs = !tab_gaps_.empty() && scaled_em != 0;
   for (std::size_t next = start; next < end;) {
@@ -264,36 +267,39 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvPDFFont& font, std::size_t s
       adjustment += word_spacing + (is_stretched && at < line->visible_end ? stretch : 0);
     }
     piece.adjustments.push_back(adjustment);
-    if (!takes_text) piece.codes.AppendCharW(font.FindShownCode(character).value_or(0));
+    if (!takes_text) codes += font.FindShownCode(character).value_or(0);
   }
+  if (!takes_text) piece.codes = qvString::FromWide(codes);
   return piece;
 }
 
-qvTextRun qvFormatText::MakeRun(const qvPDFFont& font, const Piece& piece) const {
+qvTextRun qvFormatText::MakeRun(const qvTextPart& part, const Piece& piece) const {
   return {.text = &piece.codes,
-          .horizontal_scale = layout_.horizontal_scale,
+          .horizontal_scale = layout_.horizontal_scale * part.stretch,
           .character_spacing = layout_.character_spacing,
-          .word_spacing = font.TakesText() ? layout_.word_spacing : 0,
-          .adjustments = piece.adjustments};
+          .word_spacing = part.font->TakesText() ? layout_.word_spacing : 0,
+          .adjustments = piece.adjustments,
+          .rise = part.rise};
 }
 
 // Without any font only the spacing counts.
 void qvFormatText::MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end) {
   constexpr float blank = 0.3f;  // em; wide enough for all readers to see two words
   const float em = part.stands_for ? qvPointsToTwips(part.stands_for->GetSize()) : 0;
+  const float scale = part.stretch * layout_.horizontal_scale / 100;
   const std::span<const float> advances = rich_text_.GetAdvances();
   for (std::size_t at = start; at < end; ++at) {
     const float spacing =
         layout_.character_spacing + (shown_[at] == u' ' ? layout_.word_spacing : 0);
     const float width = (blank + (at < advances.size() ? advances[at] : 0)) * em + spacing / 10;
-    places_[at + 1] = places_[at] + (IsBreak(at) ? 0 : width * layout_.horizontal_scale / 100);
+    places_[at + 1] = places_[at] + (IsBreak(at) ? 0 : width * scale);
   }
 }
 
 void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end) {
   if (!part.font) return MeasureGaps(part, start, end);
-  const Piece piece = MakePiece(*part.font, start, end, nullptr);
-  const qvTextLine line(*part.font, MakeRun(*part.font, piece));
+  const Piece piece = MakePiece(part, start, end, nullptr);
+  const qvTextLine line(*part.font, MakeRun(part, piece));
   const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
   std::size_t at = start;
   const auto pass_ligature = [&] {

@@ -141,9 +141,9 @@ class qvFormatText {
   void MeasureHeights();
   void MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end);
   void MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end);
-  Piece MakePiece(const qvPDFFont& font, std::size_t start, std::size_t end,
+  Piece MakePiece(const qvTextPart& part, std::size_t start, std::size_t end,
                   const Line* line) const;
-  qvTextRun MakeRun(const qvPDFFont& font, const Piece& piece) const;
+  qvTextRun MakeRun(const qvTextPart& part, const Piece& piece) const;
   void BreakLines();
   bool IsBreak(std::size_t index) const { return !layout_.single_line && EndsLine(text_[index]); }
   bool IsWordBreak(char16_t character) const;

@@ -181,10 +181,10 @@ void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
 void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                             std::size_t end) const {
   const qvPDFFont& font = *part.font;
-  const Piece piece = MakePiece(font, start, end, &line);
+  const Piece piece = MakePiece(part, start, end, &line);
   const qvPointF base = to_page_.Apply(
       {GetCaretX(line, layout_.right_to_left ? end : start), line.origin.y + ascent_});
-  qvTextRun run = MakeRun(font, piece);
+  qvTextRun run = MakeRun(part, piece);
   run.x = base.x;
   run.y = base.y - qvLineAscent(font);
   run.angle = glyph_angle_;

@@ -25,6 +25,7 @@ class FormatFonts {
     qvRef<qvPDFFont> own;
     qvRef<qvPDFFont> installed;
     qvRef<qvPDFFont> replaced;  // the text's own font, where the format asks for another style
+    float stretch = 1;
   };
 
   explicit FormatFonts(const qvTextFont& source)
@@ -33,7 +34,9 @@ class FormatFonts {
   Fonts& Of(const TextFormat& format) {
     const std::int32_t size =
         format.Has(TextAttribute::Size) ? format.Get(TextAttribute::Size) : base_.size;
-    const auto [known, is_new] = known_.try_emplace({size, format.set});
+    TextFormat level = format;
+    level.SetRise(0);
+    const auto [known, is_new] = known_.try_emplace({size, level.set});
     if (is_new) known->second = Make(format, size);
     return known->second;
   }
@@ -74,7 +77,7 @@ class FormatFonts {
     if (format.Has(TextAttribute::Underline)) record.underline = 1;
     if (format.Has(TextAttribute::StrikeOut)) record.strike_out = 1;
 
-    Fonts fonts{record, nullptr, nullptr, nullptr};
+    Fonts fonts{record, nullptr, nullptr, nullptr, source_.GetStretch(format)};
     if (!source_.own) return fonts;
     const bool is_own_style = record.weight == base_.weight && record.italic == base_.italic;
     const qvTextFace* const face = FindFace(format, record);
@@ -164,6 +167,7 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text) {
 void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat& format,
               std::u16string_view characters) {
   FormatFonts::Fonts& fonts = all.Of(format);
+  const float em = qvPointsToTwips(static_cast<float>(fonts.record.size) / 10'000);
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
     all.ReportMissing(font.get(), characters.substr(0, length));
     parts.push_back({.length = length,
@@ -171,7 +175,9 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
                      .color = static_cast<COLORREF>(format.Get(TextAttribute::Colour)),
                      .background = static_cast<COLORREF>(format.Get(TextAttribute::Highlight)),
                      .link = format.Get(TextAttribute::Name),
-                     .stands_for = std::move(stands_for)});
+                     .stands_for = std::move(stands_for),
+                     .rise = format.GetRise() * em,
+                     .stretch = fonts.stretch});
     characters.remove_prefix(length);
   };
   if (!fonts.own) return add(characters.size(), all.Installed(fonts), fonts.replaced);
@@ -206,12 +212,9 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
 
 }  // namespace
 
-qvTextFaces qvMakeTextFaces(std::vector<qvRef<qvPDFFont>> fonts) {
-  std::vector<qvTextFace> faces;
-  for (qvRef<qvPDFFont>& font : fonts) {
-    const qvFontRecord look = font ? qvDescribeFont(*font) : qvFontRecord();
-    faces.push_back({std::move(font), look});
-  }
+qvTextFaces qvMakeTextFaces(std::vector<qvTextFace> faces) {
+  for (qvTextFace& face : faces)
+    face.look = face.font ? qvDescribeFont(*face.font) : qvFontRecord();
   if (faces.empty()) return nullptr;
   return std::make_shared<const std::vector<qvTextFace>>(std::move(faces));
 }
@@ -222,11 +225,22 @@ qvString qvTextFont::GetKey() const {
   return document ? document->GetDefaultFontKey() : qvString();
 }
 
+float qvTextFont::GetStretch(const TextFormat& format) const {
+  const std::size_t index = format.GetFace() - 1;
+  return faces && index < faces->size() ? (*faces)[index].stretch : 1;
+}
+
 float qvGetEmAt(const FString& text, std::size_t index, std::int32_t key_size) {
   const TextFormat& format = text.GetFormatAt(static_cast<int>(index));
   const std::int32_t size =
       format.Has(TextAttribute::Size) ? format.Get(TextAttribute::Size) : key_size;
   return qvPointsToTwips(static_cast<float>(size) / 10'000);
+}
+
+float qvGetEmAlong(const FString& text, std::size_t index, std::int32_t key_size,
+                   const qvTextFont& font) {
+  return qvGetEmAt(text, index, key_size) *
+         font.GetStretch(text.GetFormatAt(static_cast<int>(index)));
 }
 
 std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,

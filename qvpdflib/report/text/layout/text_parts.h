@@ -16,11 +16,13 @@ class qvReportDoc;
 // from 1 on, or only a style.
 struct qvTextFace {
   qvRef<qvPDFFont> font;  // null: nobody knows it any more
-  qvFontRecord look;
+  // How much wider it is set than the text's usual font: makers of books stretch each line a bit.
+  float stretch = 1;
+  qvFontRecord look = {};
 };
 using qvTextFaces = std::shared_ptr<const std::vector<qvTextFace>>;
-// Null without any.
-qvTextFaces qvMakeTextFaces(std::vector<qvRef<qvPDFFont>> fonts);
+// Finds out how they look. Null without any.
+qvTextFaces qvMakeTextFaces(std::vector<qvTextFace> faces);
 
 // Where the fonts of a text come from. Without a document there is only `own`, and without that
 // nothing is measured or drawn.
@@ -35,6 +37,8 @@ struct qvTextFont {
 
   // The key that counts.
   qvString GetKey() const;
+  // Of the face that a format names.
+  float GetStretch(const TextFormat& format) const;
 };
 
 // So many characters in one look.
@@ -47,10 +51,15 @@ struct qvTextPart {
   // The font that lacks these characters, or their style. Its heights count, so that the line stays
   // where it is. Without a font of their own, they are gaps.
   qvRef<qvPDFFont> stands_for = {};
+  float rise = 0;     // above the line, twips
+  float stretch = 1;  // as that of a face
 };
 
 // Of a character in twips; the size of the key counts for those that have none.
 float qvGetEmAt(const FString& text, std::size_t index, std::int32_t key_size);
+// The same along the line, as far as its face is stretched.
+float qvGetEmAlong(const FString& text, std::size_t index, std::int32_t key_size,
+                   const qvTextFont& font);
 
 // At least one. The characters are those of the text as they are shown.
 std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,

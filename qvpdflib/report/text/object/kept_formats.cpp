@@ -15,14 +15,22 @@ void qvKeepFormats(const FString& former, FString& changed, qvGivenFormats given
 
   FString kept;
   const auto end = std::ssize(now);
-  // What comes in looks like the character before it.
+  // What comes in looks like the character before it; a raised one that gives way to another stays
+  // raised.
+  const auto find_format_of_new = [&] {
+    const auto first = static_cast<int>(head), gone = static_cast<int>(std::ssize(before) - tail);
+    const bool is_in_raised = gone > first && former.GetFormatAt(first).IsRaised();
+    return former.GetFormatForNew(first, is_in_raised ? gone - first : 0);
+  };
+  const TextFormat format_of_new = find_format_of_new();
   const auto find_format = [&](std::ptrdiff_t index) {
-    const std::ptrdiff_t origin = index < head         ? index
-                                  : index < end - tail ? std::max<std::ptrdiff_t>(head - 1, 0)
-                                                       : index + std::ssize(before) - end;
-    const TextFormat& own = former.GetFormatAt(static_cast<int>(origin));
+    const std::ptrdiff_t origin = index < head ? index : index + std::ssize(before) - end;
+    const TextFormat& own = index >= head && index < end - tail
+                                ? format_of_new
+                                : former.GetFormatAt(static_cast<int>(origin));
     if (given == qvGivenFormats::None) return own;
     TextFormat format = changed.GetFormatAt(static_cast<int>(index));
+    format.SetRise(own.GetRise());
     if (qvStyleOf(format.GetFont()) == qvStyleOf(own.GetFont())) format.SetFace(own.GetFace());
     return format;
   };

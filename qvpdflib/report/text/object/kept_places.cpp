@@ -147,7 +147,7 @@ class PlaceKeeper {
  private:
   // Twips along the line.
   float EmAt(const FString& text, std::size_t index) const {
-    return qvGetEmAt(text, index, key_size_) * layout_.horizontal_scale / 100;
+    return qvGetEmAlong(text, index, key_size_, font_) * layout_.horizontal_scale / 100;
   }
 
   // Kerning is a matter of two neighbours; a blank is as wide before any word.

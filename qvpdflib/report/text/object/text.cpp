@@ -114,6 +114,8 @@ void qvText::TakePlaces(std::span<const float> places, bool find_spacing) {
     return gaps;
   };
   const auto key_size = static_cast<std::int32_t>(SizeOf(GetTextStyle().font));
+  const qvTextFont font = GetTextFont();
+  const auto em_at = [&](std::size_t index) { return qvGetEmAlong(text, index, key_size, font); };
 
   std::vector<float> gaps = find_gaps();
   if (find_spacing) {
@@ -123,8 +125,7 @@ void qvText::TakePlaces(std::span<const float> places, bool find_spacing) {
     const std::u16string characters = text.GetPlainText().ToWide();
     const std::size_t blank = characters.find(u' ');
     const std::vector<bool> is_wide = qvFindWideGaps(
-        characters, places,
-        qvGetEmAt(text, 0, key_size) * scale * settings_->own_font->GetApparentEm(),
+        characters, places, em_at(0) * scale * settings_->own_font->GetApparentEm(),
         blank < length ? places[blank + 1] - places[blank] - gaps[blank] * scale : 0);
     for (std::size_t i = 0; i + 1 < length; ++i) {
       if (!is_wide[i])
@@ -141,7 +142,7 @@ void qvText::TakePlaces(std::span<const float> places, bool find_spacing) {
   constexpr float nothing = 0.01f;  // twips
   if (std::ranges::all_of(gaps, [](float gap) { return std::fabs(gap) < nothing; })) return;
   for (std::size_t i = 0; i < length; ++i)
-    gaps[i] /= qvGetEmAt(text, i, key_size);
+    gaps[i] /= em_at(i);
   text.CopyFloatArrayFrom(gaps);
 }
 
@@ -169,8 +170,12 @@ qvTextFont qvText::GetTextFont() const {
 }
 
 bool qvText::IsOwnFont(const qvString& key) const {
-  const qvRef<qvPDFFont>& font = NeedSettings().own_font;
-  return font && qvDescribesFont(key.ToWide(), *font);
+  Settings& settings = NeedSettings();
+  if (!settings.own_font) return false;
+  if (!key.IsEmpty() && key.IsEqual(settings.key_of_own_font)) return true;
+  if (!qvDescribesFont(key.ToWide(), *settings.own_font)) return false;
+  settings.key_of_own_font = key;
+  return true;
 }
 
 bool qvText::MayOverflow() const {
@@ -348,18 +353,19 @@ void qvText::StretchGlyphs(const Before& before) {
 void qvText::LayOutAnew(qvPointF former_origin) {
   glyphs_ = nullptr;
   SetModified(true);
+  if (!settings_->own_font && !settings_->auto_resize) return;
+  const qvFormatText laid_out = FormatText();
   if (settings_->own_font) {
-    const qvPointF origin = GetOrigin();
+    const qvPointF origin = laid_out.GetPivot();
     const qvRectF rect = GetBoundRect().Normalized();
     SetBoundRect(rect.Offset(former_origin.x - origin.x, former_origin.y - origin.y));
   }
-  FitToText();
+  FitTo(laid_out);
 }
 
-void qvText::FitToText() {
+void qvText::FitTo(const qvFormatText& laid_out) {
   if (!settings_->auto_resize || settings_->vertical || glyphs_) return;
   const qvTextLayout layout = GetTextLayout();
-  const qvFormatText laid_out = FormatText();
   qvRectF rect = GetBoundRect().Normalized();
   const float margins = 2 * (layout.gap + layout.box.left - rect.left);
   const auto lines = static_cast<float>(std::max<std::size_t>(laid_out.GetLines().size(), 1));

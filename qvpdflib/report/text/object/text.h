@@ -15,6 +15,7 @@
 #include "report/objects/pdf_object.h"
 #include "report/text/object/glyph_words.h"
 
+struct qvTextFace;
 class qvTextGlyphs;
 class qvTextStream;
 
@@ -37,6 +38,8 @@ class qvText : public qvPDFObject {
   // Those of a file. Without a key, that of the text describes one of them. Glyphs that are
   // procedures need a context, which a text that was read has.
   void SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context = nullptr);
+  // Beside its usual one; a record knows all of them but their fonts.
+  std::vector<qvTextFace> GetFaces() const;
   // Appends as many lines of the stream as the box has room for, one at least, and leaves the
   // stream behind them. Answers the number of characters.
   int Pour(qvTextStream& stream);
@@ -128,7 +131,7 @@ class qvText : public qvPDFObject {
   bool KeepsPlaces() const;
   void StretchGlyphs(const Before& before);
   void LayOutAnew(qvPointF former_origin);
-  void FitToText();
+  void FitTo(const qvFormatText& laid_out);
   void OnColorChanged();
   void OnFontChanged();
   void OnFontIdChanged();

@@ -93,17 +93,37 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
       .Access = qvAccess<qvText>(
           [](const qvText& text) {
             AttributeValue::Strings names;
-            if (const qvTextFaces& faces = text.NeedSettings().faces) {
-              for (const qvTextFace& face : *faces)
-                names.push_back(face.font ? qvString::FromBytes(face.font->GetId()) : qvString());
-            }
+            for (const qvTextFace& face : text.GetFaces())
+              names.push_back(face.font ? qvString::FromBytes(face.font->GetId()) : qvString());
             return names;
           },
           [](qvText& text, AttributeValue&& value) {
-            std::vector<qvRef<qvPDFFont>> fonts;
+            std::vector<qvTextFace> faces;
             for (const qvString& name : value.Take<AttributeValue::Strings>())
-              fonts.push_back(text.FindPageFont(name));
-            text.NeedSettings().faces = qvMakeTextFaces(std::move(fonts));
+              faces.push_back({text.FindPageFont(name)});
+            text.NeedSettings().faces = qvMakeTextFaces(std::move(faces));
+          })};
+  // Behind their ids in records.
+  static constexpr Attribute FaceStretches{
+      .Id = 47,
+      .Name = u"FaceStretches",
+      .Type = AttributeType::FloatArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            AttributeValue::Floats stretches;
+            for (const qvTextFace& face : text.GetFaces())
+              stretches.push_back(face.stretch);
+            const bool is_usual =
+                std::ranges::all_of(stretches, [](double stretch) { return stretch == 1; });
+            return is_usual ? AttributeValue::Floats() : stretches;
+          },
+          [](qvText& text, AttributeValue&& value) {
+            std::vector<qvTextFace> faces = text.GetFaces();
+            const auto stretches = value.Take<AttributeValue::Floats>();
+            for (std::size_t i = 0; i < std::min(faces.size(), stretches.size()); ++i)
+              faces[i].stretch = stretches[i] > 0 ? static_cast<float>(stretches[i]) : 1;
+            text.NeedSettings().faces = qvMakeTextFaces(std::move(faces));
           })};
 
   static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
@@ -155,6 +175,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::XForm,
       Rows::TurnsAboutText,
       Rows::FaceIds,
+      Rows::FaceStretches,
       Rows::HyperLink,
       Rows::Locked,
       Rows::Hidden,
@@ -242,7 +263,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   } else if (glyphs_ && is_text) {
     TakeGlyphPositions(false);
   } else if (attribute.Id == Rows::auto_resize || attribute.Id == Rows::BorderWidth.Id) {
-    FitToText();
+    FitTo(FormatText());
   }
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   SetModified(true);
@@ -287,9 +308,15 @@ void qvText::OnFontIdChanged() {
   RefreshBoundText();
 }
 
+std::vector<qvTextFace> qvText::GetFaces() const {
+  const qvTextFaces& faces = NeedSettings().faces;
+  return faces ? *faces : std::vector<qvTextFace>();
+}
+
 void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
   Settings& settings = NeedSettings();
   settings.own_font = fonts.own;
+  settings.key_of_own_font = {};
   settings.faces = fonts.faces;
   if (context) context_ = std::move(context);
   if (fonts.key.IsEmpty()) return;
@@ -301,6 +328,7 @@ void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
 
 void qvText::FindOwnFont() {
   settings_->own_font = FindPageFont(GetTextStyle().font_name);
+  settings_->key_of_own_font = {};
 }
 
 qvRef<qvPDFFont> qvText::FindPageFont(const qvString& name) {

@@ -19,6 +19,7 @@ struct qvText::Settings {
   FString text;
   // Of the document. It counts while the font key describes it, at any size.
   qvRef<qvPDFFont> own_font;
+  qvString key_of_own_font;  // the last one that did so; every layout asks
   qvTextFaces faces;  // that go with it
   COLORREF background = qvNoColor;
   float horizontal_scale = 100;

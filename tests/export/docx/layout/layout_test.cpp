@@ -100,6 +100,10 @@ TEST(DocxLayout, TheRowsOfARuledTableFlow) {
     const DocxFile file({{ShowProse(100) + table}});
     EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox")))) << rows;
     EXPECT_EQ(std::ranges::count(file.Paragraphs(), "Row\t2,241.00\t3,242.00"), rows);
+    // Each takes its rule and its parts of the others along when somebody adds one above it.
+    const std::string body = file.Body();
+    const std::size_t first = body.find(">Row<"), second = body.find(">Row<", first + 1);
+    EXPECT_EQ(CountOf(body.substr(first, second - first), "<v:shape "), 5);
   }
 }
 
@@ -191,6 +195,15 @@ TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
                                              StartsWith("other"), StartsWith("the river")));
   EXPECT_THAT(DocxFile({{two_columns}}, {{"Special:UseColumnBreaks", "f"}}).Body(),
               Not(HasSubstr("<w:br")));
+}
+
+// The columns below it aren't its own, so it has room to grow on both sides.
+TEST(DocxLayout, ATitleAboveColumnsHasThePagesWidth) {
+  const DocxFile file({{ShowText(258, 100, "The river bell", "/M 10") +
+                        ShowColumn(72, 140, "first", 30) + ShowColumn(320, 140, "other", 30)}});
+  EXPECT_EQ(file.Attributes("w:jc", "w:val").front(), "center");
+  const std::string indent = file.Attributes("w:ind", "w:left").front();
+  EXPECT_LT(std::stoi(indent), 200);
 }
 
 TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
@@ -367,6 +380,24 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
   EXPECT_THAT(file.Attributes("w10:wrap", "side"), ElementsAre("left"));
   EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<w:br "))));
+}
+
+TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {
+  const std::string line =
+      "the river went on through the valley and the people who lived beside it went on with their "
+      "work";
+  const std::string text =
+      ShowText(72, 100, line) + ShowColumn(72, 112, "first", 8) + ShowText(72, 208, line);
+  const DocxFile file(
+      {{text + ShowPicture(320, 106, 200, 66) + ShowText(320, 183, "The river in spring, seen") +
+        ShowText(320, 195, "from the hill") + ShowProse(300)}});
+  EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square", "square"));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+  EXPECT_THAT(file.Paragraphs(), Contains(testing::ContainsRegex("first goes on.* their work")));
+  // Without text around it, what stands below a picture is text like any other.
+  const DocxFile plain({{ShowProse(100) + ShowPicture(72, 170, 200, 66) +
+                         ShowText(72, 248, "The river in spring") + ShowProse(300)}});
+  EXPECT_THAT(plain.Body(), Not(HasSubstr("<v:textbox")));
 }
 
 TEST(DocxGroups, TextGoesAroundAPictureOnBothSides) {

@@ -324,11 +324,23 @@ TEST(DocxHeaders, AHeadAboveColumnsIsOne) {
 }
 
 TEST(DocxHeaders, StayInTheBodyUnlessTheyRepeat) {
-  for (const auto& heads :
-       {std::vector<std::string>(3, "Rivers"), {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {
+  for (const auto& heads : std::vector<std::vector<std::string>>{
+           {"Rivers", "Rivers", "Hills"}, {"Rivers", "Hills", "Towns", "Roads", "Woods"}}) {
     const DocxFile file(PagesWithHeads(heads));
     EXPECT_THAT(file.PartsBelow("word/header"), IsEmpty());
     EXPECT_THAT(file.Paragraphs(), IsSupersetOf(heads));
+  }
+}
+
+// The letterhead is there once, and to be changed like the letter.
+TEST(DocxHeaders, AreSharedByAllPagesOfAShortDocument) {
+  for (const auto& heads : std::vector<std::vector<std::string>>{
+           {"Rivers", "Rivers"}, {"Letterhead", "Rivers", "Rivers"}}) {
+    const DocxFile file(PagesWithHeads(heads));
+    EXPECT_THAT(file.Paragraphs("word/header1.xml"), ElementsAre("Rivers"));
+    EXPECT_THAT(file.Paragraphs(), Not(Contains("Rivers")));
+    EXPECT_EQ(CountOf(file.Body(), "Letterhead"), heads.size() - 2);
+    EXPECT_EQ(CountOf(file.Body(), "<w:titlePg/>"), heads.size() - 2);
   }
 }
 
@@ -371,6 +383,13 @@ TEST(DocxLists, LabelsStandAtTheRightOfLinesThatAreReadFromThere) {
               ElementsAre("\u05D0\u05D1\u05D2\u05D3", "\u05D0\u05D1\u05D2\u05D3"));
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), ElementsAre("1", "1"));
   EXPECT_THAT(file.Attributes("w:lvlText", "w:val", "word/numbering.xml"), ElementsAre("%1."));
+  // Within the margin, which begins at the labels.
+  EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), Each(file.Attributes("w:ind", "w:left")[0]));
+  // What goes on further out, below a short item, is text of its own.
+  const DocxFile letter(
+      {{ShowText(72, 80, "Lisbon") + items + "/Span <</ActualText <FEFF05D405D5>>> BDC " +
+        ShowText(456, 142, "xx") + "EMC "}});
+  EXPECT_THAT(letter.Paragraphs(), Contains("\u05D4\u05D5"));
   // Drawn ones, too.
   std::string drawn;
   for (const int y : {114, 128})

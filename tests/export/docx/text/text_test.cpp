@@ -135,6 +135,13 @@ TEST(DocxRuns, WhatIsDrawnTwiceIsBoldAndOtherTextOverItStays) {
   EXPECT_THAT(body, HasSubstr("second words"));
 }
 
+TEST(DocxRuns, SpacedLettersThatAreDrawnTwiceTakeNoLonger) {
+  std::string letters;
+  for (int i = 0; i < 2 * 150; ++i)
+    letters += ShowText(50 + i % 5 * 6, 50 + i / 5 % 30 * 6, "a", "/F 5");
+  EXPECT_THAT(DocxFile({{letters}}).Paragraphs(), Contains(HasSubstr("a a a a a")));
+}
+
 TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
   const DocxFile file(
       {{InText("(x) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts ( in H) Tj "
@@ -269,15 +276,51 @@ TEST(DocxParagraphs, HaveThePitchAndIndentOfTheirLines) {
   EXPECT_THAT(file.Attributes("w:spacing", "w:line"), Contains("280"));
 }
 
-TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensOfTheirLineEnds) {
-  const DocxFile file(
-      {{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
-        ShowJustified(120, "known", "contain-") + ShowJustified(130, "ing", "self-") +
-        ShowText(72, 140, "made words.", "/M 8")}});
+TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
+  const DocxFile file({{ShowJustified(100, "Here", "exam-") + ShowJustified(110, "ple", "well-") +
+                        ShowJustified(120, "known", "contain-") +
+                        ShowJustified(130, "ing", "self-") + ShowJustified(140, "made", "long-") +
+                        ShowText(72, 150, "term words in a long-term plan.", "/M 8")}});
   EXPECT_THAT(file.Attributes("w:jc", "w:val"), ElementsAre("both"));
   EXPECT_THAT(file.Paragraphs(),
               ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "),
-                                         HasSubstr(" containing "), HasSubstr(" self-made "))));
+                                         HasSubstr(" containing "), HasSubstr(" self-made "),
+                                         HasSubstr(" long-term words"))));
+}
+
+TEST(DocxParagraphs, RaggedOnesLoseHyphensOnlyInWordsThatStandElsewhereWithoutThem) {
+  const DocxFile file({{ShowText(72, 100,
+                                 "the valley of the river and the people who went through the "
+                                 "valley with all their exam-") +
+                        ShowText(72, 114,
+                                 "ples of work, and one example of their own, which they had "
+                                 "carried with them as exam-") +
+                        ShowText(72, 128, "ple.")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(AllOf(HasSubstr("exam-ples of"), HasSubstr("them as example."))));
+}
+
+TEST(DocxParagraphs, ANoteInTheMarginStaysOutOfTheProseBesideIt) {
+  const DocxFile file(
+      {{ShowText(72, 100, "the river went on through the valley and the people who") +
+        ShowText(72, 114, "lived beside it went on with their work until the rain") +
+        ShowText(72, 128, "fell on all of them and they went home to their houses") +
+        ShowText(72, 142, "in the evening.") + ShowText(372, 100, "Some of them had") +
+        ShowText(372, 114, "been there before") + ShowText(372, 128, "it had a name")}});
+  EXPECT_THAT(file.Paragraphs(),
+              AllOf(Contains(HasSubstr("people who lived beside it went")),
+                    Contains("Some of them had\nbeen there before\nit had a name")));
+  EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), 1);
+}
+
+TEST(DocxParagraphs, SentencesWithALineEachStayApart) {
+  const std::vector<std::string> sentences = {"The way may not be obvious at first.",
+                                              "Now is better than never.",
+                                              "Some things are good ideas, it seems.", "Page 1"};
+  std::string content = ShowText(500, 300, sentences[3]);
+  for (int i = 0; i < 3; ++i)
+    content += ShowText(72, 100 + 14 * i, sentences[i]);
+  EXPECT_EQ(DocxFile({{content}}).Paragraphs(), sentences);
 }
 
 TEST(DocxParagraphs, WideGapsOfAJustifiedLineAreBlanks) {

@@ -2,9 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+
 #include "core/filters/filters.h"
 #include "pdf/syntax/xref/xref_stream.h"
 #include "tests/pdf/syntax/open_pdf.h"
+#include "tests/support/make_pdf.h"
 
 namespace {
 
@@ -182,6 +185,28 @@ TEST(Source, KeepsOnlySoManyLargeObjects) {
     kept += pdf.source->LoadObject(number, "PDFCoreObject") != nullptr;
   EXPECT_GE(kept, 2);
   EXPECT_LE(kept, 6);
+}
+
+TEST(Source, ReadsLongObjectsOnlySoOften) {
+  const std::string blanks(4'000'000, ' ');
+  constexpr std::uint32_t members = 10'000, first_member = 10;
+  std::string header;
+  for (std::uint32_t i = 0; i < members; ++i)
+    header += std::to_string(first_member + i) + " 0 ";
+  TestPDF pdf;
+  pdf.OpenObjects(
+      {blanks + "7", blanks + "]",
+       MakeStream(header + blanks + "7", "/Type/ObjStm/N " + std::to_string(members) + "/First " +
+                                             std::to_string(header.size()))});
+  const auto begin = std::chrono::steady_clock::now();
+  for (std::uint32_t i = 0; i < members; ++i) {
+    EXPECT_EQ(pdf.source->Resolve(qvVariant::Reference(1)).ToInteger(), 7);
+    EXPECT_TRUE(pdf.source->Resolve(qvVariant::Reference(2)).IsEmpty());
+    // All of them claim to be the same text.
+    pdf.source->GetXref().SetXRef(first_member + i, 3, Type::InStream);
+    pdf.source->Resolve(qvVariant::Reference(first_member + i));
+  }
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // Objects in a document: made, found, selected, deleted, and all of that undone.
+#include "report/document/editing/object_parcel.h"
 #include "report/model/factory.h"
 #include "report/model/records/record.h"
 #include "report/objects/brushes/gradient_brush.h"
@@ -187,6 +188,21 @@ TEST(Undo, ContentThatWasChangedAndDeletedGoesBackByteForByte) {
   saved->OpenFile(editing.Save());
   EXPECT_EQ(saved->Pdf().GetPagePtr(0)->GetContent(), before);
   EXPECT_EQ(Difference(Draw(*saved.document, 0), Draw(*Editing(1).document, 0)), 0);
+}
+
+// Large fonts would soon fill the memory of a document that is put together from many others.
+TEST(Objects, BringTheirFontOnceAndTakeItAlong) {
+  Editing source(2), editing(1);
+  const auto bring = [&](std::size_t page) {
+    qvPDFObject* const text = source->GetPage(page)->GetObjects()[1].get();
+    return qvUnpackObjects(qvPackObjects({&text, 1}), *editing->GetPage(0))[0];
+  };
+  const qvKeptDocuments& kept = editing->Pdf().GetKeptDocuments();
+  qvRef<qvPDFObject> first = bring(0), second = bring(1);
+  EXPECT_EQ(kept.GetCount(), 1u);
+  first = second = nullptr;
+  const qvRef<qvPDFObject> third = bring(0);
+  EXPECT_EQ(kept.GetCount(), 1u);
 }
 
 }  // namespace

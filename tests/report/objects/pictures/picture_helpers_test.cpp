@@ -58,6 +58,23 @@ TEST(PictureHelpers, ShadesOfGrayGetFewerPixelsToo) {
   EXPECT_EQ(TopLeftPixel(*picture), 0x646464u);
 }
 
+TEST(PictureHelpers, PicturesWithPalettesGetFewerPixelsToo) {
+  for (const std::int32_t color : {0xFF0000, 0xFFFFFF}) {
+    qvPictureBitmap bitmap;
+    bitmap.width = 4;
+    bitmap.height = 2;
+    bitmap.SetPixelFormat(1);
+    bitmap.palette = {0, color};
+    bitmap.rows = std::make_shared<const Bytes>(Bytes{0xC0, 0, 0, 0, 0xC0, 0, 0, 0});
+    const auto picture = qvMakeRef<qvPicture>();
+    picture->SetBitmap(std::move(bitmap));
+    picture->SetBoundRect(qvRectF{0, 0, 2880, 1440});
+    ASSERT_EQ(picture->SetAttribute(u"DownsampleResolution", 1), S_OK);
+    EXPECT_EQ(picture->GetImage()->GetWidth(), 2);
+    EXPECT_EQ(TopLeftPixel(*picture), static_cast<std::uint32_t>(color));
+  }
+}
+
 TEST(PictureHelpers, InksStayInks) {
   const auto image =
       qvMakeImage(1, 2, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceCMYK).AsValue());

@@ -236,6 +236,10 @@ TEST(Picture, AFileThatFailsChangesNothing) {
   cut.resize(cut.size() - 20);
   EXPECT_EQ(page.picture->SetAttribute(u"ImageFileData", cut), E_FAIL);
   EXPECT_EQ(page.picture->SetAttribute(u"FileName", u"/no/such/file.png"), E_FAIL);
+  EXPECT_EQ(page.picture->SetAttribute(u"BitsPerComponent", 3), E_INVALIDARG);
+  AttributeValue kept;
+  EXPECT_EQ(page.picture->GetAttribute(u"FileName", kept), S_OK);
+  EXPECT_TRUE(kept.ToString().IsEmpty());
   EXPECT_THAT(Shown(*page.document), LooksLike(see_through));
 
   const qvString name = qvString::FromUTF8(TestFile("tests/imaging/data/quad4.bmp").string());

@@ -6,6 +6,14 @@
 
 namespace html {
 
+static bool HasSamePixels(const qvCanvas& a, const qvCanvas& b) {
+  if (a.Width() != b.Width() || a.Height() != b.Height()) return false;
+  for (int y = 0; y < a.Height(); ++y) {
+    if (!std::ranges::equal(a.Row(y), b.Row(y))) return false;
+  }
+  return true;
+}
+
 Backdrop::Backdrop(const qvRectF& paper, double unit, std::uint32_t color)
     : paper_(paper), unit_(unit), color_(color) {}
 
@@ -35,6 +43,12 @@ qvDC& Backdrop::Prepare(const qvDC& like, const qvRectF& area) {
 qvRectF Backdrop::GetUsedArea() const {
   const auto twips = [&](int pixels) { return static_cast<float>(pixels / to_pixels_.a); };
   return {twips(used_.left), twips(used_.top), twips(used_.right), twips(used_.bottom)};
+}
+
+void Backdrop::WriteAll(Written& last) {
+  dc_.reset();
+  if (!last.canvas || !HasSamePixels(*last.canvas, *canvas_)) last.file = qvMakeImageFile(*canvas_);
+  last.canvas = std::move(canvas_);
 }
 
 qvImageFile Backdrop::CutOutUsedArea() {

@@ -19,7 +19,13 @@ class Backdrop {
   qvDC& Prepare(const qvDC& like, const qvRectF& area);
   // All that was drawn on since the last cut, in whole pixels; empty when nothing was.
   qvRectF GetUsedArea() const;
-  qvImageFile WriteAll() const { return qvMakeImageFile(*canvas_); }
+  // Ends the drawing. The picture of the page before is kept, for many pages have the same behind
+  // their text, and packing the pixels takes longer than all else.
+  struct Written {
+    std::unique_ptr<const qvCanvas> canvas;
+    qvImageFile file;
+  };
+  void WriteAll(Written& last);
   // The used area, which is clear afterwards.
   qvImageFile CutOutUsedArea();
 

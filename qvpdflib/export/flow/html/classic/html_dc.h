@@ -126,6 +126,7 @@ class qvHtmlDC : public qvWebDC {
 
   std::optional<Backdrop> background_;
   std::optional<Backdrop> overlay_;
+  Backdrop::Written last_background_;
   qvRectF picture_area_;  // all that lies over the background, but for text
   std::vector<Layer> layers_;
   struct {

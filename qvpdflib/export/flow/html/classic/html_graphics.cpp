@@ -97,10 +97,11 @@ void qvHtmlDC::WriteOverlay() {
 
 void qvHtmlDC::WriteBackground() {
   if (!background_ || background_->GetUsedArea().IsEmpty()) return;
+  background_->WriteAll(last_background_);
   const std::string source =
       SavePicture(options_.backgrounds_folder,
                   options_.background_prefix + "background" + std::to_string(page_index_) + ".png",
-                  background_->WriteAll());
+                  last_background_.file);
   WriteSpan({}, BackgroundLevel, "background-color:#ffffff;");
   markup_ << "<IMG style=\"width:" << qvRounded(paper.right) / 20
           << "pt;height:" << qvTwipsToPoints(qvRounded(paper.bottom)) << "pt;\" SRC=\"" << source

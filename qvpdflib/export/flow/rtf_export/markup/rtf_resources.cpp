@@ -39,14 +39,17 @@ void qvRtfResources::Add(const qvPageText& text) {
 }
 
 void qvRtfResources::Add(const qvTextBlock& block) {
+  std::u16string text;
   for (const qvTextBlock::Row& row : block.rows) {
     for (const qvDrawnLine& piece : row.pieces) {
+      text += (&piece == row.pieces.data() ? u'\n' : u' ') + piece.GetText();
       for (const qvDrawnRun& run : piece.runs) {
         AddFace(run.style.font->name, run.style.font->family);
         AddColor(ColorOnWhite(run.style));
       }
     }
   }
+  words_.Read(text);
 }
 
 void qvRtfResources::AddFace(const std::u16string& name, qvFontFamily family) {

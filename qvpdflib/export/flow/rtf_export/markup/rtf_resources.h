@@ -1,10 +1,11 @@
-// The fonts and colours of an RTF file. They stand at its beginning and are named by their numbers,
-// which they get with the first page that needs them.
+// What the pages of an RTF file share. Its fonts and colours stand at its beginning and are named by
+// their numbers, which they get with the first page that needs them.
 #pragma once
 
 #include <map>
 #include <string>
 
+#include "core/text/known_words.h"
 #include "export/flow/rtf_export/text/page_text_dc.h"
 
 class qvRtfResources {
@@ -16,7 +17,8 @@ class qvRtfResources {
   std::size_t GetFontIndex(const qvDrawnFont& font) const;
   std::size_t GetColorIndex(COLORREF color) const;
   std::size_t GetColorIndex(const qvDrawnStyle& style) const;
-  // Both tables.
+  const qvKnownWords& GetKnownWords() const { return words_; }
+  // The tables of fonts and colours.
   std::string Format() const;
 
  private:
@@ -28,4 +30,5 @@ class qvRtfResources {
   std::map<COLORREF, std::size_t> colors_;
   std::string font_entries_;
   std::string color_entries_;
+  qvKnownWords words_;
 };

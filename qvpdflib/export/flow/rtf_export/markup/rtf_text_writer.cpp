@@ -4,10 +4,8 @@
 #include <cmath>
 #include <ranges>
 
-#include "core/text/line_end.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
 #include "platform/rounding.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -49,7 +47,8 @@ qvDrawnLine WithoutLastUnit(qvDrawnLine line) {
 // What a reader finds between two rows of a text that it wraps anew.
 enum class RowJoint { Blank, Nothing, WithoutHyphen, Break };
 
-RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next) {
+RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next,
+                    const qvKnownWords& words) {
   using enum qvTextBlock::Row::End;
   if (row.end == Break) return RowJoint::Break;
   if (row.end == Nothing || row.pieces.empty() || next.pieces.empty())
@@ -58,10 +57,8 @@ RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next) {
   const std::u16string following = next.pieces.front().GetText();
   const char16_t last = text.empty() ? u' ' : text.back();
   const char16_t first = following.empty() ? u' ' : following.front();
-  if (last == u'-' && text.size() > 1 && text[text.size() - 2] != u' ') {
-    const bool goes_on = ToUpper(first) != first;
-    return goes_on && qvEndsInSoftHyphen(text) ? RowJoint::WithoutHyphen : RowJoint::Nothing;
-  }
+  if (last == u'-' && text.size() > 1 && text[text.size() - 2] != u' ')
+    return words.IsSoftHyphen(text, following) ? RowJoint::WithoutHyphen : RowJoint::Nothing;
   const auto has_no_blanks = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xAC00; };
   return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
@@ -272,7 +269,7 @@ std::size_t qvRtfTextWriter::CountLines(const qvTextBlock& block, float width) c
       }
     }
     if (&row == &block.rows.back()) break;
-    const RowJoint joint = JointAfter(row, (&row)[1]);
+    const RowJoint joint = JointAfter(row, (&row)[1], resources_.GetKnownWords());
     if (joint != RowJoint::WithoutHyphen) end_word(joint == RowJoint::Blank ? blank : 0);
     if (joint == RowJoint::Break) {
       ++count;
@@ -294,7 +291,7 @@ void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width,
   for (const qvTextBlock::Row& row : block.rows) {
     const bool is_last = &row == &block.rows.back();
     const RowJoint joint = is_last                ? RowJoint::Nothing
-                           : fit_ == Fit::Letters ? JointAfter(row, (&row)[1])
+                           : fit_ == Fit::Letters ? JointAfter(row, (&row)[1], resources_.GetKnownWords())
                                                   : RowJoint::Break;
     for (std::size_t i = 0; i < row.pieces.size(); ++i) {
       const bool is_tab = IsTab(block, static_cast<std::size_t>(&row - block.rows.data()), i) &&

@@ -1,0 +1,39 @@
+#include "core/text/known_words.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text.h"
+
+namespace {
+
+TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
+  qvKnownWords words;
+  words.Read(
+      u"Long-term costs, and the instance of an effective way to tell the read-\n"
+      u"er of it. Reading of books; most of TraceMonkey.");
+  const struct {
+    std::u16string_view line, next;
+    bool is_soft;
+  } rows[] = {{u"a long-", u"term plan", false},
+              {u"in-", u"stance", true},
+              {u"Trace-", u"Monkey", true},
+              {u"docu-", u"ment", true},
+              {u"most-", u"effective one", false},
+              {u"effective-", u"ness", true},  // which is no word
+              {u"read-", u"er", true},         // nor is this one
+              {u"well-", u"made", false},
+              {u"back-", u"tell", true},
+              {u"way-of-", u"life", false},
+              {u"way-", u"of-life", false},
+              {u"Anglo-", u"Saxon", false},
+              {u"pages 1-", u"3", false},
+              {u"X-", u"ray", false},
+              {u"-", u"ray", false},
+              {u"cost-", u"3", false}};
+  for (const auto& row : rows)
+    EXPECT_EQ(words.IsSoftHyphen(row.line, row.next), row.is_soft) << WideToUTF8(row.line);
+  EXPECT_TRUE(words.IsSurelySoftHyphen(u"in-", u"stance"));
+  EXPECT_FALSE(words.IsSurelySoftHyphen(u"docu-", u"ment"));
+}
+
+}  // namespace
