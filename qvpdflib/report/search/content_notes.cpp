@@ -12,8 +12,10 @@ std::vector<std::string> qvNotesInContent(std::string_view content) {
   std::size_t end = 0;
   qvPDFLexer lexer(content);
   PDFToken last = PDFToken::End;
-  for (PDFToken token = lexer.NextToken(); token != PDFToken::End; token = lexer.NextToken()) {
-    const auto start = static_cast<std::size_t>(lexer.GetTokenPos());
+  for (PDFToken token = PDFToken::Name; token != PDFToken::End;) {
+    token = lexer.NextToken();
+    const auto start =
+        token == PDFToken::End ? content.size() : static_cast<std::size_t>(lexer.GetTokenPos());
     const std::string_view between = content.substr(end, start - end);
     const std::size_t comment = between.find('%');
     if (last != PDFToken::ImageData && comment != between.npos)

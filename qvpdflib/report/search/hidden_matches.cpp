@@ -46,6 +46,14 @@ class ShownGlyphs : public qvDC {
   qvGlyphPlaces places_;
 };
 
+// It may stand at the end of a word that is shown.
+bool IsPoint(const qvTextMatch& match) {
+  constexpr float widest = 0.1f;  // twips
+  return std::ranges::all_of(match.rects, [](const qvRectF& rect) {
+    return rect.Width() < widest && rect.Height() < widest;
+  });
+}
+
 }  // namespace
 
 std::vector<bool> qvFindHidden(qvReportDoc& document, const std::vector<qvTextMatch>& matches) {
@@ -59,8 +67,11 @@ std::vector<bool> qvFindHidden(qvReportDoc& document, const std::vector<qvTextMa
     document.DrawPageObjects(shown, page);
     for (const std::size_t index : on_page) {
       if (qvPageWork::IsOver()) break;  // some of it may be missing
-      is_hidden[index] = std::ranges::none_of(
-          matches[index].characters, [&](const auto& character) { return shown.Has(character); });
+      const qvTextMatch& match = matches[index];
+      // Some letters may be those of another word that is shown there.
+      const auto count = std::ranges::count_if(
+          match.characters, [&](const auto& character) { return shown.Has(character); });
+      is_hidden[index] = IsPoint(match) || 2 * count < std::ssize(match.characters);
     }
   }
   return is_hidden;

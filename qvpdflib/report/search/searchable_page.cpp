@@ -91,13 +91,18 @@ class qvSearchablePage::Reading : private qvTextTarget {
   }
 
   bool HasActualText() const { return has_actual_text_; }
-  // A stamp or a number may lie over a scan.
+  // A scan may have a number or a stamp at its edge. Slides with a picture behind them have their
+  // words in the middle.
   bool IsPictureOfText() const {
-    constexpr std::size_t longest_stamp = 100;
-    constexpr float part_of_picture = 0.5f, part_of_stamped_picture = 0.85f;
+    constexpr float part_of_picture = 0.5f, part_of_stamped_picture = 0.85f, margin = 0.1f;
     const float part = area_of_pictures_ / (paper_.Width() * paper_.Height());
-    return text_.size() <= longest_stamp &&
-           part >= (text_.empty() ? part_of_picture : part_of_stamped_picture);
+    if (text_.empty()) return part >= part_of_picture;
+    const qvRectF inside = paper_.Inflated(-margin * paper_.Width(), -margin * paper_.Height());
+    return part >= part_of_stamped_picture &&
+           std::ranges::none_of(places_, [&](const Place& place) {
+             const qvPointF middle = place.GetMiddle();
+             return inside.Contains(middle.x, middle.y);
+           });
   }
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,

@@ -324,7 +324,7 @@ TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
                                       layer,
                                       {"<</Type/OCG/Name(layer)>>"}}
                                .Open();
-    const Picture before = SavedFile(document).Show(Reader::Mu);
+    const Picture before = SavedFile(document).Show(Reader::Poppler);
     const auto found = document.FindAll("secret", true);
     ASSERT_EQ(found.size(), 1);
     EXPECT_TRUE(found[0].is_hidden);
@@ -332,7 +332,7 @@ TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
     const SavedFile saved(document);
     EXPECT_THAT(saved.Texts(), ElementsAre(HasSubstr("shown text")));
     EXPECT_THAT(AllThatIsIn(saved), Not(HasSubstr("secret")));
-    EXPECT_EQ(saved.Show(Reader::Mu).Difference(before), IqvRectangle());
+    EXPECT_EQ(saved.Show(Reader::Poppler).Difference(before), IqvRectangle());
   }
   // A shown word isn't hidden by one in a layer above it.
   const auto both = SamplePage{shown + "/OC/Off BDC" + shown + "EMC",
@@ -386,10 +386,12 @@ TEST(Redact, WhatItLeavesCanBeFound) {
 TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
   const std::string attached =
       "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 10 0 R>>>>]>>>>";
+  const std::string picture = "q 200 0 0 100 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q";
   const std::string button = "<</Subtype/Widget/FT/Btn/T(one)/Rect[0 0 9 9]/AS/Off/AP<</N<<";
   const SamplePage samples[] = {
       {"", "", "", "/Dests<</Secret[3 0 R/Fit]>>"},
-      {"200 0 0 100 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI"},
+      {picture},
+      {picture + SampleText(100, 3, "(page 1) Tj")},
       {"", "", "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://x/S%65cret)>>>>]"},
       {"", "", "/Annots[<</Subtype/Text/Rect[0 0 9 9]/RC(<p>Sec<b>ret</b></p>)>>]"},
       {"", "", "/Annots[10 0 R]", "", {button + "/Off 11 0 R/Secret 11 0 R>>>>>>", SampleForm("")}},
@@ -417,6 +419,8 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
                                        sample.catalog_keys;
     EXPECT_TRUE(found[0].has_same_capitals);
   }
+  const SamplePage slide{picture + SampleText(50, 50, "(on a picture) Tj")};
+  EXPECT_TRUE(slide.Open().FindEverywhere("Secret").empty());
 }
 
 TEST(Redact, IsACommandLikeFind) {
