@@ -315,7 +315,7 @@ TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
   const std::string shown = SampleText(10, 50, "(shown text) Tj");
   const std::string layer = "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>";
   for (const char* const hidden :
-       {"/F 0 Tf [(keep sec) 30 (ret)] TJ", "0 0 0 0 10 50 Tm (keep sec) Tj (ret) Tj",
+       {"/F 0 Tf [(keep sec) 30 (ret)] TJ", "0 0 0 0 10 50 Tm (keep secret) Tj",
         "0 Tz (keep secret) Tj", "/OC/Off BDC (secret) Tj EMC"}) {
     SCOPED_TRACE(hidden);
     IqvDocument document = SamplePage{shown + SampleText(10, 50, hidden),

@@ -152,8 +152,8 @@ bool qvGoesOnInLine(const qvGlyphPlace& last, const qvGlyphPlace& next) {
   const float advance = qvOffsetInLine(last.start, last.end, last.direction).along;
   const float width = std::clamp(advance, 0.0f, widest_glyph * last.em);
   const bool is_turned = qvOffsetInLine({}, next.direction, last.direction).along < 0.7f;
-  return !is_turned && std::fabs(gap.across) <= same_line * last.size &&
-         gap.along + width >= -most_backwards * last.em;
+  return !is_turned && std::fabs(gap.across) < same_line * last.size &&
+         gap.along + width > -most_backwards * last.em;
 }
 
 std::vector<std::size_t> qvReadingOrderOf(std::span<const qvDrawnGlyph> glyphs) {
