@@ -498,11 +498,12 @@ class FOLVANE_API IqvDocument : public IqvObject,
   struct TextMatch {
     int page_number = 0;                   // 0 without a match, and once the document has changed
     std::vector<IqvRectangle> rectangles;  // one for each line, and column
+    bool is_hidden = false;                // nobody sees it; only FindAll finds such ones
   };
   TextMatch LastMatch() const;
   // All places at once, in these capitals; the document doesn't turn to them. With everything come
-  // those in hidden layers and beyond the paper, too. What the end of a page parts counts as two.
-  // Nothing when ProcessingProgress cancels it.
+  // those in hidden layers, beyond the paper and without any size, too. What the end of a page
+  // parts counts as two. Nothing when ProcessingProgress cancels it.
   std::vector<TextMatch> FindAll(std::string_view text, bool everything = false);
   struct TextPlace {
     int page_number = 0;  // 0 for what belongs to the whole document
@@ -527,6 +528,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Any number of rectangles at the cost of one.
   bool Redact(std::span<const IqvRectangle> rectangles,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
+  // For matches that are hidden: removes only text that nobody sees, and fills nothing.
+  bool RedactHiddenText(std::span<const IqvRectangle> rectangles);
   // For a page of which "Errors" tells that some of its content can't be read: that leaves the page
   // too, so that a saved file has nothing there that nobody could look at. Without rectangles, only
   // that goes.

@@ -13,16 +13,24 @@ using namespace Varkel::Folvane;
 
 namespace {
 
+struct PageMatches {
+  std::vector<IqvRectangle> shown;
+  std::vector<IqvRectangle> hidden;
+};
+
 struct Matches {
   std::size_t count = 0;
-  std::map<int, std::vector<IqvRectangle>> by_page;
+  std::size_t hidden_count = 0;  // among them
+  std::map<int, PageMatches> by_page;
 };
 
 Matches FindAllMatches(IqvDocument& document, const std::string& text, bool everything = false) {
   Matches found;
   for (const IqvDocument::TextMatch& match : document.FindAll(text, everything)) {
     ++found.count;
-    std::vector<IqvRectangle>& on_page = found.by_page[match.page_number];
+    found.hidden_count += match.is_hidden ? 1 : 0;
+    PageMatches& page = found.by_page[match.page_number];
+    std::vector<IqvRectangle>& on_page = match.is_hidden ? page.hidden : page.shown;
     on_page.insert(on_page.end(), match.rectangles.begin(), match.rectangles.end());
   }
   return found;
@@ -73,6 +81,14 @@ std::string JoinPages(const std::vector<int>& pages) {
   return text;
 }
 
+// What can't be searched may hold it as well.
+std::string TellPlace(const std::string& where, const std::string& words) {
+  constexpr std::string_view doubt = "perhaps ";
+  const std::size_t at = where.find(doubt);
+  if (at == where.npos) return "still says it: " + where + ": \"" + words + '"';
+  return "may still say it: " + where.substr(0, at) + where.substr(at + doubt.size());
+}
+
 // Each running head is one line, however many pages have it. Answers whether anything says it in
 // the same capitals: others were meant to stay.
 bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
@@ -91,14 +107,17 @@ bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
     if (line == lines.size()) lines.push_back({place, words, has_same_capitals, {}});
     lines[line].pages.push_back(page);
   }
+  bool has_picture = false;
   for (const auto& [place, words, has_same_capitals, pages] : lines) {
+    has_picture |= place == "perhaps in its picture";
     std::string where = place;
     if (pages[0] != 0) {
       where = (pages.size() == 1 ? "page " : "pages ") + JoinPages(pages);
       if (!place.empty()) where += ", " + place;
     }
-    Tell(file, "still says it: " + where + ": \"" + words + '"');
+    Tell(file, TellPlace(where, words));
   }
+  if (has_picture) Tell(file, "pictures can be searched once \"folvane ocr\" has read their words");
   return std::ranges::any_of(lines, &Line::has_same_capitals);
 }
 
@@ -111,21 +130,44 @@ bool TellWhatIsLeft(const IqvDocument& document, const Arguments& arguments, boo
   return TellWhereTextIs(is_open ? copy : document, target, arguments.Files()[2]);
 }
 
+bool RedactPage(IqvDocument& document, const PageMatches& matches) {
+  return (matches.shown.empty() || document.Redact(matches.shown)) &&
+         (matches.hidden.empty() || document.RedactHiddenText(matches.hidden));
+}
+
+bool RedactDamagedPage(IqvDocument& document, const PageMatches& matches) {
+  return document.RedactDamagedPage(matches.shown) &&
+         (matches.hidden.empty() || document.RedactHiddenText(matches.hidden));
+}
+
 // Answers the pages that can't be read completely. What nobody could look at stays out of the copy.
 std::set<int> RedactPages(IqvDocument& document, const std::string& file, Matches matches) {
   std::set<int> unread = FindUnreadPages(document);
   for (const int page : unread)
     matches.by_page.try_emplace(page);
-  for (const auto& [page, rectangles] : matches.by_page) {
+  for (const auto& [page, on_page] : matches.by_page) {
     document.SetCurrentPageNumber(page);
-    if (!unread.contains(page) && document.Redact(rectangles)) continue;
-    if (page == 0 || !document.RedactDamagedPage(rectangles)) {
+    if (!unread.contains(page) && RedactPage(document, on_page)) continue;
+    if (page == 0 || !RedactDamagedPage(document, on_page)) {
       TellErrors(document, file);
       FailAtUnreadPage(file, page);
     }
     unread.insert(page);
   }
   return unread;
+}
+
+// "2 places blacked out, 1 removed that nobody sees"
+std::string DescribeWork(const Matches& matches) {
+  const std::size_t shown = matches.count - matches.hidden_count;
+  const auto places = [](std::size_t count) {
+    return std::to_string(count) + (count == 1 ? " place" : " places");
+  };
+  if (shown == 0) return places(matches.hidden_count) + " removed that nobody sees";
+  const std::string done = places(shown) + " blacked out";
+  return matches.hidden_count == 0
+             ? done
+             : done + ", " + std::to_string(matches.hidden_count) + " removed that nobody sees";
 }
 
 }  // namespace
@@ -137,8 +179,8 @@ int ShowMatches(const Arguments& arguments) {
   IqvDocument document = OpenDocument(arguments, no_actions);
   const Matches matches = FindAllMatches(document, text);
   if (matches.count == 0) NeedReadPages(document, file);
-  for (const auto& [page, rectangles] : matches.by_page) {
-    for (const auto& [left, top, right, bottom] : rectangles)
+  for (const auto& [page, on_page] : matches.by_page) {
+    for (const auto& [left, top, right, bottom] : on_page.shown)
       std::cout << page << ' ' << left << ' ' << top << ' ' << right << ' ' << bottom << '\n';
   }
   TellErrors(document, file);
@@ -163,8 +205,7 @@ int RedactText(const Arguments& arguments) {
   const std::set<int> unread = RedactPages(document, file, matches);
   const std::string& target = arguments.Files()[1];
   SaveDocument(document, target);
-  const std::string done =
-      std::to_string(matches.count) + (matches.count == 1 ? " place" : " places") + " blacked out";
+  const std::string done = DescribeWork(matches);
   const bool is_file = std::filesystem::is_regular_file(target);
   if (is_file)
     std::cout << done << '\n';

@@ -6,6 +6,8 @@
 #include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/redaction/damaged_redaction.h"
+#include "report/redaction/hidden_redaction.h"
+#include "report/search/hidden_matches.h"
 #include "report/search/text_places.h"
 #include "report/search/text_search.h"
 
@@ -26,9 +28,9 @@ std::string IqvDocument::ReachText(IqvReachTextOption option, std::string_view t
   });
 }
 
-static IqvDocument::TextMatch DescribeMatch(const qvTextMatch& match) {
+static IqvDocument::TextMatch DescribeMatch(const qvTextMatch& match, bool is_hidden = false) {
   const auto whole = [](float twips) { return static_cast<int>(std::clamp(twips, -1e9f, 1e9f)); };
-  IqvDocument::TextMatch result{static_cast<int>(match.page) + 1, {}};
+  IqvDocument::TextMatch result{static_cast<int>(match.page) + 1, {}, is_hidden};
   for (const qvRectF& rect : match.rects) {
     result.rectangles.push_back({whole(std::floor(rect.left)), whole(std::floor(rect.top)),
                                  whole(std::ceil(rect.right)), whole(std::ceil(rect.bottom))});
@@ -46,10 +48,13 @@ IqvDocument::TextMatch IqvDocument::LastMatch() const {
 std::vector<IqvDocument::TextMatch> IqvDocument::FindAll(std::string_view text, bool everything) {
   return WithDocument(*this, [&](qvReportDoc& document) {
     using enum qvSearchablePage::Extent;
+    const std::vector<qvTextMatch> found =
+        document.GetSearch().FindAll(qvString::FromUTF8(text), everything ? Everything : Paper);
+    std::vector<bool> is_hidden(found.size());
+    if (everything) is_hidden = qvFindHidden(document, found);
     std::vector<TextMatch> matches;
-    for (const qvTextMatch& match :
-         document.GetSearch().FindAll(qvString::FromUTF8(text), everything ? Everything : Paper))
-      matches.push_back(DescribeMatch(match));
+    for (std::size_t i = 0; i < found.size(); ++i)
+      matches.push_back(DescribeMatch(found[i], is_hidden[i]));
     return matches;
   });
 }
@@ -84,6 +89,12 @@ bool IqvDocument::Redact(std::span<const IqvRectangle> rectangles, IqvRedactOpti
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     return SUCCEEDED(
         document.RedactObjectsInRect(ToRects(rectangles), options, static_cast<COLORREF>(color)));
+  });
+}
+
+bool IqvDocument::RedactHiddenText(std::span<const IqvRectangle> rectangles) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    return SUCCEEDED(qvRedactHiddenText(document, ToRects(rectangles)));
   });
 }
 

@@ -63,6 +63,8 @@ bool HasLostGlyph(const qvRectF& box, const std::vector<qvPointF>& glyphs) {
 
 bool GoesWithArea(qvPDFObject& object, const qvRedactionArea& area,
                   const std::vector<qvPointF>& lost_glyphs) {
+  if (area.LeavesWhatIsShown() && object.GetDocument()->IsShown(AreaProbe(area), object))
+    return false;
   if (object.GetSourceAnnotation() && HasAddress(*object.GetSourceAnnotation()) &&
       HasLostGlyph(object.GetCoveredRect(), lost_glyphs))
     return true;

@@ -5,6 +5,7 @@
 #include "fonts/missing_face.h"
 #include "pdf/document/layers/optional_content.h"
 #include "platform/text.h"
+#include "report/content/targets/tiny_text.h"
 #include "report/redaction/picture_redaction.h"
 #include "report/redaction/text_redaction.h"
 
@@ -22,6 +23,31 @@ qvRectF WithinClip(const qvRectF& box, const qvClip* clip) {
              std::min(shown.right, edge.right), std::min(shown.bottom, edge.bottom)};
   }
   return shown.left <= shown.right && shown.top <= shown.bottom ? shown : box;
+}
+
+// What the maker's program has noted between the operators.
+void DropComments(Bytes& content) {
+  if (std::ranges::find(content, '%') == content.end()) return;
+  Bytes result;
+  result.reserve(content.size());
+  const auto copy = [&](std::int64_t from, std::int64_t to) {
+    result.insert(result.end(), content.begin() + from, content.begin() + to);
+  };
+  qvPDFLexer lexer{ByteView(content)};
+  std::int64_t end = 0;
+  PDFToken last = PDFToken::End;
+  for (PDFToken token = lexer.NextToken(); token != PDFToken::End; token = lexer.NextToken()) {
+    const auto first = content.begin() + end, next = content.begin() + lexer.GetTokenPos();
+    if (last != PDFToken::ImageData && std::find(first, next, '%') != next)
+      result.push_back('\n');
+    else
+      copy(end, lexer.GetTokenPos());
+    copy(lexer.GetTokenPos(), lexer.GetPos());
+    end = lexer.GetPos();
+    last = token;
+  }
+  result.push_back('\n');
+  content = std::move(result);
 }
 
 }  // namespace
@@ -69,6 +95,7 @@ Bytes qvContentRedactor::TakeContent() {
     result.insert(result.end(), edit.added.begin(), edit.added.end());
     copied = edit.removed.end;
   }
+  DropComments(result);
   return result;
 }
 
@@ -87,7 +114,9 @@ void qvContentRedactor::DrawText(const qvContentState& state, const qvContentTex
   job_.has_failed |= qvLacksFace(text.font);
   std::vector<bool> goes(text.codes.size());
   places_.Begin(text);
-  for (std::size_t i = 0; i < goes.size() && area.CountsText(); ++i) {
+  const bool counts = area.CountsText() &&
+                      (!area.LeavesWhatIsShown() || IsInHiddenLayer() || qvIsTooSmallToSee(text));
+  for (std::size_t i = 0; i < goes.size() && counts; ++i) {
     const qvGlyphPlace place = places_.Of(text, i);
     goes[i] = area.Holds(place.GetMiddle());
     if (!area.TakesWhatTouches() || !area.Touches(place.GetBox())) continue;
@@ -120,12 +149,16 @@ void qvContentRedactor::DrawImage(const qvContentState& state, qvPDFImage& image
 bool qvContentRedactor::PlaceForm(const qvContentState& state, qvPDFImage& form,
                                   const qvResourceMap&) {
   NotePaint(true, true, true);
+  const bool is_hidden =
+      IsInHiddenLayer() || !job_.context->IsShown(form.Get("OC"), form.GetSource());
+  const bool was_hidden = std::exchange(job_.is_in_hidden_form, is_hidden);
   // A form that calls itself shows nothing by that, but would keep its old self in the file.
   if (std::ranges::find(job_.open_forms, &form) != job_.open_forms.end()) {
     replacement_ = "";
   } else if (const qvRef<qvPDFImage> redacted = RedactForm(form, state)) {
     GiveWay(form, redacted);
   }
+  job_.is_in_hidden_form = was_hidden;
   return true;
 }
 
@@ -244,7 +277,7 @@ void qvContentRedactor::FollowNesting(const qvContentOperator& op) {
       edits_.push_back({{op.end, op.end}, std::string(clip_to_nothing)});
     lost_clipping_glyphs_ = kept_clipping_glyphs_ = false;
   } else if (op.name == "BMC" || op.name == "BDC") {
-    marks_.push_back({bytes});
+    marks_.push_back({bytes, IsHiddenLayer(bytes)});
   } else if (op.name == "EMC" && !marks_.empty()) {
     marks_.pop_back();
   }
@@ -287,6 +320,18 @@ void qvContentRedactor::FollowMask(Range bytes) {
 }
 
 // ---- Marked content ----
+
+bool qvContentRedactor::IsInHiddenLayer() const {
+  return job_.is_in_hidden_form || std::ranges::any_of(marks_, &Mark::is_hidden);
+}
+
+bool qvContentRedactor::IsHiddenLayer(Range mark) const {
+  qvPDFLexer lexer(BytesOf(mark));
+  if (lexer.NextToken() != PDFToken::Name || lexer.GetText() != "OC") return false;
+  const auto* const layer =
+      dynamic_cast<qvPDFProperties*>(FindCalled(mark, ResourceType::Properties));
+  return layer && !job_.context->IsShown(*layer);
+}
 
 void qvContentRedactor::NoteUnread() {
   job_.leaves_out_unread ? NoteLoss() : void(job_.has_failed = true);

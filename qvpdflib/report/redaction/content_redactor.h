@@ -20,6 +20,7 @@ class qvContentRedactor : private IqvContentTarget {
     qvContentContextRef context;
     qvRedactionLosses losses = {};
     std::vector<const qvPDFImage*> open_forms = {};
+    bool is_in_hidden_form = false;
     bool leaves_out_unread = false;  // so that nothing makes it fail but a lack of fonts
     bool has_failed = false;         // something that lies there can't be read
   };
@@ -48,6 +49,7 @@ class qvContentRedactor : private IqvContentTarget {
   // Marked content that is open.
   struct Mark {
     Range bytes;
+    bool is_hidden = false;
     bool has_lost = false;
   };
   // An operator that has chosen a pattern. That goes when all that it painted has gone.
@@ -71,6 +73,8 @@ class qvContentRedactor : private IqvContentTarget {
                  const qvResourceMap& resources) override;
   bool PlaceForm(const qvContentState& state, qvPDFImage& form,
                  const qvResourceMap& resources) override;
+  bool IsInHiddenLayer() const;
+  bool IsHiddenLayer(Range mark) const;
   void GiveWay(qvPDFResource& former, const qvRef<qvPDFResource>& successor);
   void NotePaint(bool fills, bool strokes, bool stays);
 

@@ -13,6 +13,7 @@
 #include "report/redaction/annotation_redaction.h"
 #include "report/redaction/content_redactor.h"
 #include "report/redaction/damaged_redaction.h"
+#include "report/redaction/hidden_redaction.h"
 #include "report/redaction/structure_redaction.h"
 
 namespace {
@@ -174,6 +175,14 @@ HRESULT qvReportDoc::RedactObjectsInRect(std::span<const qvRect> rects,
   std::vector<qvRectF> areas = AreasOf(rects);
   if (areas.empty() || std::ranges::any_of(areas, &qvRectF::IsEmpty)) return E_INVALIDARG;
   return RedactCurrentPage(*this, {std::move(areas), options}, Unread::MakesItFail, color);
+}
+
+HRESULT qvRedactHiddenText(qvReportDoc& document, std::span<const qvRect> rects) {
+  if (!qvMayModify(document)) return E_ACCESSDENIED;
+  std::vector<qvRectF> areas = AreasOf(rects);
+  if (areas.empty() || std::ranges::any_of(areas, &qvRectF::IsEmpty)) return E_INVALIDARG;
+  return RedactCurrentPage(document, qvRedactionArea::OfHiddenText(std::move(areas)),
+                           Unread::MakesItFail, qvNoColor);
 }
 
 HRESULT qvRedactDamagedPage(qvReportDoc& document, std::span<const qvRect> rects,

@@ -13,6 +13,12 @@ class qvRedactionArea {
 
   qvRedactionArea(std::vector<qvRectF> rects, Options options)
       : rects_(std::move(rects)), options_(static_cast<int>(options)) {}
+  // Of which only text goes that nobody sees.
+  static qvRedactionArea OfHiddenText(std::vector<qvRectF> rects) {
+    qvRedactionArea area(std::move(rects), Options::qvRedactOptionJustText);
+    area.leaves_shown_ = true;
+    return area;
+  }
 
   const std::vector<qvRectF>& GetRects() const { return rects_; }
 
@@ -22,6 +28,8 @@ class qvRedactionArea {
   }
   bool CountsText() const { return CountsAll() || Has(Options::qvRedactOptionJustText); }
   bool CountsFields() const { return CountsAll() || Has(Options::qvRedactOptionJustFields); }
+
+  bool LeavesWhatIsShown() const { return leaves_shown_; }
 
   // ---- Places: edges belong to the rectangles, and boxes may be lines or points ----
   bool Holds(qvPointF point) const { return Holds(qvRectF{point.x, point.y, point.x, point.y}); }
@@ -48,4 +56,5 @@ class qvRedactionArea {
 
   std::vector<qvRectF> rects_;
   int options_;
+  bool leaves_shown_ = false;
 };

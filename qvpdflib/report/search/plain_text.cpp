@@ -47,14 +47,30 @@ std::optional<Sign> ReadEscapedByte(std::string_view text) {
               : std::nullopt;
 }
 
+// What a tag's attributes hold, but for the addresses that only tell its vocabulary.
+std::string ReadAttributes(std::string_view tag) {
+  std::string values;
+  for (std::size_t at = tag.find('='); at != tag.npos; at = tag.find('=', at)) {
+    const std::string_view name = tag.substr(0, at).substr(tag.find_last_of(" \t\r\n", at) + 1);
+    const std::size_t first = tag.find_first_of("\"'", at);
+    const std::size_t end = first == tag.npos ? first : tag.find(tag[first], first + 1);
+    if (end == tag.npos) return values;
+    if (!name.starts_with("xmlns")) values.append(1, '\n').append(tag, first + 1, end - first - 1);
+    at = end;
+  }
+  return values;
+}
+
 }  // namespace
 
 std::string qvPlainTextOf(std::string_view text) {
   std::string plain;
+  std::string attributes;
   for (std::size_t at = 0; at < text.size();) {
     if (text[at] == '<') {
       const std::size_t end = text.find('>', at);
-      if (end == text.npos) return plain.append(text.substr(at));
+      if (end == text.npos) return plain.append(text.substr(at)).append(attributes);
+      attributes += ReadAttributes(text.substr(at, end - at));
       at = end + 1;
       continue;
     }
@@ -64,5 +80,5 @@ std::string qvPlainTextOf(std::string_view text) {
     plain += sign ? sign->text : std::string(1, text[at]);
     at += sign ? sign->length : 1;
   }
-  return plain;
+  return plain + attributes;
 }

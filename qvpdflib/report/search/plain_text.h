@@ -5,5 +5,5 @@
 #include <string>
 #include <string_view>
 
-// As a user reads it. Takes and answers UTF-8.
+// As a user reads it; behind it, what the attributes of marks hold. Takes and answers UTF-8.
 std::string qvPlainTextOf(std::string_view text);

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <map>
 
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
+#include "report/content/targets/tiny_text.h"
 #include "report/document/report_doc.h"
 #include "report/search/column_text.h"
 #include "report/search/search_text.h"
@@ -80,13 +82,28 @@ class qvSearchablePage::Reading : private qvTextTarget {
     const qvPDFPage* const pdf = document.Pdf().GetPagePtr(page);
     if (pdf) paper_ = qvPaperAreaOf(*pdf);
     if (extent == Extent::Paper) visible = paper_;
+    takes_points = extent == Extent::Everything;
     document.DrawPageObjects(*this, page);
+    for (const TinyText& text : std::exchange(tiny_texts_, {}))
+      ReadAsOne(text);
     Finish();
     columns_.emplace(text_, FindLines());
   }
 
   bool HasActualText() const { return has_actual_text_; }
-  bool IsPictureOfText() const { return text_.empty() && has_large_picture_; }
+  // A scan may have a number or a stamp at its edge. Slides with a picture behind them have their
+  // words in the middle.
+  bool IsPictureOfText() const {
+    constexpr float part_of_picture = 0.5f, part_of_stamped_picture = 0.85f, margin = 0.1f;
+    const float part = area_of_pictures_ / (paper_.Width() * paper_.Height());
+    if (text_.empty()) return part >= part_of_picture;
+    const qvRectF inside = paper_.Inflated(-margin * paper_.Width(), -margin * paper_.Height());
+    return part >= part_of_stamped_picture &&
+           std::ranges::none_of(places_, [&](const Place& place) {
+             const qvPointF middle = place.GetMiddle();
+             return inside.Contains(middle.x, middle.y);
+           });
+  }
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
@@ -124,6 +141,14 @@ class qvSearchablePage::Reading : private qvTextTarget {
     qvWeak<qvPDFObject> object;
     qvWeak<qvPDFObject> outer_object;
   };
+  // So small that nobody sees it. Its glyphs stand at one point, among others perhaps, so it is
+  // read behind them, and as one.
+  struct TinyText {
+    Run run;
+    std::vector<IqvLineFont::Code> codes;
+    std::vector<qvPointF> places;
+    qvMatrix em_to_page;
+  };
   // What was drawn for a glyph that is read.
   struct Source {
     std::uint32_t first_run;
@@ -152,20 +177,30 @@ class qvSearchablePage::Reading : private qvTextTarget {
   bool TakeText(const qvContentText& text) override {
     const auto size =
         qvTwipsToPoints(static_cast<float>(std::hypot(text.em_to_page.c, text.em_to_page.d)));
-    runs_.push_back(
-        {qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_});
+    Run run{qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font)), size, object_, outer_object_};
+    if (takes_points && !is_in_actual_text_ && !text.codes.empty() && qvIsTooSmallToSee(text)) {
+      tiny_texts_.push_back({std::move(run),
+                             {text.codes.begin(), text.codes.end()},
+                             {text.places.begin(), text.places.end()},
+                             text.em_to_page});
+      return true;
+    }
+    runs_.push_back(std::move(run));
     return qvTextTarget::TakeText(text);
   }
   bool NeedsImage(const qvRectF& box) override {
-    constexpr float part = 0.5f;
-    has_large_picture_ |= box.Width() * box.Height() >= part * paper_.Width() * paper_.Height();
+    const qvRectF on_paper = box.Intersected(paper_);
+    if (!on_paper.IsEmpty()) area_of_pictures_ += on_paper.Width() * on_paper.Height();
     return false;
   }
   void BeginActualText(std::u16string_view text) override {
     has_actual_text_ = true;
-    if (actual_texts_ == ActualTexts::Count) qvTextTarget::BeginActualText(text);
+    if (actual_texts_ == ActualTexts::Ignored) return;
+    is_in_actual_text_ = true;
+    qvTextTarget::BeginActualText(text);
   }
   void EndActualText() override {
+    is_in_actual_text_ = false;
     qvTextTarget::EndActualText();
     stood_for_.reset();
   }
@@ -180,6 +215,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
   }
   void OnAdded(const Place& place, std::size_t glyph) override;
   void OnJoined(std::span<const std::size_t> blanks) override;
+
+  void ReadAsOne(const TinyText& text);
 
   template <class List>
   static std::uint32_t Count(const List& list) {
@@ -198,7 +235,9 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   ActualTexts actual_texts_;
   bool has_actual_text_ = false;
-  bool has_large_picture_ = false;
+  float area_of_pictures_ = 0;  // scans may be cut into strips
+  bool is_in_actual_text_ = false;
+  std::vector<TinyText> tiny_texts_;
   qvRectF paper_;
   std::u16string text_;
   std::vector<Piece> pieces_;
@@ -216,6 +255,17 @@ class qvSearchablePage::Reading : private qvTextTarget {
   qvWeak<qvPDFObject> outer_object_;
   std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // its first place and run
 };
+
+void qvSearchablePage::Reading::ReadAsOne(const TinyText& text) {
+  std::u16string words;
+  for (const IqvLineFont::Code& code : text.codes)
+    words += qvTextOfCode(*text.run.font, code.code);
+  runs_.push_back(text.run);
+  qvTextTarget::BeginActualText(words);
+  qvTextTarget::TakeText(
+      {*text.run.font, text.codes, text.places, text.places.back(), text.em_to_page});
+  EndActualText();
+}
 
 void qvSearchablePage::Reading::OnAdded(const Place& place, std::size_t glyph) {
   const std::u16string_view all = GetText();

@@ -18,6 +18,7 @@
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
 #include "report/layers/document_layers.h"
+#include "report/search/content_notes.h"
 #include "report/search/plain_text.h"
 #include "report/search/search_text.h"
 #include "report/search/searchable_page.h"
@@ -146,6 +147,7 @@ class FileTexts {
     for (std::size_t index = 0; index < pages.GetCount(); ++index) {
       page_number_ = static_cast<std::int32_t>(index + 1);
       seen_.erase(pages.GetSourceNumber(index));
+      if (qvPDFPage* const page = document_.Pdf().GetPagePtr(index)) TakeNotes(page->GetContent());
       Follow(qvVariant::Reference(pages.GetSourceNumber(index)), "page's data");
     }
   }
@@ -166,14 +168,16 @@ class FileTexts {
         {"EF", attachment},
         {"JS", "script"},
         {"JavaScript", "script"},
-        {"Metadata", "metadata"},
+        {"Metadata", metadata},
         {"OCProperties", "layer"},
         {"Outlines", "bookmark"},
         {"PageLabels", "page label"},
+        {"Pattern", "pattern"},
         {"StructTreeRoot", "structure"},
         {"PieceInfo", "private data"},
         {"Resources", "page's data"},
-        {"URI", "link"}};
+        {"URI", "link"},
+        {"XObject", "form that no page shows"}};
     const auto* const found =
         std::ranges::find(places, key, &std::pair<std::string_view, std::string_view>::first);
     return found == std::end(places) ? above : found->second;
@@ -189,7 +193,6 @@ class FileTexts {
     return value.IsName() && (key == "AS" || key == "DV" || key == "V");
   }
 
-  // What is drawn was looked at as such.
   static bool IsDrawn(const qvDictionary& keys) {
     const qvVariant& subtype = keys["Subtype"];
     return subtype.IsName("Image") || subtype.IsName("Form") || keys.Find("BBox") ||
@@ -210,8 +213,8 @@ class FileTexts {
       if (!content.body) continue;
       if (!keys || !IsDrawn(*keys))
         TakeStream(*content.body, object.place);
-      else if (object.place == appearance)
-        TakeAppearance(object.number);
+      else if (keys->Find("BBox"))
+        TakeDrawing(*keys, object, *content.body);
     }
   }
 
@@ -231,6 +234,7 @@ class FileTexts {
     if (value.IsReference() && seen_.insert(value.GetNumber()).second)
       waiting_.push_back({value.GetNumber(), place});
     if (const CVariantArray* const members = value.GetArray()) {
+      TakeInks(*members);
       for (const qvVariant& member : *members)
         Take(member, place);
     }
@@ -240,34 +244,78 @@ class FileTexts {
         const std::string_view key = name.View();
         if (IsGivenName(key, *keys, place)) Check(UTF8ToWide(key), place);
         if (IsChosenName(key, member)) Check(UTF8ToWide(member.Bytes()), place);
+        if (key == "Resources") TakeResourceNames(member);
         const bool is_content = is_page && key == "Contents";
         if (!is_content && key != "Parent") Take(member, PlaceOf(key, place));
       }
     }
   }
 
-  static bool IsSaidByPage(const qvTextPlace& place) {
-    return place.page_number != 0 && place.place.empty();
-  }
-
-  // Pages show one of several. Where they say it too, that is known already.
-  void TakeAppearance(std::uint32_t number) {
-    const auto form = source_.Load<qvPDFImage>(number, "Image");
+  // Pages show some of them. What those say is known already.
+  void TakeDrawing(const qvDictionary& keys, const Object& object, const qvPDFStreamBody& body) {
+    const auto drawn =
+        source_.Load<qvPDFResource>(object.number, keys.Find("PatternType") ? "Pattern" : "Image");
+    const std::optional<Bytes> content = body.GetData();
     qvPDFPage* const page = document_.Pdf().GetPagePtr(0);
-    if (!form || !page || std::ranges::any_of(places_, IsSaidByPage)) return;
+    if (!drawn || !content || !page) return;
+    TakeNotes(*content);
     const qvPageWork work;
     const auto context = std::make_shared<qvContentContext>(*page);
     qvTextTarget text;
     {
       qvContentDrawing drawing(text, context);
-      qvContentInterpreter(context, drawing, page->GetResourceMap(), {}).DrawForm(*form);
+      const qvResourceMap& own = drawn->GetResources();
+      qvContentInterpreter(context, drawing, own.HasValue() ? own : page->GetResourceMap(), {})
+          .Run(*content);
     }
-    Check(UTF8ToWide(text.Finish()), appearance);
+    const auto quote = wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish())));
+    const auto is_said_by_page = [&](const qvTextPlace& said) {
+      return said.page_number != 0 && said.place.empty() &&
+             said.has_same_capitals >= quote->has_same_capitals;
+    };
+    if (quote && std::ranges::none_of(places_, is_said_by_page))
+      Add({page_number_, std::string(object.place), quote->text, quote->has_same_capitals});
+  }
+
+  // What no page shows but its content says: comments, and what marks are called and hold.
+  void TakeNotes(const Bytes& content) {
+    const std::string wanted = WideToUTF8(wanted_.Get());
+    if (ViewOf(content).find(wanted) == std::string_view::npos) return;
+    for (const std::string& note : qvNotesInContent(ViewOf(content)))
+      CheckName(note);
+  }
+  // In other capitals they are hardly meant.
+  void CheckName(std::string_view name) {
+    const auto quote = wanted_.FindIn(ToSearchText(ReadText(name)));
+    if (quote && quote->has_same_capitals && !qvIsUsualName(name))
+      Add({page_number_, "page's data", quote->text, true});
+  }
+  // Inks, and what a page calls its fonts, forms and the like.
+  void TakeInks(const CVariantArray& space) {
+    if (space.GetCount() < 2 || !(space[0].IsName("Separation") || space[0].IsName("DeviceN")))
+      return;
+    if (space[1].IsName()) CheckName(space[1].Bytes());
+    if (const CVariantArray* const inks = space[1].GetArray()) {
+      for (const qvVariant& ink : *inks)
+        if (ink.IsName()) CheckName(ink.Bytes());
+    }
+  }
+  void TakeResourceNames(const qvVariant& resources) {
+    const qvVariant list = source_.Resolve(resources);
+    if (!list.GetDictionary()) return;
+    for (const auto& [kind, names] : *list.GetDictionary()) {
+      const qvVariant named = source_.Resolve(names);
+      if (!named.GetDictionary()) continue;
+      for (const auto& [name, resource] : *named.GetDictionary())
+        CheckName(name.View());
+    }
   }
 
   void TakeStream(const qvPDFStreamBody& body, std::string_view place) {
     const std::optional<Bytes> data = body.GetData();
     if (!data) return;
+    if (place == metadata)  // the names of its marks say nothing
+      return Check(UTF8ToWide(qvPlainTextOf(WideToUTF8(ReadText(ViewOf(*data))))), place);
     if (place != attachment) return Check(ReadText(ViewOf(*data)), place);
     if (!TakeFile(*data, 0) && !IsPicture(ViewOf(*data)))
       Add({page_number_, "perhaps in an attachment that can't be read", wanted_.Get(), true});
@@ -348,6 +396,7 @@ class FileTexts {
 
   static constexpr int deepest = 4;  // files in files
   static constexpr std::string_view attachment = "attachment";
+  static constexpr std::string_view metadata = "metadata";
   static constexpr std::string_view appearance = "look of a note or field";
   static constexpr std::string_view named_place = "named place";
 

@@ -311,6 +311,41 @@ TEST(Redact, LeavesOutWhatNobodyCanRead) {
   }
 }
 
+TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
+  const std::string shown = SampleText(10, 50, "(shown text) Tj");
+  const std::string layer = "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>";
+  for (const char* const hidden :
+       {"/F 0 Tf [(keep sec) 30 (ret)] TJ", "0 0 0 0 10 50 Tm (keep secret) Tj",
+        "0 Tz (keep secret) Tj", "/OC/Off BDC (secret) Tj EMC"}) {
+    SCOPED_TRACE(hidden);
+    IqvDocument document = SamplePage{shown + SampleText(10, 50, hidden),
+                                      "/Properties<</Off 10 0 R>>",
+                                      "",
+                                      layer,
+                                      {"<</Type/OCG/Name(layer)>>"}}
+                               .Open();
+    const Picture before = SavedFile(document).Show(Reader::Poppler);
+    const auto found = document.FindAll("secret", true);
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_TRUE(found[0].is_hidden);
+    ASSERT_TRUE(document.RedactHiddenText(found[0].rectangles));
+    const SavedFile saved(document);
+    EXPECT_THAT(saved.Texts(), ElementsAre(HasSubstr("shown text")));
+    EXPECT_THAT(AllThatIsIn(saved), Not(HasSubstr("secret")));
+    EXPECT_EQ(saved.Show(Reader::Poppler).Difference(before), IqvRectangle());
+  }
+  // A shown word isn't hidden by one in a layer above it.
+  const auto both = SamplePage{shown + "/OC/Off BDC" + shown + "EMC",
+                               "/Properties<</Off 10 0 R>>",
+                               "",
+                               layer,
+                               {"<</Type/OCG/Name(layer)>>"}}
+                        .Open()
+                        .FindAll("shown", true);
+  ASSERT_EQ(both.size(), 1);
+  EXPECT_FALSE(both[0].is_hidden);
+}
+
 TEST(Redact, WhatItLeavesCanBeFound) {
   const std::string inner = SamplePage{SampleText(10, 50, "(Ada Lane within) Tj")}.Bytes();
   const SamplePage sample{
@@ -339,12 +374,11 @@ TEST(Redact, WhatItLeavesCanBeFound) {
   for (const auto& [page, place, text, has_same_capitals] : document.FindEverywhere("Ada Lane"))
     found.push_back(std::to_string(page) + "|" + place + "|" + text);
   EXPECT_THAT(
-      found,
-      testing::UnorderedElementsAre(
-          "1||dear Ada La- ne signed by Ada page", "1|perhaps across its end|Ada Lane",
-          "2||of London hidden ada lane", "0|title|To Ada Lane", "0|bookmark|About Ada Lane",
-          "0|form field|ada lane", "0|attachment|Ada Lane.txt", "0|attachment|of ada lane",
-          "0|attachment|Ada Lane within", "0|metadata|<x>Ada Lane</x>", "1|note|ask ADA LANE"));
+      found, testing::UnorderedElementsAre(
+                 "1||dear Ada La- ne signed by Ada page", "1|perhaps across its end|Ada Lane",
+                 "2||of London hidden ada lane", "0|title|To Ada Lane", "0|bookmark|About Ada Lane",
+                 "0|form field|ada lane", "0|attachment|Ada Lane.txt", "0|attachment|of ada lane",
+                 "0|attachment|Ada Lane within", "0|metadata|Ada Lane", "1|note|ask ADA LANE"));
   EXPECT_TRUE(document.FindEverywhere("Ada Lance").empty());
   EXPECT_TRUE(document.FindEverywhere(" ").empty());
 }
@@ -352,10 +386,12 @@ TEST(Redact, WhatItLeavesCanBeFound) {
 TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
   const std::string attached =
       "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 10 0 R>>>>]>>>>";
+  const std::string picture = "q 200 0 0 100 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q";
   const std::string button = "<</Subtype/Widget/FT/Btn/T(one)/Rect[0 0 9 9]/AS/Off/AP<</N<<";
   const SamplePage samples[] = {
       {"", "", "", "/Dests<</Secret[3 0 R/Fit]>>"},
-      {"200 0 0 100 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI"},
+      {picture},
+      {picture + SampleText(100, 3, "(page 1) Tj")},
       {"", "", "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://x/S%65cret)>>>>]"},
       {"", "", "/Annots[<</Subtype/Text/Rect[0 0 9 9]/RC(<p>Sec<b>ret</b></p>)>>]"},
       {"", "", "/Annots[10 0 R]", "", {button + "/Off 11 0 R/Secret 11 0 R>>>>>>", SampleForm("")}},
@@ -365,13 +401,26 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
        "",
        {button + "/Off 11 0 R/On 12 0 R>>>>>>", SampleForm(""),
         SampleForm(SampleText(0, 0, "(Secret) Tj"))}},
+      {"", "/XObject<</Fm 10 0 R>>", "", "", {SampleForm(SampleText(0, 0, "[(Sec) 9 (ret)] TJ"))}},
+      {"/Pattern cs /P scn 0 0 9 9 re f",
+       "/Pattern<</P 10 0 R>>",
+       "",
+       "",
+       {MakeStream(SampleText(0, 0, "(Secret) Tj"),
+                   "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9")}},
+      {"0 g % Secret\n"},
+      {"/Secret BMC EMC"},
+      {"", "/ColorSpace<</CS[/Separation/Secret/DeviceGray 10 0 R]>>", "", "", {"<<>>"}},
       {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
       {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
   for (const SamplePage& sample : samples) {
     const auto found = sample.Open().FindEverywhere("Secret");
-    ASSERT_FALSE(found.empty()) << sample.page_keys + sample.catalog_keys;
+    ASSERT_FALSE(found.empty()) << sample.content + sample.resources + sample.page_keys +
+                                       sample.catalog_keys;
     EXPECT_TRUE(found[0].has_same_capitals);
   }
+  const SamplePage slide{picture + SampleText(50, 50, "(on a picture) Tj")};
+  EXPECT_TRUE(slide.Open().FindEverywhere("Secret").empty());
 }
 
 TEST(Redact, IsACommandLikeFind) {
@@ -403,7 +452,7 @@ TEST(Redact, IsACommandLikeFind) {
                                             SampleText(10, 20, "(Ada Lane) Tj") + "EMC"};
   WriteFileBytes(folder / "parted.pdf", parted.Bytes());
   const CommandResult both = run("redact parted.pdf none_left.pdf 'Ada Lane'");
-  EXPECT_EQ(both.output, "3 places blacked out\n");
+  EXPECT_EQ(both.output, "2 places blacked out, 1 removed that nobody sees\n");
   EXPECT_EQ(both.status, 0);
   EXPECT_EQ(run("text none_left.pdf").output, "signed by our\n\fin May\n\f");
 

@@ -25,6 +25,9 @@ class qvTextTarget : public qvDC {
   // UTF-8; every line ends with a line end.
   std::string Finish();
 
+  // Text without a width is left out, unless this asks for all that is there.
+  bool takes_points = false;
+
  protected:
   using Place = qvGlyphPlace;
   const std::u16string& GetText() const { return text_; }
