@@ -39,8 +39,8 @@ static std::string MakeDocument(std::string_view content) {
        "/Down << /Type /Font /Subtype /Type0 /BaseFont /Song /Encoding /Identity-V "
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Song "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 1 >> >>] >> "
-       "/Flat << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
-       "/FontDescriptor << /Type /FontDescriptor /FontName /Helvetica /Flags 32 /Ascent 100 "
+       "/Flat << /Type /Font /Subtype /Type1 /BaseFont /Arial /Encoding /WinAnsiEncoding "
+       "/FontDescriptor << /Type /FontDescriptor /FontName /Arial /Flags 32 /Ascent 100 "
        "/Descent 0 /CapHeight 100 /ItalicAngle 0 /StemV 80 /FontBBox [0 0 1000 100] >> >> "
        ">> >> >>",
        MakeStream(content),

@@ -491,7 +491,7 @@ TEST(DocumentFonts, AreListedAndFoundByName) {
   std::vector<std::string> kinds;
   for (const auto& font : fonts.Take<AttributeValue::Objects>())
     kinds.push_back(AttributeText(*font, u"Subtype") + " " + AttributeText(*font, u"Embedded"));
-  EXPECT_THAT(kinds, testing::UnorderedElementsAre("Type1 0", "Type3 1"));
+  EXPECT_THAT(kinds, testing::UnorderedElementsAre("Type0 0", "Type1 0", "Type1 0", "Type3 1"));
 
   const auto font = document.GetFontByName(qvString::FromUTF8("Helvetica"));
   ASSERT_TRUE(font);
