@@ -378,11 +378,17 @@ static bool NameHas(const std::string& name, std::initializer_list<std::string_v
 
 // "Medi" and "Demi" are the bold faces of their families, and "Medium" is none.
 static bool HasNameOfBoldFace(const std::string& name) {
+  const auto has_word = [&](std::string_view word) {
+    const std::size_t start = name.rfind(word);
+    if (start == name.npos) return false;
+    const std::size_t end = start + word.size();
+    return end == name.size() || (name[end] < 'a' || name[end] > 'z');
+  };
   const std::size_t style = name.rfind('-') + 1;
   const auto is_style = [&](std::string_view word) {
     return FindIgnoringCase(std::string_view(name).substr(style), word) == 0;
   };
-  return NameHas(name, {"bold", "black", "heavy", "cmbx", "sfbx"}) ||
+  return NameHas(name, {"bold", "black", "heavy", "cmbx", "sfbx"}) || has_word("Demi") ||
          (style > 0 && (is_style("demi") || (is_style("medi") && !is_style("medium"))));
 }
 

@@ -293,6 +293,8 @@ TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
   for (const auto& [name, is_bold] : {std::pair{"ABCDEF+NimbusRomNo9L-Medi", true},
                                       {"NimbusRomNo9L-MediItal", true},
                                       {"URWGothicL-Demi", true},
+                                      {"URWGothicDemi", true},
+                                      {"Demian-Regular", false},
                                       {"CMBX10", true},
                                       {"NimbusRomNo9L-Regu", false},
                                       {"Frutiger-Medium", false},
