@@ -26,8 +26,7 @@ static Limits::Settings ReadLimits() {
 }
 
 qvPDFDocument::qvPDFDocument(const qvPDFClassTable& classes)
-    : IqvPDFOwner(classes),
-      pages_(std::make_unique<qvPDFPageList>(*this)) {
+    : IqvPDFOwner(classes), pages_(std::make_unique<qvPDFPageList>(*this)) {
   ClearContent();
 }
 

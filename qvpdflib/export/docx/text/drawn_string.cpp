@@ -47,8 +47,8 @@ void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float wi
 
 bool zwDocxDrawnString::StepsBack(float start) const {
   constexpr std::size_t most_blanks = 1000;  // each glyph asks
-  const auto end = characters_.rbegin() +
-                   static_cast<std::ptrdiff_t>(std::min(characters_.size(), most_blanks));
+  const auto end =
+      characters_.rbegin() + static_cast<std::ptrdiff_t>(std::min(characters_.size(), most_blanks));
   const auto last = std::find_if(characters_.rbegin(), end, [](const Character& c) {
     return c.unit != u' ' && !zwDocxIsMark(c.unit);
   });

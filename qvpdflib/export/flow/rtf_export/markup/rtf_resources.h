@@ -1,5 +1,5 @@
-// What the pages of an RTF file share. Its fonts and colours stand at its beginning and are named by
-// their numbers, which they get with the first page that needs them.
+// What the pages of an RTF file share. Its fonts and colours stand at its beginning and are named
+// by their numbers, which they get with the first page that needs them.
 #pragma once
 
 #include <map>

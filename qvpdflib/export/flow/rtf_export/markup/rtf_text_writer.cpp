@@ -292,9 +292,10 @@ void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width,
     narrowed_ -= 0.01f;
   for (const qvTextBlock::Row& row : block.rows) {
     const bool is_last = &row == &block.rows.back();
-    const RowJoint joint = is_last                ? RowJoint::Nothing
-                           : fit_ == Fit::Letters ? JointAfter(row, (&row)[1], resources_.GetKnownWords())
-                                                  : RowJoint::Break;
+    const RowJoint joint = is_last ? RowJoint::Nothing
+                           : fit_ == Fit::Letters
+                               ? JointAfter(row, (&row)[1], resources_.GetKnownWords())
+                               : RowJoint::Break;
     for (std::size_t i = 0; i < row.pieces.size(); ++i) {
       const bool is_tab = IsTab(block, static_cast<std::size_t>(&row - block.rows.data()), i) &&
                           AddTabs(row.pieces[i - 1], row.pieces[i], tab_stops);
