@@ -1,6 +1,7 @@
 // One text in place of the lines of a paragraph. Lines from a content keep the places of their
 // characters, their breaks and their distance, so the page looks as it did until somebody edits it.
 #include <algorithm>
+#include <ranges>
 
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
@@ -246,13 +247,25 @@ class ParagraphMaker {
     return Measure(word.Mid(0, static_cast<int>(end)));
   }
 
+  // Ragged lines mostly end in words that have a hyphen of their own.
+  bool EndsInSoftHyphen(std::size_t index) const {
+    const std::u16string line = texts_[index].GetPlainText().ToWide();
+    const std::u16string next = texts_[index + 1].GetPlainText().ToWide();
+    return IsRagged() ? words_.IsSurelySoftHyphen(line, next) : words_.IsSoftHyphen(line, next);
+  }
+
+  bool IsRagged() const {
+    const auto right = [](const qvTextPiece* line) { return line->box.right; };
+    const auto [least, most] =
+        std::ranges::minmax(lines_.first(lines_.size() - 1) | std::views::transform(right));
+    return static_cast<float>(most - least) > head_.em;
+  }
+
   FString JoinTexts() const {
     FString all = texts_.front();
     for (std::size_t index = 1; index < texts_.size(); ++index) {
       if (GoesOnBehindHyphen(index)) {
-        if (words_.IsSoftHyphen(texts_[index - 1].GetPlainText().ToWide(),
-                                texts_[index].GetPlainText().ToWide()))
-          all.SetCharAt(all.GetLength() - 1, soft_hyphen);
+        if (EndsInSoftHyphen(index - 1)) all.SetCharAt(all.GetLength() - 1, soft_hyphen);
         all.AppendText(texts_[index]);
         continue;
       }

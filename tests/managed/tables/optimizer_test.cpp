@@ -168,6 +168,16 @@ TEST(Optimizer, WordsLoseTheHyphensThatWereOnlyThereForTheLines) {
               testing::StartsWith("ten numbers of\nnumbers in\ndegree-granting\nwords.\n"));
 }
 
+TEST(Optimizer, RaggedLinesEndInHyphensThatBelongToTheirWords) {
+  IqvDocument document =
+      SamplePage{At(6, "aa bb cc and full-", 88) + At(6, "range in school-", 77) +
+                 At(6, "related cases, too", 66) + At(6, "at the end", 55)}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document),
+              ElementsAre("aa bb cc and full-range in school-related cases, too at the end"));
+}
+
 // Until its words move, each line of a paragraph stays where a raised sign has pushed it.
 TEST(Optimizer, ParagraphsGoOnWhereARaisedSignHasMoreRoom) {
   IqvDocument document = SamplePage{At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjj", 75) +
