@@ -165,7 +165,7 @@ TEST(RtfExport, ColumnsOfRunningTextFlowOneAfterTheOther) {
                                          "which has been a state-", "owned one for a long time"},
                                  right = {"The second column begins", "beside the first one, and",
                                           "its lines stand at nearly", "the same heights"};
-  std::string content = SmallText(20, 92, "A heading that stands over both of the columns");
+  std::string content = SmallText(20, 92, "A head on employment stands over both columns");
   for (int line = 0; line < 4; ++line) {
     content += SmallText(10, 80 - 6 * line, left[line]);
     content += SmallText(105, 79 - 6 * line, right[line]);

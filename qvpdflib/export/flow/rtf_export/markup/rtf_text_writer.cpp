@@ -47,9 +47,19 @@ qvDrawnLine WithoutLastUnit(qvDrawnLine line) {
 // What a reader finds between two rows of a text that it wraps anew.
 enum class RowJoint { Blank, Nothing, WithoutHyphen, Break };
 
-RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next,
+// Ragged lines mostly end in words that have a hyphen of their own.
+bool EndsInSoftHyphen(const qvTextBlock& block, std::u16string_view line, std::u16string_view next,
+                      const qvKnownWords& words) {
+  return block.alignment == qvTextBlock::Alignment::Justified
+             ? words.IsSoftHyphen(line, next)
+             : words.IsSurelySoftHyphen(line, next);
+}
+
+// The row isn't the last one of the block.
+RowJoint JointAfter(const qvTextBlock& block, const qvTextBlock::Row& row,
                     const qvKnownWords& words) {
   using enum qvTextBlock::Row::End;
+  const qvTextBlock::Row& next = (&row)[1];
   if (row.end == Break) return RowJoint::Break;
   if (row.end == SoftHyphen && !row.pieces.empty() && row.pieces.back().GetText().ends_with(u'-'))
     return RowJoint::WithoutHyphen;
@@ -60,7 +70,8 @@ RowJoint JointAfter(const qvTextBlock::Row& row, const qvTextBlock::Row& next,
   const char16_t last = text.empty() ? u' ' : text.back();
   const char16_t first = following.empty() ? u' ' : following.front();
   if (last == u'-' && text.size() > 1 && text[text.size() - 2] != u' ')
-    return words.IsSoftHyphen(text, following) ? RowJoint::WithoutHyphen : RowJoint::Nothing;
+    return EndsInSoftHyphen(block, text, following, words) ? RowJoint::WithoutHyphen
+                                                           : RowJoint::Nothing;
   const auto has_no_blanks = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xAC00; };
   return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
@@ -271,7 +282,7 @@ std::size_t qvRtfTextWriter::CountLines(const qvTextBlock& block, float width) c
       }
     }
     if (&row == &block.rows.back()) break;
-    const RowJoint joint = JointAfter(row, (&row)[1], resources_.GetKnownWords());
+    const RowJoint joint = JointAfter(block, row, resources_.GetKnownWords());
     if (joint != RowJoint::WithoutHyphen) end_word(joint == RowJoint::Blank ? blank : 0);
     if (joint == RowJoint::Break) {
       ++count;
@@ -294,7 +305,7 @@ void qvRtfTextWriter::AddBlock(const qvTextBlock& block, std::int32_t width,
     const bool is_last = &row == &block.rows.back();
     const RowJoint joint = is_last ? RowJoint::Nothing
                            : fit_ == Fit::Letters
-                               ? JointAfter(row, (&row)[1], resources_.GetKnownWords())
+                               ? JointAfter(block, row, resources_.GetKnownWords())
                                : RowJoint::Break;
     for (std::size_t i = 0; i < row.pieces.size(); ++i) {
       const bool is_tab = IsTab(block, static_cast<std::size_t>(&row - block.rows.data()), i) &&
