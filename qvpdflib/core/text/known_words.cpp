@@ -79,16 +79,11 @@ int qvKnownWords::CompareJoined(const std::u16string& before, const std::u16stri
   return after.empty() ? 0 : Count(before + after) - Count(before + u'-' + after);
 }
 
-bool qvKnownWords::IsSurelySoftHyphen(std::u16string_view line,
-                                      std::u16string_view next_line) const {
-  return EndsInWordWithHyphen(line) && CompareJoined(std::u16string(GetWordBeforeHyphen(line)),
-                                                     std::u16string(GetFirstWord(next_line))) > 0;
-}
-
-bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view next_line) const {
+bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view next_line,
+                                bool is_ragged) const {
   if (!EndsInWordWithHyphen(line)) return false;
   const std::u16string before(GetWordBeforeHyphen(line)), after(GetFirstWord(next_line));
-  if (const int joined = CompareJoined(before, after); joined != 0) return joined > 0;
+  if (const int joined = CompareJoined(before, after); joined != 0 || is_ragged) return joined > 0;
   if (after.empty() || !IsSmallLetter(after[0]) || IsOneOf(before, kHyphenated)) return false;
 
   const std::u16string_view first = std::u16string_view(before).substr(before.rfind(u'-') + 1);

@@ -12,10 +12,9 @@ class qvKnownWords {
   // Its lines are parted by line feeds. A word that goes on in the next line isn't known by that.
   void Read(std::u16string_view text);
   // Whether the hyphen that ends the line is to go when the text is written without a break. Where
-  // the document doesn't have the word elsewhere, it may have its halves.
-  bool IsSoftHyphen(std::u16string_view line, std::u16string_view next_line) const;
-  // The document itself has the word, and has it without that hyphen.
-  bool IsSurelySoftHyphen(std::u16string_view line, std::u16string_view next_line) const;
+  // the document doesn't have the word elsewhere, it may have its halves. But ragged lines mostly
+  // end in words that have a hyphen of their own: there, the document must have the word without.
+  bool IsSoftHyphen(std::u16string_view line, std::u16string_view next_line, bool is_ragged) const;
 
  private:
   int Count(std::u16string_view word) const;

@@ -247,11 +247,10 @@ class ParagraphMaker {
     return Measure(word.Mid(0, static_cast<int>(end)));
   }
 
-  // Ragged lines mostly end in words that have a hyphen of their own.
   bool EndsInSoftHyphen(std::size_t index) const {
     const std::u16string line = texts_[index].GetPlainText().ToWide();
     const std::u16string next = texts_[index + 1].GetPlainText().ToWide();
-    return IsRagged() ? words_.IsSurelySoftHyphen(line, next) : words_.IsSoftHyphen(line, next);
+    return words_.IsSoftHyphen(line, next, IsRagged());
   }
 
   bool IsRagged() const {

@@ -31,9 +31,9 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
               {u"-", u"ray", false},
               {u"cost-", u"3", false}};
   for (const auto& row : rows)
-    EXPECT_EQ(words.IsSoftHyphen(row.line, row.next), row.is_soft) << WideToUTF8(row.line);
-  EXPECT_TRUE(words.IsSurelySoftHyphen(u"in-", u"stance"));
-  EXPECT_FALSE(words.IsSurelySoftHyphen(u"docu-", u"ment"));
+    EXPECT_EQ(words.IsSoftHyphen(row.line, row.next, false), row.is_soft) << WideToUTF8(row.line);
+  EXPECT_TRUE(words.IsSoftHyphen(u"in-", u"stance", true));
+  EXPECT_FALSE(words.IsSoftHyphen(u"docu-", u"ment", true));
 }
 
 }  // namespace

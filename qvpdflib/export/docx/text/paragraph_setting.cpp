@@ -609,13 +609,10 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
          paragraph.GetWrapType() != DocxWrapType::Square;
 }
 
-// Ragged lines mostly end in words that have a hyphen of their own.
 bool zwDocxParagraphSetting::EndsInSoftHyphen(const zwDocxTextWriter& line_end,
                                               const zwDocxTextWriter& next) const {
-  const qvKnownWords& words = paragraph.layout->package.known_words;
-  return paragraph.alignment == DocxAlignment::Justified
-             ? words.IsSoftHyphen(line_end.text, next.text)
-             : words.IsSurelySoftHyphen(line_end.text, next.text);
+  return paragraph.layout->package.known_words.IsSoftHyphen(
+      line_end.text, next.text, paragraph.alignment != DocxAlignment::Justified);
 }
 
 void zwDocxParagraphSetting::CollectItems() {

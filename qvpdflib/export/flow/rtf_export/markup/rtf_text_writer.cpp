@@ -47,14 +47,6 @@ qvDrawnLine WithoutLastUnit(qvDrawnLine line) {
 // What a reader finds between two rows of a text that it wraps anew.
 enum class RowJoint { Blank, Nothing, WithoutHyphen, Break };
 
-// Ragged lines mostly end in words that have a hyphen of their own.
-bool EndsInSoftHyphen(const qvTextBlock& block, std::u16string_view line, std::u16string_view next,
-                      const qvKnownWords& words) {
-  return block.alignment == qvTextBlock::Alignment::Justified
-             ? words.IsSoftHyphen(line, next)
-             : words.IsSurelySoftHyphen(line, next);
-}
-
 // The row isn't the last one of the block.
 RowJoint JointAfter(const qvTextBlock& block, const qvTextBlock::Row& row,
                     const qvKnownWords& words) {
@@ -69,9 +61,11 @@ RowJoint JointAfter(const qvTextBlock& block, const qvTextBlock::Row& row,
   const std::u16string following = next.pieces.front().GetText();
   const char16_t last = text.empty() ? u' ' : text.back();
   const char16_t first = following.empty() ? u' ' : following.front();
-  if (last == u'-' && text.size() > 1 && text[text.size() - 2] != u' ')
-    return EndsInSoftHyphen(block, text, following, words) ? RowJoint::WithoutHyphen
-                                                           : RowJoint::Nothing;
+  if (last == u'-' && text.size() > 1 && text[text.size() - 2] != u' ') {
+    const bool is_ragged = block.alignment != qvTextBlock::Alignment::Justified;
+    return words.IsSoftHyphen(text, following, is_ragged) ? RowJoint::WithoutHyphen
+                                                          : RowJoint::Nothing;
+  }
   const auto has_no_blanks = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xAC00; };
   return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
