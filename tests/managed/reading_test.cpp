@@ -285,6 +285,18 @@ TEST(Reading, GlyphsSayWhatTheirMakerDoesNotKnow) {
   EXPECT_EQ(document.GetPageText(1), "page .. 7\nAb\n");
 }
 
+TEST(Reading, WordsAndLinesEndWhereOneSeesIt) {
+  const std::pair<const char*, const char*> cases[] = {
+      // Letters set close to each other have narrow blanks, too.
+      {"-0.3 Tc [(tight) -173 (words) -173 (here)] TJ", "tight words here\n"},
+      {"[(ti) 25 (gh) -45 (tw) 25 (or) -143 (ds)] TJ", "tightwords\n"},
+      // A line goes on behind a small raised sign.
+      {"(on the 1) Tj /F 5 Tf 4 Ts (st) Tj /F 10 Tf 0 Ts ( of May) Tj", "on the 1st of May\n"},
+      {"(note) Tj /F 5 Tf 4 Ts (1) Tj /F 10 Tf 0 Ts 90 0 Td (column) Tj", "note1\ncolumn\n"}};
+  for (const auto& [shown, text] : cases)
+    EXPECT_EQ(SamplePage{SampleText(0, 50, shown)}.Open().GetPageText(1), text) << shown;
+}
+
 TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {
   const std::string field = "<</Type/Annot/Subtype/Widget/FT/Tx/DA(/F 10 Tf)/Rect[0 0 90 20]";
   IqvDocument document =

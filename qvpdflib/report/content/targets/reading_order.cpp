@@ -152,7 +152,10 @@ bool qvGoesOnInLine(const qvGlyphPlace& last, const qvGlyphPlace& next) {
   const float advance = qvOffsetInLine(last.start, last.end, last.direction).along;
   const float width = std::clamp(advance, 0.0f, widest_glyph * last.em);
   const bool is_turned = qvOffsetInLine({}, next.direction, last.direction).along < 0.7f;
-  return !is_turned && std::fabs(gap.across) < same_line * last.size &&
+  // Behind a small raised or lowered sign the line goes on in its own size.
+  const bool is_near = gap.along <= widest_blank * next.em;
+  const float size = is_near ? std::max(last.size, next.size) : last.size;
+  return !is_turned && std::fabs(gap.across) < same_line * size &&
          gap.along + width > -most_backwards * last.em;
 }
 
