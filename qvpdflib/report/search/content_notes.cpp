@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/syntax/reading/lexer.h"
+#include "platform/text.h"
 
 std::vector<std::string> qvNotesInContent(std::string_view content) {
   std::vector<std::string> notes;
@@ -54,4 +55,23 @@ bool qvIsUsualName(std::string_view name) {
   constexpr std::size_t longest_short_form = 2;  // F1, GS0, Im12
   return (letters.size() <= longest_short_form && letters.size() < name.size()) ||
          std::ranges::count(usual, letters) != 0;
+}
+
+// All of them are called like "AFNumber_Format".
+std::u16string qvWithoutFormFunctions(std::u16string_view script) {
+  const auto is_in_name = [](char16_t c) {
+    return c == u'_' || qvIsAsciiLetter(c) || qvIsAsciiDigit(c);
+  };
+  std::u16string rest;
+  for (auto at = script.begin(); at != script.end();) {
+    const auto end = std::find_if_not(at, script.end(), is_in_name);
+    const std::u16string_view name(at, end);
+    const bool is_function = name.size() > 3 && name.starts_with(u"AF") && name[2] >= u'A' &&
+                             name[2] <= u'Z' && name[3] >= u'a' && end != script.end() &&
+                             *end == u'(';
+    if (!is_function) rest += name;
+    at = end;
+    if (at != script.end()) rest += *at++;
+  }
+  return rest;
 }

@@ -1,4 +1,4 @@
-// What the content of a page or form says beside the text that it draws.
+// What contents and scripts say beside the text that is shown, and what of it nobody has chosen.
 #pragma once
 
 #include <string>
@@ -10,3 +10,6 @@ std::vector<std::string> qvNotesInContent(std::string_view content);
 
 // Do programs give that name by themselves, to a resource, an ink or a mark?
 bool qvIsUsualName(std::string_view name);
+
+// Without the functions that each form calls to format, check and add up its values.
+std::u16string qvWithoutFormFunctions(std::u16string_view script);

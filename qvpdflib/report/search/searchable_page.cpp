@@ -84,8 +84,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
     if (extent == Extent::Paper) visible = paper_;
     takes_points = extent == Extent::Everything;
     document.DrawPageObjects(*this, page);
-    for (const TinyText& text : std::exchange(tiny_texts_, {}))
-      ReadAsOne(text);
+    ReadTinyTexts();
     Finish();
     columns_.emplace(text_, FindLines());
   }
@@ -147,6 +146,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
     Run run;
     std::vector<IqvLineFont::Code> codes;
     std::vector<qvPointF> places;
+    qvPointF end;
     qvMatrix em_to_page;
   };
   // What was drawn for a glyph that is read.
@@ -182,6 +182,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
       tiny_texts_.push_back({std::move(run),
                              {text.codes.begin(), text.codes.end()},
                              {text.places.begin(), text.places.end()},
+                             text.end,
                              text.em_to_page});
       return true;
     }
@@ -216,7 +217,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
   void OnAdded(const Place& place, std::size_t glyph) override;
   void OnJoined(std::span<const std::size_t> blanks) override;
 
-  void ReadAsOne(const TinyText& text);
+  void ReadTinyTexts();
+  void ReadAsOne(std::span<const TinyText> texts);
 
   template <class List>
   static std::uint32_t Count(const List& list) {
@@ -256,14 +258,33 @@ class qvSearchablePage::Reading : private qvTextTarget {
   std::optional<std::pair<std::uint32_t, std::uint32_t>> stood_for_;  // its first place and run
 };
 
-void qvSearchablePage::Reading::ReadAsOne(const TinyText& text) {
+// A word may be set in several pieces.
+void qvSearchablePage::Reading::ReadTinyTexts() {
+  const std::vector<TinyText> texts = std::exchange(tiny_texts_, {});
+  const auto stands_apart = [](const TinyText& text, const TinyText& next) {
+    constexpr float nearest = 1;  // twip
+    const qvPointF start = next.places.front();
+    return std::hypot(start.x - text.end.x, start.y - text.end.y) > nearest;
+  };
+  for (auto first = texts.begin(); first != texts.end();) {
+    auto end = std::adjacent_find(first, texts.end(), stands_apart);
+    if (end != texts.end()) ++end;
+    ReadAsOne({first, end});
+    first = end;
+  }
+}
+
+void qvSearchablePage::Reading::ReadAsOne(std::span<const TinyText> texts) {
   std::u16string words;
-  for (const IqvLineFont::Code& code : text.codes)
-    words += qvTextOfCode(*text.run.font, code.code);
-  runs_.push_back(text.run);
+  for (const TinyText& text : texts) {
+    for (const IqvLineFont::Code& code : text.codes)
+      words += qvTextOfCode(*text.run.font, code.code);
+  }
   qvTextTarget::BeginActualText(words);
-  qvTextTarget::TakeText(
-      {*text.run.font, text.codes, text.places, text.places.back(), text.em_to_page});
+  for (const TinyText& text : texts) {
+    runs_.push_back(text.run);
+    qvTextTarget::TakeText({*text.run.font, text.codes, text.places, text.end, text.em_to_page});
+  }
   EndActualText();
 }
 

@@ -12,6 +12,7 @@
 #include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/content/reading/content_interpreter.h"
+#include "report/content/reading/page_content.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/content/targets/text_target.h"
 #include "report/document/files/file_kinds.h"
@@ -139,7 +140,8 @@ class FileTexts {
   void FindInObjects() {
     qvPDFPageList& pages = document_.Pdf().GetPageList();
     for (std::size_t index = 0; index < pages.GetCount(); ++index)
-      seen_.insert(pages.GetSourceNumber(index));
+      pages_.insert(pages.GetSourceNumber(index));
+    seen_ = pages_;
     // In this order: a field also stands among the annotations of a page.
     const qvDictionary& trailer = document_.Pdf().GetTrailer();
     TakeInfo(source_.Resolve(trailer["Info"]));
@@ -150,6 +152,10 @@ class FileTexts {
       if (qvPDFPage* const page = document_.Pdf().GetPagePtr(index)) TakeNotes(page->GetContent());
       Follow(qvVariant::Reference(pages.GetSourceNumber(index)), "page's data");
     }
+    // Such a page came along with a field that stands on several.
+    page_number_ = 0;
+    for (std::size_t i = 0; i < parents_.size(); ++i)
+      Follow(qvVariant::Reference(parents_[i].number), parents_[i].place);
   }
 
   struct Object {
@@ -166,8 +172,8 @@ class FileTexts {
         {"Dests", named_place},
         {"EmbeddedFiles", attachment},
         {"EF", attachment},
-        {"JS", "script"},
-        {"JavaScript", "script"},
+        {"JS", script},
+        {"JavaScript", script},
         {"Metadata", metadata},
         {"OCProperties", "layer"},
         {"Outlines", "bookmark"},
@@ -209,6 +215,8 @@ class FileTexts {
       const qvDictionary* const keys = content.value.GetDictionary();
       if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
         continue;
+      if (keys && (*keys)["Type"].IsName("Page") && !pages_.contains(object.number))
+        TakeLostPage(*keys, object.number);
       Take(content.value, object.place);
       if (!content.body) continue;
       if (!keys || !IsDrawn(*keys))
@@ -246,9 +254,24 @@ class FileTexts {
         if (IsChosenName(key, member)) Check(UTF8ToWide(member.Bytes()), place);
         if (key == "Resources") TakeResourceNames(member);
         const bool is_content = is_page && key == "Contents";
-        if (!is_content && key != "Parent") Take(member, PlaceOf(key, place));
+        if (key == "Parent" && member.IsReference())
+          parents_.push_back({member.GetNumber(), place});
+        else if (!is_content)
+          Take(member, PlaceOf(key, place));
       }
     }
+  }
+
+  // One that is in the file only because something refers to it.
+  void TakeLostPage(const qvDictionary& keys, std::uint32_t number) {
+    const auto page = qvMakeRef<qvPDFPage>(document_.Pdf());
+    page->Read(keys, source_, number);
+    TakeNotes(page->GetContent());
+    const qvPageWork work;
+    qvTextTarget text;
+    qvDrawContent(*page, text);
+    if (const auto quote = wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish()))))
+      Add({0, "page that is not shown", quote->text, quote->has_same_capitals});
   }
 
   // Pages show some of them. What those say is known already.
@@ -279,8 +302,6 @@ class FileTexts {
 
   // What no page shows but its content says: comments, and what marks are called and hold.
   void TakeNotes(const Bytes& content) {
-    const std::string wanted = WideToUTF8(wanted_.Get());
-    if (ViewOf(content).find(wanted) == std::string_view::npos) return;
     for (const std::string& note : qvNotesInContent(ViewOf(content)))
       CheckName(note);
   }
@@ -378,6 +399,8 @@ class FileTexts {
 
   // In parts, so that no attachment is too long for the clock.
   void Check(std::u16string_view text, std::string_view place) {
+    const std::u16string own_words = place == script ? qvWithoutFormFunctions(text) : u"";
+    if (place == script) text = own_words;
     constexpr std::size_t part = 1 << 18, overlap = 1 << 10;
     for (std::size_t at = 0; at < text.size() && !qvPageWork::IsOver(); at += part)
       CheckPart(text.substr(at, part + overlap), place);
@@ -399,6 +422,7 @@ class FileTexts {
   static constexpr std::string_view metadata = "metadata";
   static constexpr std::string_view appearance = "look of a note or field";
   static constexpr std::string_view named_place = "named place";
+  static constexpr std::string_view script = "script";
 
   qvReportDoc& document_;
   qvPDFSource& source_;
@@ -407,8 +431,10 @@ class FileTexts {
   Places& places_;
   std::set<qvTextPlace> named_{places_.begin(), places_.end()};
   std::int32_t page_number_ = 0;
+  std::set<std::uint32_t> pages_;  // of the document; others may be in the file, too
   std::set<std::uint32_t> seen_;
   std::deque<Object> waiting_;
+  std::vector<Object> parents_;  // of what was followed: they lead to all the rest
   std::uint64_t unpacked_left_ = std::uint64_t{64} << 20;  // bytes, from all archives together
 };
 

@@ -315,7 +315,8 @@ TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
   const std::string shown = SampleText(10, 50, "(shown text) Tj");
   const std::string layer = "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>";
   for (const char* const hidden :
-       {"/F 0 Tf [(keep sec) 30 (ret)] TJ", "0 0 0 0 10 50 Tm (keep secret) Tj",
+       {"/F 0 Tf [(keep sec) 30 (ret)] TJ", "/F 0 Tf (keep sec) Tj (ret) Tj",
+        "0 0 0 0 10 50 Tm (keep secret) Tj", "/F 0 Tf 2 Tc (a secret) Tj 0 Tc /F 10 Tf (more) Tj",
         "0 Tz (keep secret) Tj", "/OC/Off BDC (secret) Tj EMC"}) {
     SCOPED_TRACE(hidden);
     IqvDocument document = SamplePage{shown + SampleText(10, 50, hidden),
@@ -410,6 +411,16 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
                    "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9")}},
       {"0 g % Secret\n"},
       {"/Secret BMC EMC"},
+      {"/Figure<</Alt<FEFF005300650063007200650074>>>BDC EMC"},
+      // Another page, which only a field leads to.
+      {"",
+       "",
+       "/Annots[10 0 R]",
+       "",
+       {"<</Subtype/Widget/Parent 11 0 R/Rect[0 0 9 9]>>", "<</FT/Tx/T(a)/Kids[10 0 R 12 0 R]>>",
+        "<</Subtype/Widget/Parent 11 0 R/Rect[0 0 9 9]/P 13 0 R>>",
+        "<</Type/Page/MediaBox[0 0 99 99]/Resources 5 0 R/Contents 14 0 R>>",
+        MakeStream(SampleText(0, 0, "[(Sec) 9 (ret)] TJ"))}},
       {"", "/ColorSpace<</CS[/Separation/Secret/DeviceGray 10 0 R]>>", "", "", {"<<>>"}},
       {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
       {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
@@ -421,6 +432,11 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
   }
   const SamplePage slide{picture + SampleText(50, 50, "(on a picture) Tj")};
   EXPECT_TRUE(slide.Open().FindEverywhere("Secret").empty());
+  const SamplePage form{
+      .page_keys =
+          "/Annots[<</Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/AA<</F<</S/JavaScript/JS("
+          "AFNumber_Format\\(2, 0\\))>>>>>>]"};
+  EXPECT_TRUE(form.Open().FindEverywhere("Number").empty());
 }
 
 TEST(Redact, IsACommandLikeFind) {
