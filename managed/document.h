@@ -502,7 +502,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   };
   TextMatch LastMatch() const;
   // All places at once, in these capitals; the document doesn't turn to them. With everything come
-  // those in hidden layers, beyond the paper and without any size, too. What the end of a page
+  // those in hidden layers, beyond the paper and without any size, too, and slanted words have a
+  // rectangle for each letter, to be redacted without their neighbours. What the end of a page
   // parts counts as two. Nothing when ProcessingProgress cancels it.
   std::vector<TextMatch> FindAll(std::string_view text, bool everything = false);
   struct TextPlace {

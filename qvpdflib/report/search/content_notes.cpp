@@ -57,8 +57,10 @@ bool qvIsUsualName(std::string_view name) {
          std::ranges::count(usual, letters) != 0;
 }
 
-// All of them are called like "AFNumber_Format".
 std::u16string qvWithoutFormFunctions(std::u16string_view script) {
+  constexpr std::u16string_view beginnings[] = {
+      u"AFDate_",    u"AFExtract", u"AFMake",   u"AFMerge",    u"AFNumber_", u"AFParse",
+      u"AFPercent_", u"AFRange_",  u"AFSimple", u"AFSpecial_", u"AFTime_"};
   const auto is_in_name = [](char16_t c) {
     return c == u'_' || qvIsAsciiLetter(c) || qvIsAsciiDigit(c);
   };
@@ -66,9 +68,8 @@ std::u16string qvWithoutFormFunctions(std::u16string_view script) {
   for (auto at = script.begin(); at != script.end();) {
     const auto end = std::find_if_not(at, script.end(), is_in_name);
     const std::u16string_view name(at, end);
-    const bool is_function = name.size() > 3 && name.starts_with(u"AF") && name[2] >= u'A' &&
-                             name[2] <= u'Z' && name[3] >= u'a' && end != script.end() &&
-                             *end == u'(';
+    const bool is_function = std::ranges::any_of(
+        beginnings, [&](std::u16string_view beginning) { return name.starts_with(beginning); });
     if (!is_function) rest += name;
     at = end;
     if (at != script.end()) rest += *at++;

@@ -32,11 +32,24 @@ bool IsInOtherColumn(const qvGlyphPlace& before, const qvGlyphPlace& next) {
   return IsFurtherThan(widest, before, next);
 }
 
+// The box of a word would reach over the lines beside it.
+bool IsSlanted(const qvGlyphPlace& place) {
+  constexpr float least = 0.05f;
+  return std::min(std::fabs(place.direction.x), std::fabs(place.direction.y)) > least;
+}
+
+// Nor does a large initial stand in one box with its word: the next lines begin beside it.
+bool IsMuchLarger(const qvGlyphPlace& one, const qvGlyphPlace& other) {
+  constexpr float least = 1.5f;
+  return one.size > least * other.size;
+}
+
 // Bold and shadows are made by setting a text again, a little to the side.
 bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
-  const qvRectF &one = a.rects.front(), &other = b.rects.front();
-  const float little = 0.15f * std::min(one.Width(), one.Height());
-  return a.rects.size() == 1 && b.rects.size() == 1 && one.DistanceOfEdges(other) <= little;
+  return std::ranges::equal(a.rects, b.rects, [](const qvRectF& one, const qvRectF& other) {
+    const float little = 0.15f * std::min(one.Width(), one.Height());
+    return one.DistanceOfEdges(other) <= little;
+  });
 }
 
 // Nothing where there are only blanks.
@@ -62,7 +75,7 @@ void JoinOverprinted(std::vector<qvTextMatch>& matches) {
       }
     }
     if (first) {
-      first->rects.front() = first->rects.front().United(rect);
+      std::ranges::transform(first->rects, match.rects, first->rects.begin(), &qvRectF::United);
       continue;
     }
     by_place.emplace(std::pair(band, rect.left), kept.size());
@@ -78,7 +91,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
   enum class ActualTexts { Count, Ignored };
 
   Reading(qvReportDoc& document, std::size_t page, Extent extent, ActualTexts actual_texts)
-      : actual_texts_(actual_texts) {
+      : extent_(extent), actual_texts_(actual_texts) {
     const qvPDFPage* const pdf = document.Pdf().GetPagePtr(page);
     if (pdf) paper_ = qvPaperAreaOf(*pdf);
     if (extent == Extent::Paper) visible = paper_;
@@ -235,6 +248,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
   void AddCharacters(qvTextMatch& match, const Piece& piece, std::size_t first,
                      std::size_t end) const;
 
+  Extent extent_;
   ActualTexts actual_texts_;
   bool has_actual_text_ = false;
   float area_of_pictures_ = 0;  // scans may be cut into strips
@@ -447,7 +461,9 @@ void qvSearchablePage::Reading::AddBoxes(qvTextMatch& match, const Piece& piece,
     const Place& place = places_[i];
     // Signs without a width are part of it too.
     const qvRectF box = place.GetBox().Inflated(0.01f, 0.01f);
-    if (!last || !IsOnSameLine(*last, place) || IsInOtherColumn(*last, place))
+    const bool has_own_box =
+        extent_ == Extent::Everything && (IsSlanted(place) || (last && IsMuchLarger(*last, place)));
+    if (!last || has_own_box || !IsOnSameLine(*last, place) || IsInOtherColumn(*last, place))
       match.rects.emplace_back();
     match.rects.back() = match.rects.back().United(box);
     last = &place;

@@ -20,7 +20,9 @@ struct qvTextMatch {
   };
 
   std::size_t page = 0;
-  std::vector<qvRectF> rects;         // one for each line, and for each column in it
+  // One for each line, and for each column in it. Where everything is looked for, slanted glyphs
+  // and large initials have their own, since redactions take what lies in them.
+  std::vector<qvRectF> rects;
   std::vector<Character> characters;  // but for the blanks between glyphs; one at least
   qvRef<qvPDFFont> font;              // of the first one, at its size
   // Where it begins and ends in the order of the drawing: the run, and the character in that.

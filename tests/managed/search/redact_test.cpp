@@ -347,6 +347,19 @@ TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
   EXPECT_FALSE(both[0].is_hidden);
 }
 
+TEST(Redact, LeavesTheLinesBesideAWord) {
+  for (const char* const shown :
+       {"12 TL .8 .6 -.6 .8 30 40 Tm (first line) ' (the secret) ' (last line) '",
+        "(first line) Tj 0 -40 Td (the) Tj 24 -9 Td /F 30 Tf (s) Tj /F 10 Tf 18 12 Td (ecret) Tj "
+        "0 -12 Td (last line) Tj"}) {
+    IqvDocument document = SamplePage{SampleText(0, 80, shown)}.Open();
+    const auto found = document.FindAll("secret", true);
+    ASSERT_EQ(found.size(), 1);
+    ASSERT_TRUE(document.Redact(found[0].rectangles));
+    EXPECT_EQ(document.GetPageText(1), "first line\nthe\nlast line\n");
+  }
+}
+
 TEST(Redact, WhatItLeavesCanBeFound) {
   const std::string inner = SamplePage{SampleText(10, 50, "(Ada Lane within) Tj")}.Bytes();
   const SamplePage sample{
