@@ -199,6 +199,11 @@ class FileTexts {
     return value.IsName() && (key == "AS" || key == "DV" || key == "V");
   }
 
+  // Scripts make new pages from templates.
+  static bool IsPage(const qvDictionary& keys) {
+    return keys["Type"].IsName("Page") || keys["Type"].IsName("Template");
+  }
+
   static bool IsDrawn(const qvDictionary& keys) {
     const qvVariant& subtype = keys["Subtype"];
     return subtype.IsName("Image") || subtype.IsName("Form") || keys.Find("BBox") ||
@@ -215,7 +220,7 @@ class FileTexts {
       const qvDictionary* const keys = content.value.GetDictionary();
       if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
         continue;
-      if (keys && (*keys)["Type"].IsName("Page") && !pages_.contains(object.number))
+      if (keys && IsPage(*keys) && !pages_.contains(object.number))
         TakeLostPage(*keys, object.number);
       Take(content.value, object.place);
       if (!content.body) continue;
@@ -247,7 +252,7 @@ class FileTexts {
         Take(member, place);
     }
     if (const qvDictionary* const keys = value.GetDictionary()) {
-      const bool is_page = (*keys)["Type"].IsName("Page");
+      const bool is_page = IsPage(*keys);
       for (const auto& [name, member] : *keys) {
         const std::string_view key = name.View();
         if (IsGivenName(key, *keys, place)) Check(UTF8ToWide(key), place);

@@ -425,6 +425,12 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
       {"0 g % Secret\n"},
       {"/Secret BMC EMC"},
       {"/Figure<</Alt<FEFF005300650063007200650074>>>BDC EMC"},
+      {"",
+       "",
+       "",
+       "/Names<</Templates<</Names[(a)10 0 R]>>>>",
+       {"<</Type/Template/MediaBox[0 0 99 99]/Resources 5 0 R/Contents 11 0 R>>",
+        MakeStream(SampleText(0, 0, "[(Sec) 9 (ret)] TJ"))}},
       // Another page, which only a field leads to.
       {"",
        "",
