@@ -311,6 +311,19 @@ TEST(Optimizer, RowsOfNumbersStayInTheirColumnsAndAHangingParagraphIsOne) {
   EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
+TEST(Optimizer, ParagraphsGoOnInAnotherFontOfTheirFaceButNotWithLettersSetApart) {
+  IqvDocument document =
+      SamplePage{.content = At(6, "aa bb cc dd ee", 88) +
+                            SampleText(6, 77, "/G 10 Tf (fff g h i jjjj) Tj") + At(6, "end", 66) +
+                            At(6, "S h i p p i n g", 40) + At(6, "L i n e s", 29),
+                 .objects = {"<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Courier>>"},
+                 .fonts = "/G 10 0 R"}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document),
+              ElementsAre("aa bb cc dd ee fff g h i jjjj end", "S h i p p i n g", "L i n e s"));
+}
+
 TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
   IqvDocument document =
       SamplePage{At(10, "a heading over both") + At(10, "pens", 68) + At(70, "1,234.50", 68) +
