@@ -293,6 +293,7 @@ TEST(Optimizer, BuildsTheParagraphsOfEachColumn) {
                           "oo pp qq rrr ss tt uu vv ww xx", "alone", "one two three", "four"));
   const std::vector<IqvObject> objects = document.GetPage(1).Objects();
   EXPECT_EQ(NumberOf(objects[0], "HorzAlign"), 4);
+  EXPECT_EQ(NumberOf(objects[1], "HorzAlign"), 4);
   EXPECT_EQ(NumberOf(objects[1], "Indentation"), 241);
   const SavedFile file(document);
   EXPECT_THAT(file.Ask("pdftotext -raw {} -"), HasSubstr("kkk lll mmm\nend\noo pp qq rrr\n"));
