@@ -6,6 +6,7 @@
 #include "managed/inside/values.h"
 #include "managed/page.h"
 #include "platform/units.h"
+#include "report/document/editing/room_below.h"
 #include "report/pages/report_page.h"
 
 namespace Varkel::Folvane {
@@ -149,9 +150,14 @@ bool IqvObject::SetCoordinatesF(const IqvRectangleF& place) const {
     const qvRectF rect{place.left, place.top, place.right, place.bottom};
     if (rect == object.GetBoundRect()) return true;
     const bool is_undoable = object.GetUndoEnabled();
-    const qvUndoManager::RecordedChange as_a_whole(is_undoable ? &session.UndoManager() : nullptr);
+    qvUndoManager* const undo = is_undoable ? &session.UndoManager() : nullptr;
+    const qvUndoManager::RecordedChange as_a_whole(undo);
+    const qvUndoManager::Step with_what_gives_way(undo);
     if (is_undoable) session.Document().RecordUndo(object);
+    const bool has_other_sides = rect.Width() != object.GetBoundRect().Width();
+    const qvRoomBelow room(object);
     object.Move(rect);
+    if (has_other_sides) room.Make();
     return true;
   });
 }

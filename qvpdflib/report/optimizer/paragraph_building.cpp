@@ -24,17 +24,24 @@ bool HasFirstLineIndent(const qvTextPiece& first, const qvTextPiece& second) {
   return indent > 10 && indent < first.box.Width();
 }
 
+// Many files have a face as several fonts, each with some of its characters.
+bool ShowOneFace(const qvPDFFont& a, const qvPDFFont& b) {
+  if (&a.GetRoot() == &b.GetRoot()) return true;
+  const std::string name = a.GetBaseName();
+  return !name.empty() && b.MatchesName(std::string_view(name).substr(name.find('+') + 1));
+}
+
 // Whether lines go on in the look of the one before. A bold line above others is a heading, but not
 // in the midst of bold words.
 bool GoesOn(const qvTextPiece& last, const qvTextPiece& next) {
-  if (last.glyphs && next.glyphs) return qvHaveSameFace(last, next);
   const qvTextFont before = last.text->GetTextFont(), after = next.text->GetTextFont();
   if (!before.own || !after.own) return qvHaveSameFont(last, next);
+  const bool is_one_font = &before.own->GetRoot() == &after.own->GetRoot();
+  if (last.glyphs && next.glyphs && is_one_font) return qvHaveSameFace(last, next);
   const FString &words = *last.text->GetFormattedText(), &more = *next.text->GetFormattedText();
   return qvAreAsLarge(last, next) &&
-         (&before.own->GetRoot() == &after.own->GetRoot() ||
-          qvFindFace(before, words.GetFormatForNew(words.GetLength())) ==
-              qvFindFace(after, more.GetFormatForNew(0)));
+         (is_one_font || ShowOneFace(*qvFindFace(before, words.GetFormatForNew(words.GetLength())),
+                                     *qvFindFace(after, more.GetFormatForNew(0))));
 }
 
 // As the notes at the foot of a page do.
@@ -119,12 +126,19 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
   return count;
 }
 
+// Letters that are set apart are no words.
+int CountWords(const qvTextPiece& line) {
+  const qvString& text = *line.text->GetText();
+  const int words = qvCountWords(text, false);
+  return words > 2 && qvGetTrimmedText(line).GetLength() < 2 * words ? 1 : words;
+}
+
 // One or two words below each other are a list, or the column of a table or form.
 bool IsParagraph(LineRun lines) {
   if (lines.size() < 3) return lines.size() == 2 && qvIsLongLine(*lines[0]);
   std::size_t words = 0;
   for (const qvTextPiece* const line : lines)
-    words += static_cast<std::size_t>(qvCountWords(*line->text->GetText(), false));
+    words += static_cast<std::size_t>(CountWords(*line));
   return words > 2 * lines.size();
 }
 
@@ -229,7 +243,7 @@ class ParagraphBuilder {
 
 bool qvIsLongLine(const qvTextPiece& line) {
   constexpr int least_words = 6;
-  return qvCountWords(*line.text->GetText(), false) >= least_words;
+  return CountWords(line) >= least_words;
 }
 
 void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words) {

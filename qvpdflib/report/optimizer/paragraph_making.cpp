@@ -13,6 +13,8 @@
 namespace {
 
 constexpr char16_t soft_hyphen = 0xAD;
+// In em, of the lines of a justified paragraph: words in several faces don't fill them exactly.
+constexpr float most_short_of_edge = 0.2f;
 
 class ParagraphMaker {
  public:
@@ -96,7 +98,7 @@ class ParagraphMaker {
 
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
 
-  // Where raised signs have pushed some of them down.
+  // Where raised signs have pushed some of them down, or where justified ones end a little early.
   void KeepLinePlaces(qvText& text, qvText::LineLayout layout, float distance) const {
     const qvFormatText laid_out = text.FormatText();
     if (laid_out.GetLines().size() != lines_.size()) return;
@@ -109,7 +111,7 @@ class ParagraphMaker {
       most = std::max(most, std::fabs(down));
       places.push_back({line.start, down / distance});
     }
-    if (most <= qvUnseenMoveDown * head_.em + 1) return;
+    if (most <= qvUnseenMoveDown * head_.em + 1 && !HasLinesToStretch()) return;
     layout.line_places = std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
     text.SetLineLayout(layout);
   }
@@ -144,24 +146,62 @@ class ParagraphMaker {
       return qvCompareWithTolerance(value, first, std::abs(first), 1) == 0;
     };
     const auto middle = [](const qvRect& box) { return (box.left + box.right) / 2; };
-    // A line that is stretched to the others' end must not be seen to move.
+    const float room = IsFromContent() && WasStretched() ? most_short_of_edge * head_.em : 10;
     const auto ends_alike = [&](const qvTextPiece& line) {
-      return !IsFromContent() || std::abs(line.box.right - head_.box.right) <= 10;
+      return !IsFromContent() ||
+             static_cast<float>(std::abs(line.box.right - head_.box.right)) <= room;
     };
     bool left = true, right = true, center = true, is_flush = true;
     for (const qvTextPiece* const line : lines_.subspan(1)) {
       if (line == lines_.back())
-        is_justified_ = left && right && is_flush && line->box.right <= head_.box.right + 10;
+        is_justified_ = left && right && is_flush &&
+                        static_cast<float>(line->box.right - head_.box.right) <= room &&
+                        (lines_.size() > 2 || !IsFromContent() || WasStretched());
       is_flush &= ends_alike(*line);
       left &= agree(line->box.left, head_.box.left - indent_ + hanging_);
       right &= agree(line->box.right, head_.box.right);
       center &= agree(middle(line->box), middle(head_.box));
     }
-    style_.horizontal_alignment = indent_ != 0 || hanging_ != 0 ? Left
-                                  : left                        ? (is_justified_ ? Justify : Left)
-                                  : right                       ? Right
-                                  : center                      ? Center
-                                                                : Left;
+    const bool is_indented = indent_ != 0 || hanging_ != 0;
+    style_.horizontal_alignment = left && is_justified_ && (IsFromContent() || !is_indented)
+                                      ? Justify
+                                  : is_indented || left ? Left
+                                  : right               ? Right
+                                  : center              ? Center
+                                                        : Left;
+  }
+
+  // By how much its blanks are usually wider than those of the font, twips.
+  float GetBlankSpacing(std::size_t index) const {
+    const FString& text = texts_[index];
+    const std::span<const float> advances = text.GetAdvances();
+    std::vector<float> more;
+    // Many programs stretch the letter before it, too.
+    for (std::size_t at = 1; at < advances.size(); ++at) {
+      if (text.GetAt(static_cast<int>(at)) == u' ') more.push_back(advances[at - 1] + advances[at]);
+    }
+    const auto middle = more.begin() + std::ssize(more) / 2;
+    std::ranges::nth_element(more, middle);
+    const qvTextLayout own = lines_[index]->text->GetTextLayout();
+    return (more.empty() ? 0 : *middle * em_) + (own.character_spacing + own.word_spacing) / 10;
+  }
+
+  // Lines that were never justified have blanks of one width.
+  bool WasStretched() const {
+    float least = GetBlankSpacing(0), most = least;
+    for (std::size_t index = 1; index < lines_.size(); ++index) {
+      const float spacing = GetBlankSpacing(index);
+      least = std::min(least, spacing);
+      most = std::max(most, spacing);
+    }
+    return most - least > 0.02f * em_;
+  }
+
+  // The layout would set their ends to the edge, which they don't quite reach.
+  bool HasLinesToStretch() const {
+    const float widest = std::ranges::max(line_widths_);
+    return is_justified_ && std::ranges::any_of(line_widths_.begin(), line_widths_.end() - 1,
+                                                [&](float width) { return widest - width > 2; });
   }
 
   void AverageSpacing() {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "report/document/editing/room_below.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
@@ -151,10 +152,16 @@ void qvReplacement::Add(const qvTextMatch& match) {
 void qvReplacement::Apply() {
   qvUndoManager* const undo = document_.GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_what_gives_way(undo);
   if (undo) undo->RecordChange(objects_);
-  const qvUndoManager::Pause one_level(undo);
-  for (qvPDFObject* const object : objects_)
-    Change(*object, pieces_[object]);
+  for (qvPDFObject* const object : objects_) {
+    const qvRoomBelow room(*object);
+    {
+      const qvUndoManager::Pause one_level(undo);
+      Change(*object, pieces_[object]);
+    }
+    room.Make();
+  }
 }
 
 void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces) {

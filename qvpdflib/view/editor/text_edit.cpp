@@ -7,10 +7,12 @@
 #include "dc/screen/rendering_engines.h"
 #include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
+#include "report/document/editing/room_below.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
+#include "report/text/object/text.h"
 #include "view/window/report_view_wnd.h"
 
 namespace {
@@ -151,21 +153,30 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   // A field records itself, once its scripts have agreed.
   const bool is_field = dynamic_cast<const qvFieldWidget*>(object.get()) != nullptr;
   if (!is_field) document->RecordUndo(*object);
-  const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
+  const qvRoomBelow room(*object);
+  {
+    const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
+    if (!WriteBack(edit, *object)) return false;
+  }
+  room.Make();
+  return true;
+}
 
+bool qvTextEdit::WriteBack(const Edit& edit, qvPDFObject& object) {
   if (edit.form.is_rich) {
     const float fitted = edit.layout.GetFittedSize();
     const qvString key = edit.form.font.GetKey();
     const qvString shown =
         fitted > 0 ? KeyAtSize(key, static_cast<std::int32_t>(fitted * 10'000)) : key;
-    if (!shown.IsEqual(object->GetTextFont().GetKey())) object->SetAttribute(u"TextFont", shown);
+    if (!shown.IsEqual(object.GetTextFont().GetKey())) object.SetAttribute(u"TextFont", shown);
   }
-  if (!object->SetEditableText(edit.layout.GetText())) return false;
-  if (object->GetType() != qvObjectTypeText) return true;
-  const qvRectF rect = object->GetBoundRect().Normalized();
-  const float borders = 40 * static_cast<float>(object->GetBorder().width);
-  object->SetAttribute(u"Bottom",
-                       qvRounded(rect.top + edit.layout.GetArea().Height() + 1 + borders));
+  if (!object.SetEditableText(edit.layout.GetText())) return false;
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  if (!text || text->IsJoinedParagraph()) return true;  // that knows its height
+  const qvRectF rect = object.GetBoundRect().Normalized();
+  const float borders = 40 * static_cast<float>(object.GetBorder().width);
+  object.SetAttribute(u"Bottom",
+                      qvRounded(rect.top + edit.layout.GetArea().Height() + 1 + borders));
   return true;
 }
 
@@ -181,10 +192,15 @@ bool qvTextEdit::UpdateObjectText() {
   const qvRef<qvReportDoc> document(object->GetDocument());
   qvUndoManager* const undo = document->GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_what_gives_way(undo);
   const bool is_field = dynamic_cast<const qvFieldWidget*>(object.get()) != nullptr;
   if (!is_field) document->RecordUndo(*object);
-  const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
-  edit->is_modified = !object->SetEditableText(text);
+  const qvRoomBelow room(*object);
+  {
+    const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
+    edit->is_modified = !object->SetEditableText(text);
+  }
+  room.Make();
   return !edit->is_modified;
 }
 

@@ -61,6 +61,7 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
 
   static bool ReadEditable(qvPDFObject& object, qvEditableText& editable);
   static bool WriteBack(const Edit& edit);
+  static bool WriteBack(const Edit& edit, qvPDFObject& object);
   bool Lasts(const EditRef& edit) const;
   qvMatrix GetMatrix() const;
   qvPointF ToText(qvPoint pixel) const;

@@ -1,6 +1,7 @@
 #include "view/input/drag.h"
 
 #include "platform/rounding.h"
+#include "report/document/editing/room_below.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/embedded/ole_object.h"
@@ -124,9 +125,13 @@ class ResizeDrag : public qvDrag {
     if (!object || !object->IsInDocument() || GetDistance() == qvPoint()) return;
     if (!qvMayChange(view_.GetDocument(), *object)) return;
     // A whole copy: with proportions kept or edges crossed, the way back isn't the same distance.
+    const qvUndoManager::Step with_what_gives_way(view_.GetDocument().GetUndoManager());
     view_.GetDocument().RecordUndo(*object);
+    const qvRoomBelow room(*object);
+    const float width = object->GetBoundRect().Width();
     Apply(*object, held);
     object->NormalizeRect();
+    if (object->GetBoundRect().Width() != width) room.Make();
   }
 
   void DrawFeedback(qvDC& dc) override {

@@ -293,6 +293,7 @@ TEST(Optimizer, BuildsTheParagraphsOfEachColumn) {
                           "oo pp qq rrr ss tt uu vv ww xx", "alone", "one two three", "four"));
   const std::vector<IqvObject> objects = document.GetPage(1).Objects();
   EXPECT_EQ(NumberOf(objects[0], "HorzAlign"), 4);
+  EXPECT_EQ(NumberOf(objects[1], "HorzAlign"), 4);
   EXPECT_EQ(NumberOf(objects[1], "Indentation"), 241);
   const SavedFile file(document);
   EXPECT_THAT(file.Ask("pdftotext -raw {} -"), HasSubstr("kkk lll mmm\nend\noo pp qq rrr\n"));
@@ -309,6 +310,48 @@ TEST(Optimizer, RowsOfNumbersStayInTheirColumnsAndAHangingParagraphIsOne) {
   EXPECT_THAT(TextsOf(document), ElementsAre("188,980", "409,038", "2,218,40 1,180,16",
                                              "a b c d e f g h ii jj kk l mm end"));
   EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+}
+
+// A frame and the texts of another column keep their places, and so does what is far enough away.
+TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
+  const std::string paragraph =
+      At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) + At(6, "kk", 66);
+  const struct {
+    std::string others;
+    int lines;  // by which the last text moves
+  } cases[] = {{At(6, "below", 50), 1},
+               {At(6, "far below", 30), 0},
+               {"0 45 110 54 re S" + At(6, "in its frame", 50), 0},
+               {At(120, "beside", 77) + At(120, "below that", 50), 0}};
+  for (const auto& [others, lines] : cases) {
+    SCOPED_TRACE(others);
+    IqvDocument document = SamplePage{paragraph + others}.Open();
+    const Picture before = PictureOf(document);
+    ASSERT_TRUE(document.OptimizeDocument(2));
+    const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+    const auto text = std::ranges::find_if(objects, [](const IqvObject& object) {
+      return object.Type() == qvObjectTypeText &&
+             object.Attribute("Text").Value().ToString().starts_with("aa");
+    });
+    const int top = objects.back().Coordinates().top;
+    ASSERT_TRUE(text->Attribute("Text").SetValue("aa bb cc dd ee fff g h i jjjj kk lll mm nnnnn"));
+    EXPECT_NEAR(objects.back().Coordinates().top - top, lines * 220, 2);
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  }
+}
+
+TEST(Optimizer, ParagraphsGoOnInAnotherFontOfTheirFaceButNotWithLettersSetApart) {
+  IqvDocument document =
+      SamplePage{.content = At(6, "aa bb cc dd ee", 88) +
+                            SampleText(6, 77, "/G 10 Tf (fff g h i jjjj) Tj") + At(6, "end", 66) +
+                            At(6, "S h i p p i n g", 40) + At(6, "L i n e s", 29),
+                 .objects = {"<</Type/Font/Subtype/Type1/BaseFont/ABCDEF+Courier>>"},
+                 .fonts = "/G 10 0 R"}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document),
+              ElementsAre("aa bb cc dd ee fff g h i jjjj end", "S h i p p i n g", "L i n e s"));
 }
 
 TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {

@@ -1,4 +1,5 @@
 // What a reader does: widgets, links, the search.
+#include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
 
 namespace {
@@ -198,6 +199,28 @@ TEST(FindDialog, FindsAndReplaces) {
   EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("Leaf 1", "Leaf 2", "Leaf 3"));
   shown.SendFind({FindNext, "leaf", {}, true});
   EXPECT_EQ(shown.message, "The search item was not found.");
+}
+
+// Each line of the file has blanks as wide as it needs them, and one ends a little early.
+TEST(FindDialog, WhatItReplacesInAJustifiedParagraphLeavesThatJustified) {
+  const auto lines = [](const std::string& first, const std::string& second,
+                        const std::string& last) {
+    return SamplePage{SampleText(6, 88, first) + SampleText(6, 77, second) +
+                      SampleText(6, 66, last)}
+        .Open();
+  };
+  ShownDocument shown(
+      lines("3.5 Tw (aa bb cc dd ee) Tj", "1.8 Tw (fff ggg hh ii j) Tj", "0 Tw (kk) Tj"));
+  const Picture before = SavedFile(shown.document).Show(Reader::Poppler);
+  shown.Design();
+  ASSERT_TRUE(shown.document.OptimizeDocument(2));
+  ASSERT_EQ(shown.document.GetPage(1).ObjectCount(), 1);
+  EXPECT_EQ(SavedFile(shown.document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+
+  shown.SendFind({IqvFindRequest::Kind::ReplaceAll, "aa bb", "a"});
+  IqvDocument expected = lines("3.5 Tw (a cc dd ee fff) Tj", "0 Tw (ggg hh ii j kk) Tj", "() Tj");
+  const Picture justified = SavedFile(expected).Show(Reader::Poppler);
+  EXPECT_EQ(SavedFile(shown.document).Show(Reader::Poppler).Difference(justified), IqvRectangle());
 }
 
 TEST(Preview, IsLeafedThroughAsItWillBePrinted) {

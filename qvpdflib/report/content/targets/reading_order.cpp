@@ -15,6 +15,7 @@ namespace {
 
 // In parts of the size of a glyph.
 constexpr float same_line = 0.5f;
+constexpr float smallest_sign = 2;  // so many times smaller than the letters of its line
 constexpr float most_backwards = 0.2f;
 constexpr float widest_glyph = 2;
 constexpr float widest_blank = 0.6f;  // beyond it, what comes next may belong to another column
@@ -152,9 +153,10 @@ bool qvGoesOnInLine(const qvGlyphPlace& last, const qvGlyphPlace& next) {
   const float advance = qvOffsetInLine(last.start, last.end, last.direction).along;
   const float width = std::clamp(advance, 0.0f, widest_glyph * last.em);
   const bool is_turned = qvOffsetInLine({}, next.direction, last.direction).along < 0.7f;
-  // Behind a small raised or lowered sign the line goes on in its own size.
+  // Signs are raised by a part of the letters beside them, not of their own size.
   const bool is_near = gap.along <= widest_blank * next.em;
-  const float size = is_near ? std::max(last.size, next.size) : last.size;
+  const float largest = is_near ? smallest_sign * last.size : last.size;
+  const float size = std::max(last.size, std::min(next.size, largest));
   return !is_turned && std::fabs(gap.across) < same_line * size &&
          gap.along + width > -most_backwards * last.em;
 }

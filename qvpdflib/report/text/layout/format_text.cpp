@@ -128,7 +128,11 @@ void qvFormatText::TakeText(const FString& text) {
 void qvFormatText::TakeParts(std::vector<qvTextPart> parts) {
   parts_ = std::move(parts);
   if (parts_.empty()) parts_.emplace_back();
-  if (layout_.horizontal != qvTextLayout::Across::Left) layout_.indentation = layout_.hanging = 0;
+  using Across = qvTextLayout::Across;
+  const bool is_joined_paragraph = layout_.breaks_at_hyphens;
+  if (layout_.horizontal != Across::Left &&
+      !(layout_.horizontal == Across::Justify && is_joined_paragraph))
+    layout_.indentation = layout_.hanging = 0;
   given_box_ = layout_.box;
   if (layout_.quarter_turns % 2 != 0) {
     layout_.box = About(CenterOf(given_box_), QuarterTurns(1)).BoundsOf(given_box_);
@@ -528,19 +532,21 @@ void qvFormatText::AlignLine(std::size_t index, float top) {
   line.width = GetWidth(line.start, line.visible_end);
 
   const float free_width = layout_.box.Width() - line.width;
-  float x = layout_.gap + (index == 0 ? layout_.indentation : layout_.hanging);
+  const float indent = index == 0 ? layout_.indentation : layout_.hanging;
+  float x = layout_.gap + indent;
   if (layout_.horizontal == Across::Center) x = free_width / 2;
   if (layout_.horizontal == Across::Right) x = free_width - 1 - layout_.gap;
   if (layout_.horizontal == Across::Justify) {
-    x = 0;
+    x = indent;
     const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
     const bool has_tab =
         !tab_gaps_.empty() &&
         std::u16string_view(text_).substr(0, line.visible_end).find(u'\t', line.start) !=
             text_.npos;
-    if (!has_tab && blanks > 0 && free_width > 0 && (!is_last || index == 0)) {
+    if (!has_tab && blanks > 0 && free_width > x &&
+        (!is_last || (index == 0 && !layout_.breaks_at_hyphens))) {
       const float exact_width = GetAdvance(line, line.start, line.visible_end);
-      line.extra_spacing = (layout_.box.Width() - exact_width) / static_cast<float>(blanks);
+      line.extra_spacing = (layout_.box.Width() - x - exact_width) / static_cast<float>(blanks);
     }
   }
   line.origin = {layout_.box.left + std::max(x, 0.0f), top};
@@ -563,6 +569,10 @@ void qvFormatText::PlaceLines() {
   for (std::size_t i = 0; i < lines_.size(); ++i) {
     const float down = keeps_places ? (*layout_.line_places)[i].down : 0;
     AlignLine(i, top + (static_cast<float>(i) + down) * line_height_);
+    Line& line = lines_[i];
+    const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
+    if (keeps_places && line.extra_spacing * static_cast<float>(blanks) < line_height_ / 4)
+      line.extra_spacing = 0;
   }
 }
 

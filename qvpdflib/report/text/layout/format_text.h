@@ -19,7 +19,8 @@
 class qvDC;
 
 // A line that isn't as far below the one before as the others are: one with a raised sign in it
-// often has more room. Counts for as long as it begins at that character.
+// often has more room. Counts for as long as each line begins at its character; until then,
+// justified ones also end where they did, however little that is before the edge.
 struct qvLinePlace {
   std::size_t start = 0;
   float down = 0;  // from where it would be, in line heights

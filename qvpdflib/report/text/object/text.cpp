@@ -34,6 +34,51 @@ float SizeOf(const qvString& font_key) {
   return static_cast<float>(qvParseFontKey(font_key.ToWide()).value_or(qvFontRecord()).size);
 }
 
+float HeightOf(const qvFormatText& laid_out) {
+  const auto lines = static_cast<float>(std::max<std::size_t>(laid_out.GetLines().size(), 1));
+  return (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
+}
+
+// What most of those characters have beyond the widths of the font.
+float GetUsualAdvance(std::span<const float> advances, std::span<const std::size_t> characters) {
+  std::vector<float> values;
+  for (const std::size_t at : characters)
+    values.push_back(advances[at]);
+  const auto middle = values.begin() + std::ssize(values) / 2;
+  std::ranges::nth_element(values, middle);
+  return values.empty() ? 0 : *middle;
+}
+
+// In a justified paragraph that was read, each line has blanks as wide as it needed them, and often
+// the letters before them are stretched, too. From the line on in which the text has changed, words
+// go to other lines, and get gaps like those of the last one.
+void LoosenBlanks(FString& changed, const FString& former, const qvFormatText& laid_out) {
+  const std::span<const float> had = former.GetAdvances();
+  std::vector<float> advances(changed.GetAdvances().begin(), changed.GetAdvances().end());
+  const auto& lines = laid_out.GetLines();
+  if (had.empty() || advances.empty() || lines.empty()) return;
+  const std::u16string before = former.GetPlainText().ToWide();
+  const std::u16string words = changed.GetPlainText().ToWide();
+  std::vector<std::size_t> letters, blanks;
+  for (std::size_t at = lines.back().start + 1; at < std::min(before.size(), had.size()); ++at) {
+    if (before[at] != u' ') continue;
+    letters.push_back(at - 1);
+    blanks.push_back(at);
+  }
+  const float letter = GetUsualAdvance(had, letters), blank = GetUsualAdvance(had, blanks);
+
+  const auto same = std::ranges::mismatch(words, before).in1 - words.begin();
+  const auto next = std::ranges::upper_bound(lines, static_cast<std::size_t>(same), {},
+                                             &qvFormatText::Line::start);
+  const std::size_t first = next == lines.begin() ? 0 : std::prev(next)->start;
+  for (std::size_t at = first + 1; at < std::min(advances.size(), words.size()); ++at) {
+    if (words[at] != u' ') continue;
+    advances[at - 1] = letter;
+    advances[at] = blank;
+  }
+  changed.CopyFloatArrayFrom(advances);
+}
+
 }  // namespace
 
 qvText::qvText(qvReportDoc* document) : qvPDFObject(qvObjectTypeText, document) {}
@@ -223,6 +268,11 @@ void qvText::SetRichText(const FString& text) {
   LayOutAnew(origin);
 }
 
+bool qvText::IsJoinedParagraph() const {
+  return settings_ && settings_->leading > 0 && settings_->auto_resize && !settings_->single_line &&
+         !settings_->vertical;
+}
+
 bool qvText::KeepsPlaces() const {
   return NeedSettings().own_font && settings_->single_line && !settings_->right_to_left;
 }
@@ -240,7 +290,10 @@ bool qvText::GetEditableText(qvEditableText& text) {
 
 bool qvText::SetEditableText(const FString& text) {
   if (GetDocument()) GetDocument()->InvalidateArea(GetCoveredRect(), GetPage());
-  SetRichText(text);
+  FString changed = text;
+  if (IsJoinedParagraph() && GetTextLayout().horizontal == qvTextLayout::Across::Justify)
+    LoosenBlanks(changed, settings_->text, FormatText());
+  SetRichText(changed);
   OnTextEdited();
   return true;
 }
@@ -366,14 +419,23 @@ void qvText::LayOutAnew(qvPointF former_origin) {
   FitTo(laid_out);
 }
 
+// Between a paragraph's new sides, its lines may be more or fewer.
+void qvText::ConstrainRect(qvRectF& rect) const {
+  qvPDFObject::ConstrainRect(rect);
+  const float wider = std::fabs(rect.Width()) - std::fabs(GetBoundRect().Width());
+  if (std::fabs(wider) < 1 || !IsJoinedParagraph()) return;
+  rect = rect.Normalized();
+  qvTextLayout layout = GetTextLayout();
+  layout.box.right += wider;
+  rect.bottom = rect.top + HeightOf(qvFormatText(settings_->text, GetTextFont(), layout));
+}
+
 void qvText::FitTo(const qvFormatText& laid_out) {
   if (!settings_->auto_resize || settings_->vertical || glyphs_) return;
   const qvTextLayout layout = GetTextLayout();
   qvRectF rect = GetBoundRect().Normalized();
   const float margins = 2 * (layout.gap + layout.box.left - rect.left);
-  const auto lines = static_cast<float>(std::max<std::size_t>(laid_out.GetLines().size(), 1));
-  rect.bottom =
-      rect.top + margins + (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
+  rect.bottom = rect.top + margins + HeightOf(laid_out);
   if (layout.single_line) {
     const float right = rect.left + margins + layout.indentation + laid_out.GetTextWidth() + 1;
     // Other alignments need the box that they were given.

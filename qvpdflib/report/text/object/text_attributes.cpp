@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "fonts/appearance_fonts.h"
+#include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/pages/report_page.h"
@@ -163,6 +164,9 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
   static bool IsText(const Attribute& row) {
     return row.Id == Text.Id || row.Id == FormattedText.Id;
   }
+  static bool IsSide(const Attribute& row) {
+    return row.Id == Left.Id || row.Id == Right.Id || row.Id == LeftF.Id || row.Id == RightF.Id;
+  }
   // Those whose change leaves no glyph where it was.
   static bool LaysOut(const Attribute& row) {
     constexpr std::uint16_t others[] = {back_color, auto_resize, TextColor.Id, TextAngle.Id,
@@ -281,6 +285,7 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const bool is_text = Rows::IsText(attribute);
+  const qvRoomBelow room(*this);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
@@ -298,9 +303,11 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
     before->keeps_glyphs ? StretchGlyphs(*before) : LayOutAnew(before->origin);
   } else if (glyphs_ && is_text) {
     TakeGlyphPositions(false);
-  } else if (attribute.Id == Rows::auto_resize || attribute.Id == Rows::BorderWidth.Id) {
+  } else if (attribute.Id == Rows::auto_resize || attribute.Id == Rows::BorderWidth.Id ||
+             (IsJoinedParagraph() && Rows::IsSide(attribute))) {
     FitTo(FormatText());
   }
+  room.Make();
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   SetModified(true);
   if (is_text) NotifyView();

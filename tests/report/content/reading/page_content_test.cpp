@@ -214,6 +214,7 @@ TEST(PageContent, SaysWhatItShows) {
       {"3 Tr (unseen) Tj", "unseen\n"},
       {"/None 9 Tf (found) Tj", "found\n"},
       {"(x) Tj 3 Ts /Text 7 Tf (2) Tj", "x2\n"},
+      {"(x) Tj 4 Ts /Text 7 Tf (2) Tj 0 Ts /Text 12 Tf ( y) Tj", "x2 y\n"},
       {"[(f) (\\250) 440 (ur)] TJ", "fu\u0308r\n"},
       {"(in) Tj 200 0 Td (out) Tj", "in\n"},
       {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
