@@ -156,15 +156,23 @@ TEST(Copying, APageThatIsSavedTwiceHasItsTagsTwice) {
     const std::string before = ReadStructure(SavedFile(document));
     const std::string first = "Document" + first_chapter + "<empty>SectLinkinnerObjectPbegun";
     ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector{1, 1}));
-    EXPECT_EQ(ReadStructure(SavedFile(document)), first + first_chapter + "SectLinkinnerPbegun");
+    const std::string twice = first + first_chapter + "SectLinkinnerObjectPbegun";
+    EXPECT_EQ(ReadStructure(SavedFile(document)), twice);
     ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector<int>()));
     const auto stream = std::make_shared<IqvMemoryStream>();
     ASSERT_TRUE(document.StartSave(stream) && document.SavePageNumber(1) &&
                 document.SavePageNumber(1) && document.EndSave());
-    EXPECT_EQ(ReadStructure(SavedFile(*stream)),
-              first + first_chapter + "SectLinkinnerObjectPbegun");
+    EXPECT_EQ(ReadStructure(SavedFile(*stream)), twice);
     EXPECT_EQ(ReadStructure(SavedFile(document)), before);
   }
+}
+
+TEST(Copying, PagesThatAreSavedTwiceHaveTheirTagsInOrder) {
+  IqvDocument document = OpenTagged("");
+  ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector{1, 2, 1, 2}));
+  EXPECT_EQ(ReadStructure(SavedFile(document)),
+            "Document" + first_chapter + "<empty>SectLinkinnerObjectPbegunendedPnext" +
+                first_chapter + "SectLinkinnerObjectPbegunPendedPnext");
 }
 
 }  // namespace
