@@ -12,6 +12,7 @@
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/lost_layers.h"
 #include "pdf/document/saving/xref_section.h"
+#include "pdf/document/structure/tag_order.h"
 #include "pdf/syntax/reading/source.h"
 
 namespace {
@@ -89,6 +90,7 @@ PDFSaveError qvPDFSavePass::Run() {
   CopyRepeatedPages();
   LeadToPages();
   qvPDFAlternates added;
+  qvOrderTags(document_, pages_, added);
   AddRepeatedTags(added);
   return Judge(WriteBeginning() && WriteCatalog() && WritePages() && WriteEnd());
 }
@@ -126,6 +128,7 @@ PDFSaveError qvPDFSavePass::End() {
                                    : document_.no_page);
   LeadToPages();
   qvPDFAlternates added;
+  qvOrderTags(document_, pages_, added);
   AddRepeatedTags(added);
   target_.HoldBackFonts(false);
   return Judge(WriteCatalog() && WriteAnnotationsOfCopies() && WriteEnd());

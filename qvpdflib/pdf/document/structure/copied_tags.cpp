@@ -7,6 +7,7 @@
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/structure/chapters.h"
 #include "pdf/document/structure/structure.h"
 
 namespace copied_tags {
@@ -157,13 +158,10 @@ class Copying {
 
   // A chapter that other pages belong to as well, and the document, take the copies up.
   bool IsShared(Element& element) {
-    constexpr std::string_view groups[] = {"Document", "DocumentFragment", "Part",   "Art", "Sect",
-                                           "Div",      "NonStruct",        "Private"};
     const auto [known, is_new] = shared_.try_emplace(&element, false);
     if (!is_new) return known->second;
     const qvName role = root_.GetRole(element);
-    if (std::ranges::find(groups, role.View()) == std::end(groups) || HasOwnContent(element))
-      return false;
+    if (!qvIsChapter(role.View()) || HasOwnContent(element)) return false;
     bool is_shared = role == "Document";
     for (std::size_t i = 0; i < element.GetKidCount() && !is_shared; ++i) {
       Element* const met = FindMetKid(element, i);
