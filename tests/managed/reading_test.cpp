@@ -309,7 +309,8 @@ TEST(Reading, AnnotationsBeforeADamageStayAndTheRestIsReported) {
             link("third:c")}}.Open();
     EXPECT_THAT(SavedFile(document).Ask("qpdf --qdf {} - | strings"),
                 testing::AllOf(HasSubstr("first:a"), HasSubstr("second:b")));
-    EXPECT_TRUE(document.WarningLevel() & 0x40) << list;
+    EXPECT_TRUE(document.WarningLevel() & qvWarningRepaired);
+    EXPECT_EQ(document.Attribute("Errors").Value().ToObjects().size(), 1u);
   }
 }
 
