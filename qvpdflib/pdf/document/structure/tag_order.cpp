@@ -57,12 +57,13 @@ AllPlaces FindMoved(qvPDFDocument& document, std::span<const std::size_t> pages)
     if (!page || places.contains(page)) continue;
     PagePlaces& found = places[page] = {place};
     const auto order = orders.find(list.GetSource(pages[place]));
-    if (order == orders.end()) continue;
-    const auto before = order->second.find(list.GetSourceNumber(pages[place]));
-    if (before == order->second.end()) continue;
-    found.before = before->second;
-    has_moved |= before->second < last;
-    last = std::max(last, before->second);
+    if (order != orders.end()) {
+      const auto before = order->second.find(list.GetSourceNumber(pages[place]));
+      if (before != order->second.end()) found.before = before->second;
+    }
+    // A new page may be a copy that was moved away from its original.
+    has_moved |= !found.before || *found.before < last;
+    last = found.before ? std::max(last, *found.before) : last;
   }
   return has_moved ? places : AllPlaces();
 }
