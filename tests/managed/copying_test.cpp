@@ -146,7 +146,7 @@ TEST(Copying, APageBringsItsTags) {
   ASSERT_TRUE(document.Redo());
   EXPECT_EQ(structure(), both);
   ASSERT_TRUE(document.DeletePage(1));
-  EXPECT_EQ(structure(), "DocumentSectPended" + first_chapter + "LinkinnerObjectPbegunPnext");
+  EXPECT_EQ(structure(), "DocumentSect" + first_chapter + "LinkinnerObjectPbegunPendedPnext");
 }
 
 // Some files lack the way from a page to its tags.

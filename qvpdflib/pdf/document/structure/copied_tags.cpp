@@ -15,7 +15,7 @@ namespace {
 
 using Element = qvPDFStructTreeElement;
 using Node = qvPDFStructTreeNode;
-using Elements = std::unordered_set<const Element*>;
+using Elements = std::unordered_set<const qvPDFObjBase*>;
 using Forms = std::map<const qvPDFCoreObject*, qvRef<qvPDFImage>>;
 using Keys = std::map<const qvPDFImage*, std::int32_t>;
 
@@ -51,11 +51,7 @@ class Copying {
     const Place place = LeaveRoot(FindPlace());
     CVariantArray copies;
     CopyKids(root_, *place.node, copies, 0, false);
-    CVariantArray kids = place.node->GetKidValues();
-    const CVariantArray kids_before = kids;
-    for (std::size_t i = 0; i < copies.GetCount(); ++i)
-      kids.InsertAt(place.index + i, copies[i]);
-    place.node->SetKidValues(std::move(kids));
+    Insert(copies, place);
     for (auto& [content, owners] : owners_) {
       const auto known = keys_.find(content);
       if (known != keys_.end()) {
@@ -66,9 +62,12 @@ class Copying {
       content ? content->Set("StructParents", key) : copy_.Set("StructParents", key);
     }
     if (!copies.IsEmpty()) before_.key = GetKeyOfCopy();
-    return [root = qvRef<qvPDFStructTreeRoot>(&root_), node = qvRef<Node>(place.node), kids_before,
-            root_kids, added = std::move(added_keys_), has_new_document = has_new_document_] {
-      node->SetKidValues(kids_before);
+    return [root = qvRef<qvPDFStructTreeRoot>(&root_), node = qvRef<Node>(place.node),
+            index = place.index, count = copies.GetCount(), added = std::move(added_keys_),
+            root_kids = has_new_document_ ? root_kids : CVariantArray(),
+            has_new_document = has_new_document_] {
+      for (std::size_t i = count; i-- > 0;)
+        node->RemoveKid(index + i);
       if (has_new_document) root->SetKidValues(root_kids);
       for (std::size_t i = 0; has_new_document && i < root->GetKidCount(); ++i) {
         if (Element* const kid = root->GetKid(i)) kid->P.Set(root.get());
@@ -83,6 +82,19 @@ class Copying {
     Node* node;
     std::size_t index;
   };
+
+  // Many copies may follow each other at the end of a long list.
+  static void Insert(const CVariantArray& copies, const Place& place) {
+    if (place.index == place.node->GetKidCount()) {
+      for (const qvVariant& copy : copies)
+        place.node->AddKid(qvRef<Element>(static_cast<Element*>(copy.GetObject())));
+      return;
+    }
+    CVariantArray kids = place.node->GetKidValues();
+    for (std::size_t i = 0; i < copies.GetCount(); ++i)
+      kids.InsertAt(place.index + i, copies[i]);
+    place.node->SetKidValues(std::move(kids));
+  }
 
   std::int32_t AddEntry(qvVariant value) {
     added_keys_.push_back(root_.AddParentTreeEntry(std::move(value)));
@@ -176,8 +188,8 @@ class Copying {
   Element* FindMetKid(Node& node, std::size_t index) const { return FindKid(node, index, met_); }
 
   static Element* FindKid(Node& node, std::size_t index, const Elements& met) {
-    auto* const kid = dynamic_cast<Element*>(node.PeekKid(index));
-    return kid && met.contains(kid) ? kid : nullptr;
+    qvPDFObjBase* const kid = node.PeekKid(index);
+    return kid && met.contains(kid) ? static_cast<Element*>(kid) : nullptr;
   }
 
   // Of a chapter that was begun anew for an earlier copy, the one that the file has.
