@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <unordered_set>
+#include <vector>
 
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot.h"

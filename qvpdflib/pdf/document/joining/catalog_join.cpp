@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/field_renaming.h"
