@@ -146,7 +146,7 @@ TEST(Copying, APageBringsItsTags) {
   ASSERT_TRUE(document.Redo());
   EXPECT_EQ(structure(), both);
   ASSERT_TRUE(document.DeletePage(1));
-  EXPECT_EQ(structure(), "DocumentSectPended" + first_chapter + "LinkinnerObjectPbegunPnext");
+  EXPECT_EQ(structure(), "DocumentSect" + first_chapter + "LinkinnerObjectPbegunPendedPnext");
 }
 
 // Some files lack the way from a page to its tags.
@@ -156,15 +156,42 @@ TEST(Copying, APageThatIsSavedTwiceHasItsTagsTwice) {
     const std::string before = ReadStructure(SavedFile(document));
     const std::string first = "Document" + first_chapter + "<empty>SectLinkinnerObjectPbegun";
     ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector{1, 1}));
-    EXPECT_EQ(ReadStructure(SavedFile(document)), first + first_chapter + "SectLinkinnerPbegun");
+    const std::string twice = first + first_chapter + "SectLinkinnerObjectPbegun";
+    EXPECT_EQ(ReadStructure(SavedFile(document)), twice);
     ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector<int>()));
     const auto stream = std::make_shared<IqvMemoryStream>();
     ASSERT_TRUE(document.StartSave(stream) && document.SavePageNumber(1) &&
                 document.SavePageNumber(1) && document.EndSave());
-    EXPECT_EQ(ReadStructure(SavedFile(*stream)),
-              first + first_chapter + "SectLinkinnerObjectPbegun");
+    EXPECT_EQ(ReadStructure(SavedFile(*stream)), twice);
     EXPECT_EQ(ReadStructure(SavedFile(document)), before);
   }
+}
+
+TEST(Copying, PagesThatAreSavedTwiceHaveTheirTagsInOrder) {
+  IqvDocument document = OpenTagged("");
+  ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector{1, 2, 1, 2}));
+  EXPECT_EQ(ReadStructure(SavedFile(document)),
+            "Document" + first_chapter + "<empty>SectLinkinnerObjectPbegunendedPnext" +
+                first_chapter + "SectLinkinnerObjectPbegunPendedPnext");
+}
+
+TEST(Moving, PagesTakeTheirTagsAlong) {
+  const auto tagged = [](const std::string& word) {
+    return "/P <</MCID 0>> BDC " + SampleText(10, 80, "(" + word + ") Tj") + " EMC";
+  };
+  IqvDocument document =
+      SamplePage{.content = tagged("one"),
+                 .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+                 .objects = {"<</Type/StructTreeRoot/K 11 0 R>>",
+                             "<</S/Document/P 10 0 R/K[12 0 R 13 0 R 14 0 R]>>",
+                             "<</S/P/P 11 0 R/Pg 3 0 R/K 0>>", "<</S/Figure/P 11 0 R>>",
+                             "<</S/H1/P 11 0 R/Pg 7 0 R/K 0>>"},
+                 .second_content = tagged("two")}
+          .Open();
+  ASSERT_TRUE(document.MovePages(2, 1, 1));
+  EXPECT_EQ(ReadStructure(SavedFile(document)), "DocumentH1twoPoneFigure");
+  ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector{2, 1, 2}));
+  EXPECT_EQ(ReadStructure(SavedFile(document)), "DocumentPoneFigureH1twoPone");
 }
 
 }  // namespace

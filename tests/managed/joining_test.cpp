@@ -1,6 +1,7 @@
 // What objects call by names and ids stays the same thing when they come into another document, are
 // copied, or when what they mean is moved or renamed.
 #include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 #include "tests/support/make_pdf.h"
 
 namespace {
@@ -105,6 +106,23 @@ TEST(Joining, FunctionsOfOneNameServeTheirOwnFields) {
   IqvDocument reopened;
   ASSERT_TRUE(reopened.Open(SavedFile(document).Path()));
   check(reopened);
+}
+
+// Some writers leave out on which page an element's content is when there is only one.
+TEST(Joining, TagsWithoutAPageStayOnTheirs) {
+  const auto make = [](const std::string& word) {
+    return SamplePage{
+        .content = "/P <</MCID 0>> BDC " + SampleText(10, 50, "(" + word + ") Tj EMC"),
+        .page_keys = "/StructParents 0",
+        .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+        .objects = {"<</Type/StructTreeRoot/K 11 0 R/ParentTree<</Nums[0[11 0 R]]>>>>",
+                    "<</S/P/P 10 0 R/K 0>>"}}
+        .Open();
+  };
+  IqvDocument document = make("one");
+  ASSERT_TRUE(document.Append(make("two")));
+  EXPECT_EQ(SavedFile(document).Ask("pdfinfo -struct-text {} | grep -o '\".*\"'"),
+            "\"one\"\n\"two\"\n");
 }
 
 TEST(Copies, ReadTheirOwnCellsAndLieOnTheirLayer) {

@@ -308,4 +308,22 @@ TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {
   EXPECT_EQ(document.GetPageText(1), "picture\n");
 }
 
+// A reader that gave up there would lose them with the next save.
+TEST(Reading, AnnotationsBeforeADamageStayAndTheRestIsReported) {
+  for (const char* const list : {"[11 0 R 12 0 R", "[11 0 R 12 0 R 13 0"}) {
+    const auto link = [](const std::string& address) {
+      return "<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(" + address + ")>>>>";
+    };
+    IqvDocument document = SamplePage{
+        .page_keys = "/Annots 10 0 R",
+        .objects = {
+            list, link("first:a"), link("second:b"),
+            link("third:c")}}.Open();
+    EXPECT_THAT(SavedFile(document).Ask("qpdf --qdf {} - | strings"),
+                testing::AllOf(HasSubstr("first:a"), HasSubstr("second:b")));
+    EXPECT_TRUE(document.WarningLevel() & qvWarningRepaired);
+    EXPECT_EQ(document.Attribute("Errors").Value().ToObjects().size(), 1u);
+  }
+}
+
 }  // namespace

@@ -8,21 +8,26 @@ namespace {
 using enum IqvFileSaveOption;
 using testing::StartsWith;
 
-// With an attachment, a script, and a layer that is off; each form and text says what it is.
+// With an attachment, scripts in several places, a note that doesn't show, and a layer that is off;
+// each form and text says what it is.
 SamplePage MakeForbidden() {
-  return {.content = "/OC /Off BDC " + SampleText(10, 50, "(hidden) Tj") + " EMC /Form Do " +
-                     SampleText(10, 20, "(shown) Tj"),
-          .resources = "/Properties<</Off 10 0 R>>/XObject<</Form 11 0 R>>",
-          .page_keys = "/Annots[14 0 R 15 0 R]",
-          .catalog_keys =
-              "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>/OpenAction<</S/"
-              "JavaScript/JS(1)>>/Names<</EmbeddedFiles<</Names[(a.txt)12 0 R]>>>>",
-          .objects = {"<</Type/OCG/Name(Draft)>>",
-                      SampleForm("BT /F 10 Tf 80 20 Td (formed) Tj /OC /Off BDC (secret) Tj EMC ET",
-                                 "/Resources<</Font<</F 6 0 R>>/Properties<</Off 10 0 R>>>>"),
-                      "<</Type/Filespec/F(a.txt)/EF<</F 13 0 R>>>>", MakeStream("text"),
-                      "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://a.b)>>>>",
-                      "<</Type/Annot/Subtype/Text/Rect[0 0 9 9]/F 2/Contents(unseen)>>"}};
+  return {
+      .content = "/OC /Off BDC " + SampleText(10, 50, "(hidden) Tj") + " EMC /Form Do " +
+                 SampleText(10, 20, "(shown) Tj"),
+      .resources = "/Properties<</Off 10 0 R>>/XObject<</Form 11 0 R>>",
+      .page_keys = "/Annots[14 0 R 15 0 R 16 0 R]/AA<</O<</S/JavaScript/JS(1)>>>>",
+      .catalog_keys =
+          "/OCProperties<</OCGs[10 0 R]/D<</OFF[10 0 R]>>>>/OpenAction<</S/"
+          "JavaScript/JS(1)>>/Outlines 17 0 R/Names<</EmbeddedFiles<</Names[(a.txt)12 0 R]>>>>",
+      .objects = {"<</Type/OCG/Name(Draft)>>",
+                  SampleForm("BT /F 10 Tf 80 20 Td (formed) Tj /OC /Off BDC (secret) Tj EMC ET",
+                             "/Resources<</Font<</F 6 0 R>>/Properties<</Off 10 0 R>>>>"),
+                  "<</Type/Filespec/F(a.txt)/EF<</F 13 0 R>>>>", MakeStream("text"),
+                  "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(http://a.b)>>>>",
+                  "<</Type/Annot/Subtype/Text/Rect[0 0 9 9]/F 2/Contents(unseen)/Popup 16 0 R>>",
+                  "<</Type/Annot/Subtype/Popup/Rect[0 0 9 9]/Parent 15 0 R>>",
+                  "<</First 18 0 R/Last 18 0 R/Count 1>>",
+                  "<</Title(mark)/Parent 17 0 R/A<</S/JavaScript/JS(1)>>>>"}};
 }
 
 std::string LogOf(const IqvDocument& document) {

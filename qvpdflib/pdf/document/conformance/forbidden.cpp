@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <unordered_set>
+#include <vector>
 
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot.h"
@@ -12,6 +13,7 @@
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/own_content.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/tree.h"
@@ -74,6 +76,24 @@ void ForEachAnnotation(qvPDFDocument& document, const Visit& visit) {
   }
 }
 
+bool RemoveFromPages(qvPDFDocument& document, const char* key) {
+  if (!document.GetPageList().LookThrough(key)) return false;
+  for (std::size_t index = 0; index < document.GetPageCount(); ++index) {
+    const qvRef<qvPDFPage> page(document.GetPagePtr(index));
+    if (page->Get(key).IsEmpty()) continue;
+    document.GetSaveSettings().alternates.PutBackLater(
+        [page, key, value = page->Get(key)] { page->Set(key, value); });
+    page->Remove(key);
+  }
+  return true;
+}
+
+// With its window, which leads back to it.
+void LeaveOut(qvPDFAlternates& alternates, qvPDFAnnot& annotation) {
+  alternates.LeaveOut(annotation);
+  if (qvPDFAnnot* const window = annotation.Popup.Get()) alternates.LeaveOut(*window);
+}
+
 void LeaveOutAttachments(qvPDFDocument& document, std::string& log) {
   qvPDFNamesDict* const names = document.GetCatalog().Names.Get();
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
@@ -83,19 +103,13 @@ void LeaveOutAttachments(qvPDFDocument& document, std::string& log) {
     alternates.Of(*names).EmbeddedFiles.Clear();
   }
   if (!document.GetCatalog().Get("AF").IsEmpty()) alternates.Of(document.GetCatalog()).Remove("AF");
-  const bool have_pages_any = document.GetPageList().LookThrough("AF");
-  for (std::size_t index = 0; have_pages_any && index < document.GetPageCount(); ++index) {
-    const qvRef<qvPDFPage> page(document.GetPagePtr(index));
-    if (page->Get("AF").IsEmpty()) continue;
-    alternates.PutBackLater([page, files = page->Get("AF")] { page->Set("AF", files); });
-    page->Remove("AF");
-  }
+  RemoveFromPages(document, "AF");
 }
 
 void LeaveOutActions(qvPDFDocument& document, std::string& log) {
   qvPDFCatalog& catalog = document.GetCatalog();
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
-  bool has_any = false;
+  bool has_any = RemoveFromPages(document, "AA");
   if (qvPDFNamesDict* const names = catalog.Names.Get(); names && names->JavaScript.Get()) {
     alternates.Of(*names).JavaScript.Clear();
     has_any = true;
@@ -126,6 +140,17 @@ void LeaveOutActions(qvPDFDocument& document, std::string& log) {
     for (const auto& [name, field] : qvCollectFields(form->Fields))
       look_at(*field);
   }
+  std::vector<qvRef<qvPDFBookmark>> bookmarks;
+  if (qvPDFBookmark* const root = catalog.Outlines.Get()) bookmarks = root->GetChildren();
+  while (!bookmarks.empty()) {
+    const qvRef<qvPDFBookmark> bookmark = std::move(bookmarks.back());
+    bookmarks.pop_back();
+    bookmarks.insert(bookmarks.end(), bookmark->GetChildren().begin(),
+                     bookmark->GetChildren().end());
+    if (!HasForbidden(bookmark->A)) continue;
+    ClearForNow(alternates, *bookmark, bookmark->A);
+    has_any = true;
+  }
   if (has_any) Say(log, "Left out scripts and other actions that the standard forbids");
 }
 
@@ -142,7 +167,7 @@ void LeaveOutAnnotations(qvPDFDocument& document, int part, std::string& log) {
     if (std::ranges::count(forbidden, annotation.Subtype.View()) != 0 ||
         (part != 3 && annotation.Subtype == "FileAttachment") || (annotation.F & unseen) ||
         (has_look && !(annotation.F & printed))) {
-      alternates.LeaveOut(annotation);
+      LeaveOut(alternates, annotation);
       ++count;
     } else if (!(annotation.F & printed)) {
       alternates.PutBackLater([annotation = qvRef<qvPDFAnnot>(&annotation), flags = annotation.F] {
@@ -280,7 +305,7 @@ void qvLeaveOutLayers(qvPDFDocument& document, std::string& log) {
   ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
     const qvRef<qvPDFProperties> layer =
         qvLoadOptionalContent(annotation.Get("OC"), annotation.GetSource());
-    if (layer && !layers->IsVisible(*layer)) alternates.LeaveOut(annotation);
+    if (layer && !layers->IsVisible(*layer)) LeaveOut(alternates, annotation);
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/field_renaming.h"
@@ -435,6 +436,31 @@ bool IsMereDocument(const qvPDFStructTreeRoot& root, qvPDFStructTreeElement& ele
          element.E.IsEmpty() && element.ActualText.IsEmpty();
 }
 
+// Some elements don't say on which page their content is. In a document of one page they need not;
+// among others, readers would look for it on all of them.
+void NameOnlyPage(qvPDFDocument& document) {
+  qvPDFStructTreeRoot* const root = document.GetCatalog().StructTreeRoot.Get();
+  if (!root || document.GetPageCount() != 1) return;
+  std::vector<qvPDFStructTreeNode*> open{root};
+  std::unordered_set<const qvPDFStructTreeNode*> known{root};
+  while (!open.empty()) {
+    qvPDFStructTreeNode& node = *open.back();
+    open.pop_back();
+    bool has_content = false;
+    for (std::size_t i = 0; i < node.GetKidCount(); ++i) {
+      qvPDFStructTreeElement* const kid = node.GetKid(i);
+      if (!kid || kid->IsContent() || kid->IsObject())
+        has_content = true;
+      else if (known.insert(kid).second)
+        open.push_back(kid);
+    }
+    auto* const element = has_content ? dynamic_cast<qvPDFStructTreeElement*>(&node) : nullptr;
+    // What it says may lead nowhere, and not every reader asks the elements above.
+    if (element && !document.FindPage(element->GetSource(), element->GetPageValue()))
+      element->SetPage(document.GetPagePtr(0));
+  }
+}
+
 void MoveKids(qvPDFStructTreeNode& from, qvPDFStructTreeElement& to) {
   for (std::size_t i = 0; i < from.GetKidCount(); ++i) {
     if (from.GetKid(i)) to.AddKid(qvRef<qvPDFStructTreeElement>(from.GetKid(i)));
@@ -461,6 +487,8 @@ void qvPDFCatalogJoin::JoinElements(qvPDFStructTreeRoot& own, qvPDFStructTreeRoo
 }
 
 void qvPDFCatalogJoin::JoinStructure() {
+  NameOnlyPage(own_document_);
+  NameOnlyPage(other_document_);
   qvPDFStructTreeRoot* const other = other_.StructTreeRoot.Get();
   if (!other) return;
   if (own_.MarkInfo.IsEmpty()) own_.MarkInfo = Resolve(other_, other_.MarkInfo);

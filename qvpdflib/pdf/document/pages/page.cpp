@@ -91,7 +91,9 @@ qvPDFPage::AnnotCopies qvPDFPage::CopyAnnots(qvPDFPage& other,
   for (std::size_t i = 0; document_ && i < other.GetAnnotCount(); ++i) {
     qvPDFAnnot* const annotation = other.GetAnnot(i);
     if (!annotation || annotation->Subtype == "Popup" || !is_wanted(*annotation)) continue;
-    const qvRef<qvPDFAnnot> copy = qvCopyAnnot(*annotation, document_->GetClassTable());
+    auto* const written = dynamic_cast<qvPDFAnnot*>(&annotation->GetAlternate());
+    const qvRef<qvPDFAnnot> copy =
+        written ? qvCopyAnnot(*written, document_->GetClassTable()) : nullptr;
     if (!copy) continue;
     copies.emplace(annotation, copy);
     AddAnnot(copy);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text/dates.h"
+#include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
@@ -11,6 +12,7 @@
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/lost_layers.h"
 #include "pdf/document/saving/xref_section.h"
+#include "pdf/document/structure/tag_order.h"
 #include "pdf/syntax/reading/source.h"
 
 namespace {
@@ -43,6 +45,26 @@ void LookThroughPages(qvPDFDocument& document) {
   if (document.GetPageList().LookThrough("VP")) need("1.7");
 }
 
+// An annotation belongs to one page. Fields are the same ones on both, so that they can still be
+// filled there.
+qvPDFPage::AnnotCopies CopyWrittenAnnots(qvPDFPage& page, qvPDFPage& copy) {
+  qvPDFPage::AnnotCopies copies = copy.CopyAnnots(
+      page, [](const qvPDFAnnot& annotation) { return annotation.Subtype != "Widget"; });
+  qvVariant written = page.ListWrittenAnnots();
+  for (qvVariant& entry : *written.GetArray()) {
+    const qvRef<qvPDFAnnot> annotation(qvLoadAnnot(entry, page.GetSource()));
+    if (!annotation) continue;
+    const auto [known, is_new] = copies.try_emplace(annotation.get(), annotation);
+    // Links of objects are made for this save.
+    if (is_new && annotation->Subtype == "Link")
+      known->second = qvCopyAnnot(*annotation, page.GetDocument()->GetClassTable());
+    if (known->second) entry = qvVariant::Object(known->second);
+  }
+  copy.Remove("Annots");
+  if (!written.GetArray()->IsEmpty()) copy.Set("Annots", std::move(written));
+  return copies;
+}
+
 }  // namespace
 
 qvPDFClaim qvFindSavedClaim(qvPDFDocument& document) {
@@ -68,6 +90,7 @@ PDFSaveError qvPDFSavePass::Run() {
   CopyRepeatedPages();
   LeadToPages();
   qvPDFAlternates added;
+  qvOrderTags(document_, pages_, added);
   AddRepeatedTags(added);
   return Judge(WriteBeginning() && WriteCatalog() && WritePages() && WriteEnd());
 }
@@ -105,6 +128,7 @@ PDFSaveError qvPDFSavePass::End() {
                                    : document_.no_page);
   LeadToPages();
   qvPDFAlternates added;
+  qvOrderTags(document_, pages_, added);
   AddRepeatedTags(added);
   target_.HoldBackFonts(false);
   return Judge(WriteCatalog() && WriteAnnotationsOfCopies() && WriteEnd());
@@ -162,26 +186,36 @@ bool qvPDFSavePass::PreparePages() {
   return true;
 }
 
-// The structure leads to the first of equal pages only, so the others are written as copies with
-// tags of their own.
+// The structure leads to the first of equal pages only, and an annotation belongs to one page. So
+// the others are written as copies with tags and annotations of their own.
 void qvPDFSavePass::CopyRepeatedPages() {
-  if (document_.GetCatalog().StructTreeRoot.IsEmpty()) return;
   std::unordered_set<std::size_t> known;
   for (std::size_t place = 0; place < pages_.size(); ++place) {
     if (known.insert(pages_[place]).second) continue;
     qvPDFPage& page = *document_.GetPagePtr(pages_[place]);
     const auto copy = qvMakeRef<qvPDFPage>(document_);
     copy->CopyFrom(page);
-    if (page.GetAnnotCount() > 0) copy->Set("Annots", page.ListWrittenAnnots());
-    repeated_tags_.emplace(place, std::make_shared<qvCopiedTags>(page, *copy));
+    const auto tags = std::make_shared<qvCopiedTags>(page, *copy);
+    tags->annotations = CopyWrittenAnnots(page, *copy);
+    repeated_tags_.emplace(place, tags);
   }
 }
 
 // For as long as `added` lives. What the file lacks has to be gone from the structure by then.
 void qvPDFSavePass::AddRepeatedTags(qvPDFAlternates& added) {
+  qvTagsBefore before;
+  std::size_t next = 0;
   for (const auto& [place, tags] : repeated_tags_) {
     target_.SetNumber(tags->GetCopy(), page_numbers_[place]);
-    added.PutBackLater(tags->Write());
+    for (std::size_t other = place; other-- > next;) {
+      const qvPDFPage* const page = document_.GetPagePtr(pages_[other]);
+      const std::int32_t key = page ? page->GetInteger("StructParents") : -1;
+      if (key < 0) continue;
+      before.key = key;
+      break;
+    }
+    next = place + 1;
+    added.PutBackLater(tags->Write(before));
   }
 }
 

@@ -1,7 +1,7 @@
 // The tags of a page that is copied within its document. Its content has the numbers of the
 // original's, so what the copy lacks is a part of the structure that leads to it: elements of its
-// own, which stand in the same order behind those of the original. Without them, screen readers
-// would pass the page over.
+// own, which stand in the same order behind those of the page before it. Without them, screen
+// readers would pass the page over.
 #pragma once
 
 #include <functional>
@@ -10,7 +10,16 @@
 #include "colorspace/images/image.h"
 #include "pdf/document/pages/page.h"
 
+class qvPDFStructTreeElement;
 class qvPDFStructTreeRoot;
+
+// Where the tags of a copy go: behind those of the page before it. Several copies that are written
+// one after the other share one, so that their chapters go on from page to page.
+struct qvTagsBefore {
+  std::int32_t key = -1;  // of that page's tags in the parent tree
+  // Those that were begun anew for a copy, with the ones that they repeat.
+  std::map<const qvPDFStructTreeElement*, qvPDFStructTreeElement*> chapters = {};
+};
 
 class qvCopiedTags {
  public:
@@ -25,10 +34,14 @@ class qvCopiedTags {
   // For a copy that is written before its tags: what these will be found by is settled now, and
   // leaves the structure with this object.
   void ReserveKeys();
-  // Of the original's annotations, those that the copy has. To be set before Write.
+  // Of the original's annotations, those that the copy has; a field may be the same in both. To be
+  // set before Write.
   qvPDFPage::AnnotCopies annotations;
-  // What it answers takes the tags out of the structure again, as long as that is as it was then.
+  // Behind the original's. What it answers takes the tags out of the structure again, as long as
+  // that is as it was then.
   std::function<void()> Write();
+  // The next copy goes behind this one.
+  std::function<void()> Write(qvTagsBefore& before);
 
  private:
   bool CopyForms(qvResourceMap& resources, int level);

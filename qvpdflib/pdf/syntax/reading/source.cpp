@@ -30,6 +30,14 @@ void DecryptStrings(qvVariant& value, IqvPDFCipher& cipher, qvPDFCipherPlace& pl
   }
 }
 
+// Dictionaries with a key that comes twice are common; from a damaged list, something is missing.
+void ReportProblems(qvPDFSource& source, std::uint32_t number, const qvVariant& value) {
+  source.GetOwner().SetParseErrorFlags(PDFWarning::KeyNotKept);
+  if (!value.GetArray()) return;
+  source.GetOwner().SetParseErrorFlags(PDFWarning::SomethingRepaired);
+  source.ReportOnce(number, "", "", -5, "A list is damaged, and some of it may be missing");
+}
+
 }  // namespace
 
 // A decoded object stream with its table of contents.
@@ -219,7 +227,7 @@ bool qvPDFSource::ReadBehind(const Header& header, qvPDFContent& content) {
   const bool is_read = reader_.ReadNext(main_, content.value);
   last_length_ = static_cast<std::size_t>(std::max<std::int64_t>(main_.GetPos() - start, 0));
   if (!is_read) return main_.IsKeyword("endobj");  // null
-  if (reader_.HadProblems()) owner_->SetParseErrorFlags(PDFWarning::KeyNotKept);
+  if (reader_.HadProblems()) ReportProblems(*this, header.number, content.value);
   if (content.value.GetDictionary()) TakeStream(content, header);
   if (IqvPDFCipher* cipher = GetCipherOf(header.number)) {
     qvPDFCipherPlace place{.number = header.number, .generation = header.generation};
@@ -258,7 +266,7 @@ bool qvPDFSource::ReadFromObjectStream(std::uint32_t number, qvPDFContent& conte
   const bool is_read = reader_.ReadNext(lexer, content.value);
   last_length_ = static_cast<std::size_t>(lexer.GetPos());
   if (!is_read) return false;
-  if (reader_.HadProblems()) owner_->SetParseErrorFlags(PDFWarning::KeyNotKept);
+  if (reader_.HadProblems()) ReportProblems(*this, number, content.value);
   return true;
 }
 

@@ -1,0 +1,185 @@
+#include "pdf/document/structure/tag_order.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "pdf/document/catalog.h"
+#include "pdf/document/document.h"
+#include "pdf/document/pages/page_list.h"
+#include "pdf/document/saving/alternates.h"
+#include "pdf/document/structure/chapters.h"
+#include "pdf/document/structure/structure.h"
+#include "pdf/syntax/reading/source.h"
+
+namespace {
+
+using Node = qvPDFStructTreeNode;
+using Element = qvPDFStructTreeElement;
+
+// Where a page is in the new file, and where it was: in which document, and at which place there.
+// A new page was nowhere.
+struct PagePlaces {
+  std::size_t now = 0;
+  std::optional<std::size_t> before = {};
+};
+using AllPlaces = std::unordered_map<const qvPDFPage*, PagePlaces>;
+
+// By the numbers of the pages' objects.
+std::unordered_map<std::uint32_t, std::size_t> ReadOrder(qvPDFDocument& document,
+                                                         qvPDFSource& source, std::size_t first) {
+  std::unordered_map<std::uint32_t, std::size_t> order;
+  qvPDFPageList pages(document);
+  if (!pages.ReadTree(source, document.GetPageList().FindRoot(source))) return order;
+  pages.LookThrough({});
+  for (std::size_t index = 0; index < pages.GetCount(); ++index)
+    order.emplace(pages.GetSourceNumber(index), first + index);
+  return order;
+}
+
+// Empty when they follow each other as before.
+AllPlaces FindMoved(qvPDFDocument& document, std::span<const std::size_t> pages) {
+  qvPDFPageList& list = document.GetPageList();
+  if (list.IsAsInFile() && std::ranges::is_sorted(pages)) return {};
+  std::map<const qvPDFSource*, std::unordered_map<std::uint32_t, std::size_t>> orders;
+  std::size_t count = 0;
+  for (const auto& source : document.GetSources()) {
+    auto& order = orders[source.get()] = ReadOrder(document, *source, count);
+    count += order.size();
+  }
+  AllPlaces places;
+  std::size_t last = 0;
+  bool has_moved = false;
+  for (std::size_t place = 0; place < pages.size(); ++place) {
+    const qvPDFPage* const page = document.GetPagePtr(pages[place]);
+    if (!page || places.contains(page)) continue;
+    PagePlaces& found = places[page] = {place};
+    const auto order = orders.find(list.GetSource(pages[place]));
+    if (order != orders.end()) {
+      const auto before = order->second.find(list.GetSourceNumber(pages[place]));
+      if (before != order->second.end()) found.before = before->second;
+    }
+    // A new page may be a copy that was moved away from its original.
+    has_moved |= !found.before || *found.before < last;
+    last = found.before ? std::max(last, *found.before) : last;
+  }
+  return has_moved ? places : AllPlaces();
+}
+
+// Of all content below a node.
+class MeanPlace {
+ public:
+  void Add(std::size_t place) {
+    sum_ += static_cast<double>(place);
+    ++count_;
+  }
+  void Add(const MeanPlace& other) {
+    sum_ += other.sum_;
+    count_ += other.count_;
+  }
+  double GetOr(double otherwise) const {
+    return count_ == 0 ? otherwise : sum_ / static_cast<double>(count_);
+  }
+
+ private:
+  double sum_ = 0;
+  std::size_t count_ = 0;
+};
+
+class TagOrder {
+ public:
+  TagOrder(qvPDFStructTreeRoot& root, const AllPlaces& places) : root_(root), places_(places) {
+    visits_.push_back({&root});
+    indices_.emplace(&root, 0);
+    for (std::size_t i = 0; i < visits_.size(); ++i)
+      Visit(i);
+    for (std::size_t i = visits_.size(); --i > 0;) {
+      visits_[visits_[i].parent].now.Add(visits_[i].now);
+      visits_[visits_[i].parent].before.Add(visits_[i].before);
+    }
+  }
+
+  void Apply(qvPDFAlternates& alternates) {
+    for (const Visited& visited : visits_) {
+      auto* const element = dynamic_cast<Element*>(visited.node);
+      if (visited.has_content || (element && !qvIsChapter(root_.GetRole(*element).View())))
+        continue;
+      Order(*visited.node, alternates);
+    }
+  }
+
+ private:
+  struct Visited {
+    Node* node;
+    std::size_t parent = 0;
+    bool has_content = false;  // of its own
+    MeanPlace now = {};
+    MeanPlace before = {};
+  };
+
+  void Visit(std::size_t index) {
+    Node& node = *visits_[index].node;
+    for (std::size_t i = 0; i < node.GetKidCount(); ++i) {
+      Element* const kid = node.GetKid(i);
+      if (kid && !kid->IsContent() && !kid->IsObject()) {
+        if (indices_.emplace(kid, visits_.size()).second) visits_.push_back({kid, index});
+        continue;
+      }
+      Visited& owner = visits_[index];
+      owner.has_content = true;
+      const auto* const element = dynamic_cast<const Element*>(&node);
+      const qvPDFPage* page = kid ? kid->GetPage() : nullptr;
+      if (!page && element) page = element->GetPage();
+      const auto found = places_.find(page);
+      if (found == places_.end()) continue;
+      owner.now.Add(found->second.now);
+      if (found->second.before) owner.before.Add(*found->second.before);
+    }
+  }
+
+  void Order(Node& node, qvPDFAlternates& alternates) const {
+    struct Kid {
+      qvVariant value;
+      double now;
+      double before;
+    };
+    std::vector<Kid> kids;
+    // One without any content stays with that before it.
+    double now = 0, before = 0;
+    for (std::size_t i = 0; i < node.GetKidCount(); ++i) {
+      const auto found = indices_.find(node.GetKid(i));
+      if (found == indices_.end()) return;
+      now = visits_[found->second].now.GetOr(now);
+      before = visits_[found->second].before.GetOr(before);
+      kids.push_back({node.GetKidValues()[i], now, before});
+    }
+    if (std::ranges::is_sorted(kids, {}, &Kid::now) ||
+        !std::ranges::is_sorted(kids, {}, &Kid::before))
+      return;
+    std::ranges::stable_sort(kids, {}, &Kid::now);
+    alternates.PutBackLater(
+        [node = qvRef<Node>(&node), all = node.GetKidValues()] { node->SetKidValues(all); });
+    CVariantArray ordered;
+    for (Kid& kid : kids)
+      ordered.Add(std::move(kid.value));
+    node.SetKidValues(std::move(ordered));
+  }
+
+  qvPDFStructTreeRoot& root_;
+  const AllPlaces& places_;
+  std::vector<Visited> visits_;  // each behind the one above it
+  std::unordered_map<const Node*, std::size_t> indices_;
+};
+
+}  // namespace
+
+void qvOrderTags(qvPDFDocument& document, std::span<const std::size_t> pages,
+                 qvPDFAlternates& alternates) {
+  qvPDFStructTreeRoot* const root = document.GetCatalog().StructTreeRoot.Get();
+  if (!root) return;
+  const AllPlaces places = FindMoved(document, pages);
+  if (!places.empty()) TagOrder(*root, places).Apply(alternates);
+}
