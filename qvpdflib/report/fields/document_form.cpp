@@ -250,10 +250,11 @@ void qvReportDoc::SetCalculationIndex(const qvString& name, int index) {
 // ---- All values ----
 
 void qvReportDoc::ResetForm(std::span<const qvString> names, bool all_but_these) {
+  const qvNamedFields named(names);
   std::vector<NewValue> values;
   for (qvPDFAcroFormField* const keys : GetForm().ListFields()) {
     qvFieldEx& field = GetForm().GetField(*keys);
-    if (!names.empty() && qvIsAmong(field, names) == all_but_these) continue;
+    if (!names.empty() && named.Hold(field) == all_but_these) continue;
     // A default that the field can't have leaves it empty.
     qvString value = field.GetDefaultValue();
     if (!field.CanHave(value)) value = {};

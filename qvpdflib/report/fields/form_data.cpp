@@ -27,17 +27,22 @@ std::string MakeCell(const qvString& value) {
 
 }  // namespace
 
-bool qvIsAmong(const qvFieldEx& field, std::span<const qvString> names) {
-  const qvString& own = field.GetName();
-  return std::ranges::any_of(names, [&](const qvString& name) {
-    const char16_t next = own.GetAt(name.GetLength());
-    return (next == 0 || next == u'.') && own.Left(name.GetLength()).IsEqual(name);
-  });
+qvNamedFields::qvNamedFields(std::span<const qvString> names) {
+  for (const qvString& name : names)
+    names_.insert(name.ToWide());
+}
+
+bool qvNamedFields::Hold(const qvFieldEx& field) const {
+  const std::u16string name = field.GetName().ToWide();
+  for (std::size_t end = name.find(u'.'); end != name.npos; end = name.find(u'.', end + 1))
+    if (names_.contains(name.substr(0, end))) return true;
+  return names_.contains(name);
 }
 
 std::vector<qvFieldEx*> qvChooseFields(qvForm& form, const qvFieldChoice& choice) {
   const bool has_list = !choice.names.empty();
   const bool means_all = choice.names.size() == 1 && choice.names[0].IsEqualA("null");
+  const qvNamedFields listed(choice.names);
   std::vector<qvFieldEx*> chosen;
   std::unordered_set<std::u16string> names;
   for (qvPDFAcroFormField* const keys : form.ListFields()) {
@@ -45,7 +50,7 @@ std::vector<qvFieldEx*> qvChooseFields(qvForm& form, const qvFieldChoice& choice
     const bool is_password =
         field.GetType() == qvObjectTypeTextFormField && field.Has(PDFFieldFlag::Password);
     if (!HasData(field) || (is_password && choice.without_passwords)) continue;
-    const bool is_wanted = has_list ? means_all || qvIsAmong(field, choice.names)
+    const bool is_wanted = has_list ? means_all || listed.Hold(field)
                                     : choice.with_empty_ones || !field.GetValue().IsEmpty();
     if (is_wanted && names.insert(field.GetName().ToWide()).second) chosen.push_back(&field);
   }

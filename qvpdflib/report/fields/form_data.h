@@ -4,6 +4,7 @@
 
 #include <span>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "core/text/string.h"
@@ -19,8 +20,15 @@ struct qvFieldChoice {
   bool without_passwords = false;
 };
 std::vector<qvFieldEx*> qvChooseFields(qvForm& form, const qvFieldChoice& choice);
-// Whether the field has one of these names, or is below a field that has.
-bool qvIsAmong(const qvFieldEx& field, std::span<const qvString> names);
+// Fields by their names, with all that is below them.
+class qvNamedFields {
+ public:
+  explicit qvNamedFields(std::span<const qvString> names);
+  bool Hold(const qvFieldEx& field) const;
+
+ private:
+  std::unordered_set<std::u16string> names_;
+};
 
 // The name is that of the form's file.
 std::string qvWriteFDF(std::span<qvFieldEx* const> fields, const qvString& file_name);

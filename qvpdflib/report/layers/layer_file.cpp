@@ -1,6 +1,7 @@
 // Layers and their configurations from and to the optional content of a file. An attribute is
 // written only when it differs from what was read, or from what was written last.
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdf/document/catalog.h"
 #include "pdf/syntax/reading/lexer.h"
@@ -207,22 +208,32 @@ void qvDocumentLayers::ReadConfiguration(Configuration& dictionary) {
   configurations_.push_back({object, qvRef<Configuration>(&dictionary), ValuesOf(*object)});
 }
 
+// Each layer that an event has an effect on. Lists may name the same ones again and again.
+template <class Visit>
+static void ForEachApplied(const qvPDFObjArray<Application>& applications, const Visit& visit) {
+  int steps = 1'000'000;
+  std::unordered_set<const Application*> known;
+  for (std::size_t i = 0; i < applications.GetCount(); ++i) {
+    const Application* const application = applications.Get(i);
+    if (!application || !known.insert(application).second) continue;
+    for (std::size_t k = 0; k < application->OCGs.GetCount() && steps-- > 0; ++k)
+      visit(*application, application->OCGs.Get(k));
+  }
+}
+
 // The states that a layer has for an event count only where the configuration applies them.
 void qvDocumentLayers::ReadUsageApplications(const Configuration& dictionary) {
-  for (std::size_t i = 0; i < dictionary.AS.GetCount(); ++i) {
-    const Application* const application = dictionary.AS.Get(i);
-    for (std::size_t k = 0; application && k < application->OCGs.GetCount(); ++k) {
-      const auto found = layer_of_group_.find(application->OCGs.Get(k));
-      if (found == layer_of_group_.end()) continue;
-      LayerEntry& entry = layers_[found->second];
-      const Usage* const usage = entry.dictionary->Usage.Get();
-      if (!usage) continue;
-      entry.has_print_state |= usage->Print && GoesByState(*application, "Print");
-      entry.has_export_state |= usage->Export && GoesByState(*application, "Export");
-      if (usage->View && GoesByState(*application, "View"))
-        entry.object->SetOpensShown(usage->View->ViewState != "OFF");
-    }
-  }
+  ForEachApplied(dictionary.AS, [&](const Application& application, const qvPDFProperties* group) {
+    const auto found = layer_of_group_.find(group);
+    if (found == layer_of_group_.end()) return;
+    LayerEntry& entry = layers_[found->second];
+    const Usage* const usage = entry.dictionary->Usage.Get();
+    if (!usage) return;
+    entry.has_print_state |= usage->Print && GoesByState(application, "Print");
+    entry.has_export_state |= usage->Export && GoesByState(application, "Export");
+    if (usage->View && GoesByState(application, "View"))
+      entry.object->SetOpensShown(usage->View->ViewState != "OFF");
+  });
 }
 
 // "[/Layer1 [(Floors) /Layer2 /Layer3]]". Steps are counted, because a list may hold itself.
@@ -249,18 +260,15 @@ std::string qvDocumentLayers::TextOfList(const qvVariant& list, qvPDFSource* sou
 std::string qvDocumentLayers::TextOfApplications(const Configuration& dictionary) const {
   constexpr std::size_t longest = 1 << 24;
   std::string text;
-  for (std::size_t i = 0; i < dictionary.AS.GetCount(); ++i) {
-    const Application* const application = dictionary.AS.Get(i);
-    for (std::size_t k = 0; application && k < application->OCGs.GetCount(); ++k) {
-      const LayerEntry* const entry = FindEntry(application->OCGs.Get(k));
-      for (std::size_t c = 0;
-           entry && c < application->Category.GetCount() && text.size() < longest; ++c) {
-        text.append(text.empty() ? "Event:" : "|Event:").append(application->Event);
-        text.append(";Category:").append(application->Category[c]);
-        text.append(";Layers:").append(entry->object->GetLayerID().ToUTF8()).append(";");
-      }
+  ForEachApplied(dictionary.AS, [&](const Application& application, const qvPDFProperties* group) {
+    const LayerEntry* const entry = FindEntry(group);
+    for (std::size_t c = 0; entry && c < application.Category.GetCount() && text.size() < longest;
+         ++c) {
+      text.append(text.empty() ? "Event:" : "|Event:").append(application.Event);
+      text.append(";Category:").append(application.Category[c]);
+      text.append(";Layers:").append(entry->object->GetLayerID().ToUTF8()).append(";");
     }
-  }
+  });
   return text;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/document/annotations/annot.h"
+#include "pdf/document/annotations/appearance_forms.h"
 #include "report/content/reading/content_interpreter.h"
 #include "report/content/reading/page_content.h"
 #include "report/objects/annotations/annotation_keys.h"
@@ -69,14 +70,29 @@ bool NamesOnlyXObjects(const qvPDFImage& form) {
   return has(ResourceType::XObject) && !has(ResourceType::Font);
 }
 
+// Null when there are several.
+qvRef<qvPDFResource> FindOnlyForm(const qvPDFAnnot& annotation) {
+  const qvAppearanceForms forms(annotation, PDFAppearance::Normal);
+  qvRef<qvPDFResource> only;
+  const bool has_others = forms.Any([&](std::string_view, const qvVariant& value) {
+    qvRef<qvPDFResource> form = forms.Load(value);
+    if (only && form) return true;
+    if (form) only = std::move(form);
+    return false;
+  });
+  return has_others ? nullptr : only;
+}
+
 }  // namespace
 
 qvRef<qvPicture> qvMakeImageStamp(qvPDFAnnot& annotation, qvPDFPage& page, qvReportDoc& document) {
-  const auto forms = annotation.GetAppearances(PDFAppearance::Normal);
-  auto* const form = forms.size() == 1 ? dynamic_cast<qvPDFImage*>(forms[0].form.get()) : nullptr;
-  if (!form || !NamesOnlyXObjects(*form) ||
-      !annotation.GetAppearances(PDFAppearance::Rollover).empty() ||
-      !annotation.GetAppearances(PDFAppearance::Down).empty()) {
+  const auto has_forms = [&](PDFAppearance kind) {
+    return qvAppearanceForms(annotation, kind).Find([](std::string_view) { return true; });
+  };
+  const qvRef<qvPDFResource> only = FindOnlyForm(annotation);
+  auto* const form = dynamic_cast<qvPDFImage*>(only.get());
+  if (!form || !NamesOnlyXObjects(*form) || has_forms(PDFAppearance::Rollover) ||
+      has_forms(PDFAppearance::Down)) {
     return nullptr;
   }
   const qvAnnotationKeys keys(annotation);

@@ -74,13 +74,22 @@ void qvLinkWords::ReadLines() {
   Sort(lines_);
 }
 
+bool qvLinkWords::MayLookAt(std::size_t count) {
+  looks_left_ -= std::min(looks_left_, count);
+  return looks_left_ > 0;
+}
+
 std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   SortObjects();
   std::vector<Found> found;
   // What is covered by half has its middle there.
   Entries covered;
-  std::ranges::copy_if(FindRow(words_, area.top, area.bottom), std::back_inserter(covered),
+  const std::span<const Entry> row = FindRow(words_, area.top, area.bottom);
+  if (!MayLookAt(row.size())) return found;
+  std::ranges::copy_if(row, std::back_inserter(covered),
                        [&](const Entry& words) { return CoversHalf(area, words.box); });
+  if (covered.size() > words_left_) return found;
+  words_left_ -= covered.size();
   if (!covered.empty()) {
     const float line = std::max(covered.front().box.Height(), 1.0f);
     std::ranges::stable_sort(covered, {}, [=](const Entry& words) {
@@ -95,7 +104,10 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   ReadLines();
   const Entry* best = nullptr;
   float most = 0.8f * area.Height();
-  for (const Entry& line : FindRow(lines_, area.top - area.Height(), area.bottom + area.Height())) {
+  const std::span<const Entry> near =
+      FindRow(lines_, area.top - area.Height(), area.bottom + area.Height());
+  if (!MayLookAt(near.size() + tables_.size() + pictures_.size() + shapes_.size())) return found;
+  for (const Entry& line : near) {
     if (SharedWidth(area, line.box) < 0.8f * area.Width()) continue;
     const float shared = SharedHeight(area, line.box);
     if (shared >= line.box.Height() / 2) {
@@ -105,6 +117,8 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
       most = shared;
     }
   }
+  if (found.size() > words_left_) return {};
+  words_left_ -= found.size();
   if (found.empty() && best) found.push_back({best->object, false});
   if (!found.empty()) return found;
 
@@ -129,6 +143,7 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
 std::shared_ptr<const qvLinkedCharacters> qvLinkWords::FindCharacters(const qvPDFObject& object,
                                                                       const qvRectF& area) {
   if (!object.HasValidText()) return nullptr;
+  if (!MayLookAt(static_cast<std::size_t>(object.GetText()->GetLength()))) return nullptr;
   if (!last_text_ || !last_text_->IsOf(object)) last_text_.emplace(object);
   return last_text_->FindIn(area);
 }

@@ -35,6 +35,9 @@ class qvLinkWords {
 
   void SortObjects();
   void ReadLines();
+  // Links as large as the page, thousands of them, would each lie on all its words. Those for which
+  // too much was looked at already lie on none.
+  bool MayLookAt(std::size_t count);
 
   std::span<const qvRef<qvPDFObject>> objects_;
   bool are_sorted_ = false;
@@ -45,4 +48,6 @@ class qvLinkWords {
   Entries shapes_;  // all others
   Entries lines_;   // of the texts
   std::optional<qvLinkedCharacters::Text> last_text_;
+  std::size_t looks_left_ = 50'000'000;
+  std::size_t words_left_ = 200'000;
 };

@@ -122,10 +122,7 @@ void qvPageLinks::Add(qvPDFObject& object, const qvRectF& area, bool is_whole, s
 }
 
 void qvPageLinks::Add(Piece piece, std::size_t link) {
-  const auto [first, end] = by_words_.equal_range(piece.words.get());
-  const bool is_known =
-      std::any_of(first, end, [&](const auto& one) { return one.second == link; });
-  if (!is_known) by_words_.emplace(piece.words.get(), link);
+  by_words_.emplace(piece.words.get(), link);
   links_[link].pieces.push_back(std::move(piece));
 }
 
@@ -281,23 +278,20 @@ void qvPageLinks::Transform(const qvMatrix& matrix) {
 
 // ---- On which words ----
 
+// The topmost.
 template <class Test>
 qvPDFObject* qvPageLinks::FindLinkOn(const qvPDFObject& object, Test test) {
-  const auto [first, end] = by_words_.equal_range(&object);
-  std::size_t topmost = 0;
-  qvPDFObject* found = nullptr;
-  for (auto entry = first; entry != end; ++entry) {
+  auto entry = by_words_.upper_bound({&object, links_.size()});
+  while (entry != by_words_.begin() && (--entry)->first == &object) {
     Link& link = links_[entry->second];
     const bool is_on_it = std::ranges::any_of(link.pieces, [&](const Piece& piece) {
       return piece.words.get() == &object && test(piece);
     });
-    if (!is_on_it || !IsOnPage(link) || (found && entry->second < topmost)) continue;
+    if (!is_on_it || !IsOnPage(link)) continue;
     TakePlace(link);
-    if (link.is_off) continue;
-    topmost = entry->second;
-    found = link.object.get();
+    if (!link.is_off) return link.object.get();
   }
-  return found;
+  return nullptr;
 }
 
 qvPDFObject* qvPageLinks::FindOn(const qvPDFObject& object) {

@@ -10,9 +10,11 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "report/objects/pdf_object.h"
@@ -115,7 +117,7 @@ class qvPageLinks {
 
   std::vector<Link> links_;
   std::unordered_map<const qvPDFObject*, std::size_t> by_link_;
-  std::unordered_multimap<const qvPDFObject*, std::size_t> by_words_;
+  std::set<std::pair<const qvPDFObject*, std::size_t>> by_words_;
 };
 
 class qvPageLinks::Knowledge {

@@ -1,11 +1,10 @@
 // The rectangles of a redaction on one page, and which things go by them. Twips.
 #pragma once
 
-#include <algorithm>
 #include <vector>
 
 #include "core/vocabulary.h"
-#include "platform/geometry.h"
+#include "platform/box_tree.h"
 
 class qvRedactionArea {
  public:
@@ -20,7 +19,7 @@ class qvRedactionArea {
     return area;
   }
 
-  const std::vector<qvRectF>& GetRects() const { return rects_; }
+  const std::vector<qvRectF>& GetRects() const { return rects_.GetBoxes(); }
 
   // ---- Kinds ----
   bool CountsAll() const {
@@ -34,13 +33,15 @@ class qvRedactionArea {
   // ---- Places: edges belong to the rectangles, and boxes may be lines or points ----
   bool Holds(qvPointF point) const { return Holds(qvRectF{point.x, point.y, point.x, point.y}); }
   bool Holds(const qvRectF& box) const {
-    return std::ranges::any_of(rects_, [&](const qvRectF& rect) {
+    return rects_.Any(box, [&](std::size_t number) {
+      const qvRectF& rect = GetRects()[number];
       return box.left >= rect.left && box.right <= rect.right && box.top >= rect.top &&
              box.bottom <= rect.bottom;
     });
   }
   bool Touches(const qvRectF& box) const {
-    return std::ranges::any_of(rects_, [&](const qvRectF& rect) {
+    return rects_.Any(box, [&](std::size_t number) {
+      const qvRectF& rect = GetRects()[number];
       return box.right > rect.left && box.left < rect.right && box.bottom > rect.top &&
              box.top < rect.bottom;
     });
@@ -54,7 +55,7 @@ class qvRedactionArea {
  private:
   bool Has(Options option) const { return (options_ & static_cast<int>(option)) != 0; }
 
-  std::vector<qvRectF> rects_;
+  qvBoxTree rects_;
   int options_;
   bool leaves_shown_ = false;
 };

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "dc/device.h"
 #include "fonts/glyph_text.h"
+#include "platform/box_tree.h"
 #include "platform/page_work.h"
 #include "report/content/targets/tiny_text.h"
 #include "report/document/report_doc.h"
@@ -17,10 +19,9 @@ class ShownGlyphs : public qvDC {
     if (qvIsTooSmallToSee(text)) return true;
     places_.Begin(text);
     for (std::size_t i = 0; i < text.codes.size(); ++i) {
-      glyphs_.push_back({places_.Of(text, i).GetBox().Inflated(1, 1),
-                         is_in_actual_text_
-                             ? std::u16string()
-                             : std::u16string(qvTextOfCode(text.font, text.codes[i].code))});
+      boxes_.push_back(places_.Of(text, i).GetBox().Inflated(1, 1));
+      texts_.push_back(is_in_actual_text_ ? std::u16string()
+                                          : qvTextOfCode(text.font, text.codes[i].code));
     }
     return true;
   }
@@ -29,19 +30,21 @@ class ShownGlyphs : public qvDC {
   void BeginActualText(std::u16string_view) override { is_in_actual_text_ = true; }
   void EndActualText() override { is_in_actual_text_ = false; }
 
+  // Nothing is drawn any more.
+  void Finish() { glyphs_ = qvBoxTree(std::exchange(boxes_, {})); }
   bool Has(const qvTextMatch::Character& character) const {
-    return std::ranges::any_of(glyphs_, [&](const Glyph& glyph) {
-      return glyph.box.Contains(character.middle.x, character.middle.y) &&
-             (glyph.text.empty() || glyph.text.find(character.unit) != glyph.text.npos);
+    const auto [x, y] = character.middle;
+    return glyphs_.Any({x, y, x, y}, [&](std::size_t glyph) {
+      const std::u16string& text = texts_[glyph];
+      return glyphs_.GetBoxes()[glyph].Contains(x, y) &&
+             (text.empty() || text.find(character.unit) != text.npos);
     });
   }
 
  private:
-  struct Glyph {
-    qvRectF box;
-    std::u16string text;  // empty where it may say anything
-  };
-  std::vector<Glyph> glyphs_;
+  std::vector<qvRectF> boxes_;
+  std::vector<std::u16string> texts_;  // empty where a glyph may say anything
+  qvBoxTree glyphs_;
   bool is_in_actual_text_ = false;
   qvGlyphPlaces places_;
 };
@@ -65,6 +68,7 @@ std::vector<bool> qvFindHidden(qvReportDoc& document, const std::vector<qvTextMa
     const qvPageWork work(page);
     ShownGlyphs shown;
     document.DrawPageObjects(shown, page);
+    shown.Finish();
     for (const std::size_t index : on_page) {
       if (qvPageWork::IsOver()) break;  // some of it may be missing
       const qvTextMatch& match = matches[index];

@@ -50,13 +50,16 @@ std::optional<Sign> ReadEscapedByte(std::string_view text) {
 // What a tag's attributes hold, but for the addresses that only tell its vocabulary.
 std::string ReadAttributes(std::string_view tag) {
   std::string values;
+  std::size_t last_end = 0;
   for (std::size_t at = tag.find('='); at != tag.npos; at = tag.find('=', at)) {
-    const std::string_view name = tag.substr(0, at).substr(tag.find_last_of(" \t\r\n", at) + 1);
+    const std::string_view before = tag.substr(last_end, at - last_end);
+    const std::string_view name = before.substr(before.find_last_of(" \t\r\n") + 1);
     const std::size_t first = tag.find_first_of("\"'", at);
     const std::size_t end = first == tag.npos ? first : tag.find(tag[first], first + 1);
     if (end == tag.npos) return values;
     if (!name.starts_with("xmlns")) values.append(1, '\n').append(tag, first + 1, end - first - 1);
     at = end;
+    last_end = end + 1;
   }
   return values;
 }

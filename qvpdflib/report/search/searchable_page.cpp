@@ -5,6 +5,7 @@
 #include <map>
 
 #include "fonts/glyph_text.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
@@ -119,9 +120,15 @@ class qvSearchablePage::Reading : private qvTextTarget {
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
+    // Each match within an ActualText has the boxes of all that this stands for.
+    constexpr std::size_t most_boxes = 1'000'000;
+    std::size_t boxes = 0;
     const std::size_t had = matches.size();
     for (const Ranges& ranges : FindRanges(wanted, case_sensitive)) {
+      if (boxes > most_boxes) qvPageWork::LeaveOut();
+      if (boxes > most_boxes || qvPageWork::IsOver()) break;
       matches.push_back(Describe(ranges));
+      boxes += matches.back().rects.size();
       matches.back().page = page;
     }
     std::ranges::stable_sort(std::span(matches).subspan(had), {}, &qvTextMatch::first);

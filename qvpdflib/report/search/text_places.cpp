@@ -190,10 +190,9 @@ class FileTexts {
   }
 
   // Places and the states of buttons may have a name in place of a text.
-  static bool IsGivenName(std::string_view key, const qvDictionary& keys, std::string_view place) {
+  static bool IsGivenName(std::string_view key, std::string_view place) {
     constexpr std::string_view own_keys[] = {"D", "Kids", "Limits", "N", "Names", "R"};
-    return (place == appearance || place == named_place) && !IsDrawn(keys) &&
-           std::ranges::count(own_keys, key) == 0;
+    return (place == appearance || place == named_place) && std::ranges::count(own_keys, key) == 0;
   }
   static bool IsChosenName(std::string_view key, const qvVariant& value) {
     return value.IsName() && (key == "AS" || key == "DV" || key == "V");
@@ -253,9 +252,10 @@ class FileTexts {
     }
     if (const qvDictionary* const keys = value.GetDictionary()) {
       const bool is_page = IsPage(*keys);
+      const bool is_drawn = IsDrawn(*keys);
       for (const auto& [name, member] : *keys) {
         const std::string_view key = name.View();
-        if (IsGivenName(key, *keys, place)) Check(UTF8ToWide(key), place);
+        if (!is_drawn && IsGivenName(key, place)) Check(UTF8ToWide(key), place);
         if (IsChosenName(key, member)) Check(UTF8ToWide(member.Bytes()), place);
         if (key == "Resources") TakeResourceNames(member);
         const bool is_content = is_page && key == "Contents";

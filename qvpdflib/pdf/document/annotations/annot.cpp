@@ -1,5 +1,6 @@
 #include "pdf/document/annotations/annot.h"
 
+#include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
@@ -81,73 +82,26 @@ void qvPDFAnnot::SetDefaultAppearance(std::string_view text, qvRef<qvPDFResource
   font_ = std::move(font);
 }
 
-namespace {
-
-constexpr const char* form_type_name = "Image";  // pictures and forms are one class
-
-std::string_view KeyOf(PDFAppearance kind) {
-  switch (kind) {
-    case PDFAppearance::Normal:
-      return "N";
-    case PDFAppearance::Rollover:
-      return "R";
-    case PDFAppearance::Down:
-      return "D";
-  }
-  return {};
-}
-
-qvRef<qvPDFResource> LoadForm(const qvVariant& value, qvPDFSource* source) {
-  qvPDFObjBase* object = value.GetObject();
-  if (object) return qvRef<qvPDFResource>(dynamic_cast<qvPDFResource*>(object));
-  if (!value.IsReference() || !source) return {};
-  qvRef<qvPDFResource> form = source->Load<qvPDFResource>(value.GetNumber(), form_type_name);
-  return form && form->IsStream() ? form : nullptr;
-}
-
-// Is this a dictionary of states, not a form?
-bool HasStates(const qvVariant& value, qvPDFSource* source) {
-  if (value.GetDictionary()) return true;
-  if (!value.IsReference() || !source) return false;
-  if (auto* known = dynamic_cast<qvPDFCoreObject*>(source->GetObject(value.GetNumber())))
-    return !known->IsStream();
-  qvPDFContent content;
-  return source->ReadContent(value.GetNumber(), content) && !content.body;
-}
-
-}  // namespace
+static constexpr const char* form_type_name = "Image";  // pictures and forms are one class
 
 std::vector<qvPDFAnnot::Appearance> qvPDFAnnot::GetAppearances(PDFAppearance kind) const {
-  qvPDFSource* const source = GetSource();
-  const qvVariant kinds = source ? source->Resolve(AP) : AP;
-  if (!kinds.GetDictionary()) return {};
-  const qvVariant& value = (*kinds.GetDictionary())[KeyOf(kind)];
   std::vector<Appearance> appearances;
-  const auto add = [&](std::string_view state, const qvVariant& form) {
-    if (auto loaded = LoadForm(form, source))
+  const qvAppearanceForms forms(*this, kind);
+  forms.Any([&](std::string_view state, const qvVariant& form) {
+    if (auto loaded = forms.Load(form))
       appearances.push_back({std::string(state), std::move(loaded)});
-  };
-  if (!HasStates(value, source)) {
-    add({}, value);
-    return appearances;
-  }
-  const qvVariant states = source ? source->Resolve(value) : value;
-  if (!states.GetDictionary()) return {};
-  for (const auto& [state, form] : *states.GetDictionary())
-    add(state, form);
+    return false;
+  });
   return appearances;
 }
 
 std::vector<std::string> qvPDFAnnot::GetAppearanceStates(PDFAppearance kind) const {
-  qvPDFSource* const source = GetSource();
-  const qvVariant kinds = source ? source->Resolve(AP) : AP;
-  if (!kinds.GetDictionary()) return {};
-  const qvVariant& value = (*kinds.GetDictionary())[KeyOf(kind)];
-  const qvVariant states = source ? source->Resolve(value) : value;
-  if (!states.GetDictionary() || !HasStates(value, source)) return {};
   std::vector<std::string> names;
-  for (const auto& [state, form] : *states.GetDictionary())
-    names.emplace_back(state.View());
+  const qvAppearanceForms forms(*this, kind);
+  forms.Any([&](std::string_view state, const qvVariant&) {
+    if (forms.HasStates()) names.emplace_back(state);
+    return false;
+  });
   return names;
 }
 
@@ -157,18 +111,18 @@ qvVariant qvPDFAnnot::LoadAppearances() const {
   for (const PDFAppearance kind : {Normal, Rollover, Down}) {
     qvDictionary states;
     for (const Appearance& appearance : GetAppearances(kind))
-      states.Set(appearance.state, qvVariant::Object(appearance.form));
+      states.Append(qvName(std::string_view(appearance.state)), qvVariant::Object(appearance.form));
     if (states.IsEmpty()) continue;
-    kinds.Set(KeyOf(kind), states.Find("") ? states[""] : qvVariant::Dictionary(states));
+    kinds.Set(qvAppearanceForms::KeyOf(kind),
+              states.Find("") ? states[""] : qvVariant::Dictionary(states));
   }
   return qvVariant::Dictionary(std::move(kinds));
 }
 
 qvRef<qvPDFResource> qvPDFAnnot::FindAppearanceByState(PDFAppearance kind) const {
-  for (Appearance& appearance : GetAppearances(kind)) {
-    if (appearance.state.empty() || AS == appearance.state) return std::move(appearance.form);
-  }
-  return {};
+  return qvAppearanceForms(*this, kind).Find([&](std::string_view state) {
+    return state.empty() || AS == state;
+  });
 }
 
 qvRef<qvPDFResource> qvPDFAnnot::SetAppearanceStream(const qvPDFClassTable& classes,
@@ -204,14 +158,15 @@ qvRef<qvPDFResource> qvPDFAnnot::SetAppearanceStream(const qvPDFClassTable& clas
   if (!AP.GetDictionary()) AP = qvVariant::Dictionary({});
   qvDictionary& kinds = *AP.GetDictionary();
   if (state.empty()) {
-    kinds.Set(KeyOf(kind), qvVariant::Object(form));
+    kinds.Set(qvAppearanceForms::KeyOf(kind), qvVariant::Object(form));
     return form;
   }
-  qvVariant states = kinds[KeyOf(kind)];
-  states = HasStates(states, source) && source ? source->Resolve(states) : states;
+  qvVariant states = kinds[qvAppearanceForms::KeyOf(kind)];
+  states =
+      qvAppearanceForms::HasStates(states, source) && source ? source->Resolve(states) : states;
   if (!states.GetDictionary()) states = qvVariant::Dictionary({});
   states.GetDictionary()->Set(state, qvVariant::Object(form));
-  kinds.Set(KeyOf(kind), std::move(states));
+  kinds.Set(qvAppearanceForms::KeyOf(kind), std::move(states));
   return form;
 }
 

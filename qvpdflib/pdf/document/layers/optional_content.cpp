@@ -195,10 +195,25 @@ bool Evaluate(const qvVariant& expression, const qvPDFProperties::IsOn& is_on) {
   return is_and;
 }
 
+// The same as its expression says, without making that for each piece of content.
+bool EvaluateMembers(const qvPDFProperties& membership, const qvPDFProperties::IsOn& is_on) {
+  const qvName& policy = membership.P;
+  const bool is_and = policy == "AllOn" || policy == "AnyOff";
+  const bool is_negated = policy == "AllOff" || policy == "AnyOff";
+  bool has_groups = false;
+  for (std::size_t i = 0; i < membership.OCGs.GetCount(); ++i) {
+    const qvPDFProperties* const group = membership.OCGs.Get(i);
+    if (group && is_on(*group) != is_and) return is_negated == is_and;
+    has_groups |= group != nullptr;
+  }
+  return !has_groups || is_negated != is_and;
+}
+
 }  // namespace
 
 bool qvPDFProperties::IsShown(const IsOn& is_on) const {
   if (IsGroup()) return is_on(*this);
+  if (IsMembership() && VE.IsEmpty()) return EvaluateMembers(*this, is_on);
   return !IsMembership() || Evaluate(ExpressionOfMembership(*this), is_on);
 }
 

@@ -2,6 +2,10 @@
 // address) goes to the host; no program is started and nothing is sent from here.
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
@@ -46,18 +50,32 @@ bool DoNamed(qvReportDoc& document, std::string_view name) {
   return false;
 }
 
-qvPDFObject* FindObjectOf(qvReportDoc& document, const qvRef<qvPDFAnnot>& annotation) {
-  const auto find_on = [&](std::size_t index) -> qvPDFObject* {
-    qvReportPage* const page = document.GetPage(index);
-    if (!page) return nullptr;
-    const qvReportPage::Objects& objects = page->GetKnownObjects();
-    const auto found = std::ranges::find(objects, annotation, &qvPDFObject::GetSourceAnnotation);
-    return found != objects.end() ? found->get() : nullptr;
+using Annotations = std::vector<qvRef<qvPDFAnnot>>;
+
+// The current page first; null for an annotation that no page has.
+std::vector<qvRef<qvPDFObject>> FindObjectsOf(qvReportDoc& document,
+                                              const Annotations& annotations) {
+  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFObject>> objects;
+  for (const qvRef<qvPDFAnnot>& annotation : annotations)
+    objects.emplace(annotation.get(), nullptr);
+  std::size_t missing = objects.size();
+  const auto find_on = [&](std::size_t index) {
+    qvReportPage* const page = missing > 0 ? document.GetPage(index) : nullptr;
+    for (const auto& object : page ? page->GetKnownObjects() : qvReportPage::Objects()) {
+      const auto found = objects.find(object->GetSourceAnnotation().get());
+      if (found == objects.end() || found->second) continue;
+      found->second = object;
+      --missing;
+    }
   };
-  qvPDFObject* object = find_on(document.Pdf().GetCurrentPageIndex());
-  for (std::size_t i = 0; !object && i < document.GetPageCount(); ++i)
-    object = find_on(i);
-  return object;
+  find_on(document.Pdf().GetCurrentPageIndex());
+  for (std::size_t i = 0; missing > 0 && i < document.GetPageCount(); ++i)
+    find_on(i);
+
+  std::vector<qvRef<qvPDFObject>> found;
+  for (const qvRef<qvPDFAnnot>& annotation : annotations)
+    found.push_back(objects[annotation.get()]);
+  return found;
 }
 
 bool ShowOrHide(qvReportDoc& document, const qvPDFActionHide& action) {
@@ -66,8 +84,8 @@ bool ShowOrHide(qvReportDoc& document, const qvPDFActionHide& action) {
   const auto change = [&](qvObject* object) {
     done &= object && SUCCEEDED(object->SetAttribute(u"Hidden", action.H ? -1 : 0));
   };
-  for (const qvRef<qvPDFAnnot>& annotation : targets.annotations)
-    change(FindObjectOf(document, annotation));
+  for (const qvRef<qvPDFObject>& object : FindObjectsOf(document, targets.annotations))
+    change(object.get());
   for (const qvString& name : targets.fields)
     change(document.FindObject(name));
   return done;
@@ -84,24 +102,47 @@ void ShowLayer(qvLayer& layer, bool shown) {
 }
 
 // Of the layers in one of the groups that exclude each other, only one is on.
-void SwitchOffOthers(qvReportDoc& document, const qvPDFProperties* shown) {
-  const auto* const all = document.Pdf().GetCatalog().OCProperties.Get();
-  const auto* const configuration = all ? all->D.Get() : nullptr;
-  if (!configuration) return;
-  qvPDFSource* const source = configuration->GetSource();
-  for (const qvVariant& entry : configuration->RBGroups) {
-    const qvVariant list = source ? source->Resolve(entry) : entry;
-    std::vector<qvRef<qvPDFProperties>> groups;
-    for (const qvVariant& member : list.GetArray() ? *list.GetArray() : CVariantArray())
-      groups.push_back(qvLoadOptionalContent(member, source));
-    if (std::erase(groups, shown) == 0) continue;
-    for (const qvRef<qvPDFProperties>& group : groups) {
-      if (qvLayer* const layer = FindLayer(document, group.get())) ShowLayer(*layer, false);
+class ExclusiveLayers {
+ public:
+  explicit ExclusiveLayers(qvReportDoc& document) : document_(document) {
+    const auto* const all = document.Pdf().GetCatalog().OCProperties.Get();
+    const auto* const configuration = all ? all->D.Get() : nullptr;
+    if (!configuration) return;
+    qvPDFSource* const source = configuration->GetSource();
+    std::unordered_set<std::uint32_t> known;
+    for (const qvVariant& entry : configuration->RBGroups) {
+      if (entry.IsReference() && !known.insert(entry.GetNumber()).second) continue;
+      const qvVariant list = source ? source->Resolve(entry) : entry;
+      Groups& groups = on_.emplace_back();
+      for (const qvVariant& member : list.GetArray() ? *list.GetArray() : CVariantArray()) {
+        groups.push_back(qvLoadOptionalContent(member, source));
+        lists_of_[groups.back().get()].push_back(on_.size() - 1);
+      }
     }
   }
-}
+
+  void SwitchOffOthers(const qvRef<qvPDFProperties>& shown) {
+    const auto lists = lists_of_.find(shown.get());
+    if (lists == lists_of_.end()) return;
+    for (const std::size_t list : lists->second) {
+      for (const qvRef<qvPDFProperties>& group : std::exchange(on_[list], {shown})) {
+        qvLayer* const layer = group == shown ? nullptr : FindLayer(document_, group.get());
+        if (layer) ShowLayer(*layer, false);
+      }
+    }
+  }
+
+ private:
+  using Groups = std::vector<qvRef<qvPDFProperties>>;
+
+  qvReportDoc& document_;
+  std::vector<Groups> on_;  // of each list those that may be on
+  std::unordered_map<const qvPDFProperties*, std::vector<std::size_t>> lists_of_;
+};
 
 bool SwitchLayers(qvReportDoc& document, const qvPDFActionSetOCGState& action) {
+  std::optional<ExclusiveLayers> exclusive;
+  if (action.PreserveRB) exclusive.emplace(document);
   std::string_view state;
   bool done = true;
   for (const qvVariant& item : action.State) {
@@ -114,7 +155,7 @@ bool SwitchLayers(qvReportDoc& document, const qvPDFActionSetOCGState& action) {
     done &= layer != nullptr;
     if (!layer) continue;
     const bool shows = state == "Toggle" ? layer->IsHidden() : state == "ON";
-    if (shows && action.PreserveRB) SwitchOffOthers(document, group.get());
+    if (shows && exclusive) exclusive->SwitchOffOthers(group);
     ShowLayer(*layer, shows);
   }
   return done;

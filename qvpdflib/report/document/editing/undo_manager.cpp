@@ -89,12 +89,15 @@ class Snapshot {
 class Change : public qvUndoManager::qvStackItem {
  public:
   explicit Change(const Objects& objects) {
+    const std::unordered_set<const qvPDFObject*> given(objects.begin(), objects.end());
+    std::unordered_set<const qvPDFObject*> met;
     for (qvPDFObject* const object : objects) {
       Add(*object);
       // A value goes into all fields of its name, which need not have agreed before.
       const auto* const field = dynamic_cast<const qvFieldEx*>(object);
-      for (const auto& namesake : field ? field->GetNamesakes() : std::vector<qvRef<qvFieldEx>>()) {
-        if (std::ranges::count(objects, namesake.get()) == 0) Add(*namesake);
+      if (!field || !met.insert(field).second) continue;
+      for (const qvRef<qvFieldEx>& namesake : field->GetNamesakes()) {
+        if (met.insert(namesake.get()).second && !given.contains(namesake.get())) Add(*namesake);
       }
     }
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/document/annotations/appearance_forms.h"
 #include "platform/text.h"
 #include "report/fields/widgets/field_appearance.h"
 
@@ -56,9 +57,12 @@ std::string_view qvButtonField::GetKindName() const {
 
 std::string qvButtonField::GetOnState(const Keys& widget) {
   for (const PDFAppearance kind : {PDFAppearance::Normal, PDFAppearance::Down}) {
-    for (std::string& state : widget.GetAppearanceStates(kind)) {
-      if (!IsOff(state)) return std::move(state);
-    }
+    std::string on;
+    const bool has_it = qvAppearanceForms(widget, kind).Any([&](std::string_view state, auto&) {
+      if (!IsOff(state)) on = state;
+      return !on.empty();
+    });
+    if (has_it) return on;
   }
   if (!IsOff(widget.AS)) return std::string(widget.AS.View());
   // Only a field that is its own widget is sure to mean this one.

@@ -6,6 +6,7 @@
 #include "colorspace/images/image.h"
 #include "dc/pdf/pdf_dc.h"
 #include "fonts/missing_face.h"
+#include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "platform/page_work.h"
 #include "platform/units.h"
@@ -96,10 +97,11 @@ qvDictionary MakeForms(const qvFieldEx& field, Keys& widget, bool& is_complete) 
 }  // namespace
 
 bool qvHasAppearance(const qvFieldEx& field, const Keys& widget) {
-  const std::vector<qvPDFAnnot::Appearance> forms = widget.GetAppearances(PDFAppearance::Normal);
-  if (!AsSwitch(field)) return !forms.empty();
-  return std::ranges::any_of(
-      forms, [](const qvPDFAnnot::Appearance& form) { return form.state != qvButtonField::off; });
+  const bool is_switch = AsSwitch(field);
+  const auto counts = [=](std::string_view state) {
+    return !is_switch || state != qvButtonField::off;
+  };
+  return qvAppearanceForms(widget, PDFAppearance::Normal).Find(counts) != nullptr;
 }
 
 bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
@@ -122,10 +124,9 @@ qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget)
   const auto* const button = dynamic_cast<const qvButtonField*>(&field);
   if (!button || !widget.AS.IsEmpty()) return widget.FindAppearanceByState();
   const std::string state(button->IsOn(widget) ? button->GetOnState(widget) : button->off);
-  for (qvPDFAnnot::Appearance& picture : widget.GetAppearances(PDFAppearance::Normal)) {
-    if (picture.state.empty() || picture.state == state) return std::move(picture.form);
-  }
-  return nullptr;
+  return qvAppearanceForms(widget, PDFAppearance::Normal).Find([&](std::string_view own) {
+    return own.empty() || own == state;
+  });
 }
 
 bool qvHasFaces(const qvFieldEx& field) {

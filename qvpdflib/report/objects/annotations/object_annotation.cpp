@@ -6,6 +6,7 @@
 
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot_ex.h"
+#include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/layers/optional_content.h"
 #include "platform/units.h"
 #include "report/document/report_doc.h"
@@ -74,15 +75,13 @@ void LeaveQuadsToTheMove(const qvAnnotationKeys& before, qvAnnotationKeys& now) 
 }
 
 // The form of that state, in any case; without a state the first one.
-qvRef<qvPDFResource> ChooseForm(const std::vector<qvPDFAnnot::Appearance>& forms,
-                                std::string_view state) {
-  const auto exact = std::ranges::find(forms, state, &qvPDFAnnot::Appearance::state);
-  if (exact != forms.end()) return exact->form;
+qvRef<qvPDFResource> ChooseForm(const qvAppearanceForms& forms, std::string_view state) {
+  qvRef<qvPDFResource> exact = forms.Find([=](std::string_view own) { return own == state; });
+  if (exact) return exact;
   const qvString wanted = qvString::FromBytes(state);
-  for (const qvPDFAnnot::Appearance& form : forms) {
-    if (form.state.empty() || state.empty() || wanted.IsEqualA(form.state, false)) return form.form;
-  }
-  return nullptr;
+  return forms.Find([&](std::string_view own) {
+    return own.empty() || state.empty() || wanted.IsEqualA(own, false);
+  });
 }
 
 // An annotation that keeps its size does so around its upper left corner.
@@ -347,18 +346,19 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   qvAnnotationKeys keys(annotation);
   if (IsModified()) ApplyChange(FindAnnotationChange(), keys);
   const qvMatrix to_page = WithoutZoom(keys, qvAnnotationMatrix(keys, GetPageMatrix()), dc);
-  const auto forms = keys.GetAll().Find("AP") ? annotation.GetAppearances(PDFAppearance::Normal)
-                                              : std::vector<qvPDFAnnot::Appearance>();
+  const qvAppearanceForms forms(annotation, PDFAppearance::Normal);
+  const bool has_forms =
+      keys.GetAll().Find("AP") && forms.Find([](std::string_view) { return true; });
   qvDC::Group blending{.box = to_page.BoundsOf(keys.GetRect())};
   blending.transparency.blend_mode = ReadBlendMode(keys);
   const bool blends = blending.transparency.blend_mode != BlendMode::Normal;
   if (blends) dc.BeginGroup(blending);
-  if (forms.empty()) {
+  if (!has_forms) {
     qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
   } else {
     const std::optional<PDFAppearance> kind = GetMouseAppearance();
     qvRef<qvPDFResource> form =
-        kind ? ChooseForm(annotation.GetAppearances(*kind), keys.Get("AS").Bytes()) : nullptr;
+        kind ? ChooseForm(qvAppearanceForms(annotation, *kind), keys.Get("AS").Bytes()) : nullptr;
     if (!form) form = ChooseForm(forms, keys.Get("AS").Bytes());
     if (form) qvDrawAppearance(*this, *form, keys.GetRect(), to_page, dc);
   }

@@ -7,6 +7,7 @@
 
 #include "core/text/font_names.h"
 #include "dc/device.h"
+#include "platform/page_work.h"
 #include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/appearance.h"
@@ -300,7 +301,7 @@ class Painter {
       const qvRectF r = keys_.GetRect();
       corners = {{r.left, r.bottom}, {r.right, r.bottom}, {r.left, r.top}, {r.right, r.top}};
     }
-    for (std::size_t i = 0; i + 4 <= corners.size(); i += 4) {
+    for (std::size_t i = 0; i + 4 <= corners.size() && !qvPageWork::IsOver(); i += 4) {
       const qvPointF* const quad = &corners[i];
       const bool goes_round = (quad[1].x - quad[0].x) * (quad[3].x - quad[2].x) +
                                   (quad[1].y - quad[0].y) * (quad[3].y - quad[2].y) <
