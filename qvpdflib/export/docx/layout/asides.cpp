@@ -5,6 +5,7 @@
 #include <map>
 
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
 #include "platform/units.h"
 
 namespace {
@@ -63,18 +64,27 @@ struct Neighbours {
     std::erase_if(prose, [&](const auto* line) { return !line->box.MeetsVertically(area); });
   }
 
-  bool IsAside() const {
+  // The strip is what parts the others from the prose, if anything does.
+  bool IsAside(const zwDocxShapeWriter* strip) const {
     constexpr std::size_t least_wrapped = 5;
     const Lines wrapped = GetWrapped();
-    if (wrapped.size() < least_wrapped) return false;
-    return BoxAround(wrapped).Width() >= BoxAround(others).Width() && StandsBesideProse() &&
-           !HasLabels();
+    if (wrapped.size() < least_wrapped || others.empty()) return false;
+    const int width = BoxAround(wrapped).Width(), width_beside = BoxAround(others).Width();
+    // Columns may have a rule between them, too.
+    if (strip && strip->IsRule())
+      return 2 * width > 3 * width_beside && !HasLabels() && !IsMostlyWrapped(others);
+    return width >= width_beside && (strip || (StandsBesideProse() && !HasLabels()));
   }
 
  private:
   static bool HasLevelLine(const Lines& lines, const zwDocxProseLine& line) {
     return std::ranges::any_of(
         lines, [&](const auto* other) { return other->box.MeetsVertically(line.box); });
+  }
+
+  static bool IsMostlyWrapped(const Lines& lines) {
+    const auto wrapped = std::ranges::count_if(lines, [](auto* line) { return line->is_wrapped; });
+    return 2 * wrapped > std::ssize(lines);
   }
 
   // Not beside headings and formulas alone.
@@ -109,17 +119,22 @@ struct Neighbours {
   }
 };
 
-// Looks for prose at the left of a gutter, with the place where the lines at its right begin.
+// Looks for prose at one side of a gutter, with the place where the lines at its right begin.
 class AsideSearch {
  public:
-  AsideSearch(std::span<const zwDocxProseLine* const> lines, int start) {
+  enum class Prose { AtLeft, AtRight };
+
+  AsideSearch(const zwDocxPageLayout& page, std::span<const zwDocxProseLine* const> lines,
+              int start, Prose side)
+      : page_(page), side_(side) {
     Neighbours neighbours;
     for (const zwDocxProseLine* const line : lines) {
       const bool is_right = line->box.left >= start - 20;
       if (!is_right && line->box.right > start - GetEm(*line) / 2) {
         Close(std::exchange(neighbours, {}));
       } else {
-        (is_right ? neighbours.others : neighbours.prose).push_back(line);
+        (is_right == (side == Prose::AtRight) ? neighbours.prose : neighbours.others)
+            .push_back(line);
       }
     }
     Close(std::move(neighbours));
@@ -130,16 +145,42 @@ class AsideSearch {
 
  private:
   void Close(Neighbours neighbours) {
-    neighbours.Trim();
-    if (!neighbours.IsAside()) return;
+    const zwDocxShapeWriter* const strip = FindStrip(neighbours);
+    // A menu at the left may belong to a page that doesn't flow.
+    if (!strip && side_ == Prose::AtRight) return;
+    if (!strip) neighbours.Trim();
+    if (!neighbours.IsAside(strip)) return;
     wrapped_ += neighbours.GetWrapped().size();
     // Pictures and tints around the words belong to them.
+    constexpr int far = std::numeric_limits<int>::max() / 4, margin = 200;
+    const DocxBox prose = BoxAround(neighbours.prose);
     DocxBox area = BoxAround(neighbours.others);
-    area.left = std::max(BoxAround(neighbours.prose).right, area.left - 200);
-    area.right = std::numeric_limits<int>::max() / 4;
+    if (strip) area = area.United(strip->bounds);
+    if (side_ == Prose::AtLeft) {
+      area.left = std::max(prose.right, area.left - margin);
+      area.right = far;
+    } else {
+      area.left = -far;
+      area.right = std::min(prose.left, area.right + margin);
+    }
     asides_.push_back(area);
   }
 
+  // The side of a CV has a tint of its own, or a rule beside it.
+  const zwDocxShapeWriter* FindStrip(const Neighbours& neighbours) const {
+    if (neighbours.others.empty() || neighbours.prose.empty()) return nullptr;
+    const DocxBox others = BoxAround(neighbours.others), prose = BoxAround(neighbours.prose);
+    const DocxBox all = others.United(prose);
+    return page_.shapes.FindFirst(all, [&](const zwDocxShapeWriter& shape) {
+      const DocxBox& box = shape.bounds;
+      if (box.MeetsHorizontally(prose)) return false;
+      if (shape.IsVerticalRule(all.Height() * 3 / 4)) return !box.MeetsHorizontally(others);
+      return box.Contains(others) && 2 * box.Height() > page_.PageHeight();
+    });
+  }
+
+  const zwDocxPageLayout& page_;
+  const Prose side_;
   std::vector<DocxBox> asides_;
   std::size_t wrapped_ = 0;
 };
@@ -168,10 +209,12 @@ std::vector<DocxBox> zwDocxFindAsides(const zwDocxPageLayout& page,
   std::size_t most_wrapped = 0;
   if (page.HasColumns() || page.is_ruled || lines.size() > most_lines) return asides;
   for (const int start : CollectLineStarts(lines)) {
-    const AsideSearch search(lines, start);
-    if (search.CountWrapped() <= most_wrapped) continue;
-    most_wrapped = search.CountWrapped();
-    asides = search.GetAsides();
+    for (const auto side : {AsideSearch::Prose::AtLeft, AsideSearch::Prose::AtRight}) {
+      const AsideSearch search(page, lines, start, side);
+      if (search.CountWrapped() <= most_wrapped) continue;
+      most_wrapped = search.CountWrapped();
+      asides = search.GetAsides();
+    }
   }
   return asides;
 }

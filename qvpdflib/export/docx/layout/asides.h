@@ -1,6 +1,6 @@
-// What stands at the right of a page's prose and isn't read with it: a box of facts, a small table,
-// notes in a wide margin. The prose can flow as if it were alone; the rest stays at its
-// place.
+// What stands beside a page's prose and isn't read with it: a box of facts, a small table, notes in
+// a wide margin, the tinted side of a CV. The prose can flow as if it were alone; the rest stays at
+// its place.
 #pragma once
 
 #include <span>

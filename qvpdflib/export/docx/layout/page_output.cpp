@@ -80,6 +80,7 @@ bool zwDocxPageOutput::WriteBody(bool starts_sheet) {
   starts_sheet_ = starts_sheet;
   y_ = page_.page_section.GetContentTop();
   FindCoveredSpans();
+  WriteAsides();
   const zwDocxSectionWriter* previous = nullptr;
   for (const zwDocxSectionWriter* section : page_.sections) {
     const bool has_columns = section->columns.size() > 1;
@@ -270,12 +271,29 @@ void zwDocxPageOutput::WriteHolderOfFrames() {
   out_.CloseElement(DocxElement::Paragraph);
 }
 
+// They hang on the first text of the page, so they stay when a reader or a writer needs more room
+// for the rest.
+void zwDocxPageOutput::WriteAsides() {
+  has_asides_before_ = !page_.sections.empty() && !paragraphs_.breaks_page;
+  if (!has_asides_before_) return;
+  WritePlacedElements([&](const zwDocxElementWriter& element) {
+    return element.groupTag == DocxGroupTag::Absolute && page_.IsSetAside(element);
+  });
+}
+
 void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
+  WritePlacedElements([&](const zwDocxElementWriter& element) {
+    return element.groupTag == tag && !(has_asides_before_ && page_.IsSetAside(element));
+  });
+}
+
+void zwDocxPageOutput::WritePlacedElements(
+    const std::function<bool(const zwDocxElementWriter&)>& test) {
   // Frames hang on the next paragraph that is none. Readers give up on one that holds hundreds.
   constexpr int most_on_one_paragraph = 20;
   int frames = 0;
   for (zwDocxElementWriter* element : page_.elements) {
-    if (element->groupTag != tag) continue;
+    if (!test(*element)) continue;
     if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
       paragraphs_.WritePlaced(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
       if (++frames % most_on_one_paragraph == 0) WriteHolderOfFrames();

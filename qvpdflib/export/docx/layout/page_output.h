@@ -3,6 +3,7 @@
 // keeps count of how far down a reader has come, so that small errors don't add up.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "export/docx/layout/page_layout.h"
@@ -32,6 +33,8 @@ class zwDocxPageOutput {
   void WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area);
   void WriteColumnBreak();
   void WriteHolderOfFrames();
+  void WriteAsides();
+  void WritePlacedElements(const std::function<bool(const zwDocxElementWriter&)>& test);
   // Leaves the paragraph open when the next group may share it.
   void WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group);
   bool IsFramed(const zwDocxShapesGroupWriter& group) const;
@@ -40,6 +43,7 @@ class zwDocxPageOutput {
   zwDocxWriter& out_;
   zwDocxParagraphOutput paragraphs_;
   bool starts_sheet_ = false;
+  bool has_asides_before_ = false;  // what the page flows past is written
   int y_ = 0;
   int line_height_ = 240;  // of empty paragraphs
   // Below a frame and at the top of a column, readers don't give a paragraph the space before it.

@@ -308,8 +308,15 @@ void zwDocxPageLayout::TakeAsides() {
   for (const zwDocxProseLine& line : prose_lines_) {
     if (line.font_size > 0) lines.push_back(&line);
   }
-  for (const DocxBox& area : zwDocxFindAsides(*this, lines))
+  const std::vector<DocxBox> areas = zwDocxFindAsides(*this, lines);
+  if (areas.empty()) return;
+  for (const DocxBox& area : areas)
     BuildAside(area);
+  text_area = {};
+  for (const zwDocxProseLine* const line : lines) {
+    if (std::ranges::none_of(areas, [&](const auto& area) { return area.Contains(line->box); }))
+      text_area = text_area.United(line->box);
+  }
 }
 
 void zwDocxPageLayout::BuildParagraphs() {

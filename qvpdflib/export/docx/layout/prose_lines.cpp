@@ -51,6 +51,19 @@ class PitchCount {
   std::map<int, int> counts_;  // in percent
 };
 
+// Lines that are read from the right, but begin anywhere and end below each other.
+bool KeepToTheLeft(const std::deque<zwDocxProseLine>& lines) {
+  constexpr int least_lines = 4;
+  std::map<int, int> lefts, rights;
+  int most_left = 0, most_right = 0;
+  for (const zwDocxProseLine& line : lines) {
+    if (!line.is_read_from_right || line.font_size <= 0) continue;
+    most_left = std::max(most_left, ++lefts[qvTwipsToPoints(line.box.left)]);
+    most_right = std::max(most_right, ++rights[qvTwipsToPoints(line.box.right)]);
+  }
+  return most_left >= least_lines && most_left > 2 * most_right;
+}
+
 // Both begin at the same place, and the upper line had no room for the next word.
 void MarkIfWrapped(zwDocxProseLine& line, zwDocxProseLine& next) {
   const bool goes_on = !next.starts_sentence || next.is_wrapped;
@@ -97,6 +110,12 @@ void zwDocxPageLayout::MeasureProse() {
   }
   for (zwDocxProseLine* line : without_letters)
     line->way.is_from_right = from_right > 0;
+  for (zwDocxProseLine& line : prose_lines_)
+    line.is_read_from_right = line.way.is_from_right;
+  if (from_right > 0 && KeepToTheLeft(prose_lines_)) {
+    for (zwDocxProseLine& line : prose_lines_)
+      line.way = {};
+  }
   FindProseEdges();
 }
 

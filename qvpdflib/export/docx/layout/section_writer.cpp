@@ -61,7 +61,9 @@ bool zwDocxSectionWriter::HasEqualColumns() const {
   constexpr int tolerance = 100;
   const std::vector<DocxBox> areas = GetEqualAreas();
   for (std::size_t i = 1; i < columns.size(); ++i) {
-    if (columns[i]->bounds.left < areas[i].left - tolerance) return false;
+    if (columns[i]->bounds.left < areas[i].left - tolerance ||
+        columns[i - 1]->bounds.right > areas[i - 1].right + tolerance)
+      return false;
   }
   return true;
 }

@@ -8,6 +8,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/vml.h"
 #include "export/docx/structure/list_label.h"
+#include "export/docx/text/characters.h"
 #include "export/docx/text/typed_order.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
@@ -26,6 +27,11 @@ bool IsNumbered(DocxListKind kind) {
 bool IsSureBullet(std::u16string_view label) {
   return label.size() == 1 &&
          label.find_first_of(u"\u2022\u2023\u2043\u25CF\u25E6\uF0A7\uF0B7") == 0;
+}
+
+// As in "— Interval —", which is no item.
+bool EndsLikeLabel(const zwDocxTextWriter& label, const zwDocxTextWriter& text) {
+  return zwDocxIsDashChar(label.text[0]) && text.text.ends_with(label.text);
 }
 
 // Of a name.
@@ -230,14 +236,18 @@ std::unique_ptr<zwDocxTextWriter> zwDocxLists::DetectListLabel(zwDocxTextWriter&
   return cut;
 }
 
+bool zwDocxLists::FollowsItem(const zwDocxBulletWriter& marker) const {
+  const auto last = last_items_.find(marker.GetForm());
+  return last != last_items_.end() && marker.value == last->second + 1;
+}
+
 bool zwDocxLists::IsInSequence(const zwDocxTextWriter& label) const {
   constexpr int tolerance = 60;
   const DocxBox& box = label.bounds;
   const auto follows = [&](const zwDocxTextWriter& other) {
     return other.marker && other.marker->Follows(*label.marker) && other.bounds.top > box.top;
   };
-  const auto last = last_items_.find(label.marker->GetForm());
-  return (last != last_items_.end() && label.marker->value == last->second + 1) ||
+  return FollowsItem(*label.marker) ||
          label.layout->runs.Any(
              {box.left - tolerance, box.bottom, box.right + tolerance, label.layout->PageHeight()},
              follows);
@@ -253,9 +263,13 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   const auto is_in_gap = [&](const zwDocxShapeWriter& shape) {
     return shape.bounds.Overlaps(gap) && !shape.bounds.Contains(paragraph.bounds.Inflated(-40));
   };
-  const bool is_sure = IsSureBullet(label.text) || IsInSequence(label) ||
-                       (text.StartsSentence() &&
-                        !(IsInitial(*label.marker) && gap.Width() < 2 * text.metrics.blank));
+  const bool may_be_name = IsInitial(*label.marker) && gap.Width() < 2 * text.metrics.blank;
+  // Of people below each other, some have initials that follow each other.
+  const bool is_counted =
+      may_be_name && label.marker->value != 1 ? FollowsItem(*label.marker) : IsInSequence(label);
+  const bool is_sure =
+      (IsSureBullet(label.text) || is_counted || (text.StartsSentence() && !may_be_name)) &&
+      !EndsLikeLabel(label, text);
   if (paragraph.GetLineCount() != 1 || !is_sure || paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;
@@ -410,9 +424,12 @@ void zwDocxLists::DissolveParagraphLabel(zwDocxParagraph& paragraph) {
 // ---- Lists ----
 
 zwDocxLists::List* zwDocxLists::FindMatchingList(const zwDocxBulletWriter& marker) {
+  // Behind a blank, letters stand closer to some signs than to others.
+  const int tolerance = std::max(marker.run ? marker.run->metrics.blank / 3 : 0, 10);
   const auto matches = [&](const List& list) {
     const zwDocxBulletWriter& first = list.first;
-    if (first.kind != marker.kind || !zwDocxIsNear(first.indent, marker.indent, 10)) return false;
+    if (first.kind != marker.kind || !zwDocxIsNear(first.indent, marker.indent, tolerance))
+      return false;
     if (marker.picture) return IsSameBulletPicture(*first.picture, *marker.picture);
     if (list.style != marker.run->runStyle) return false;
     if (!IsNumbered(marker.kind)) return first.label == marker.label;

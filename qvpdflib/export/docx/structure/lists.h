@@ -95,6 +95,7 @@ class zwDocxLists {
     const zwDocxStylesWriter* style = nullptr;
     DocxRunExtras extras;
   };
+  bool FollowsItem(const zwDocxBulletWriter& marker) const;
   void Register(zwDocxBulletWriter& marker);
   List* FindMatchingList(const zwDocxBulletWriter& marker);
 

@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kReach = 2;  // pages; odd and even ones may differ
 constexpr int kSameLine = 40;
+constexpr std::size_t kLongestHead = 60;  // "Anna Example, page 2"
 
 bool IsLetter(char16_t character) {
   return ToUpper(character) != ToLower(character);
@@ -153,8 +154,10 @@ std::vector<zwDocxPageNumbering::Word> zwDocxPageNumbering::ReadWords(
         word.total_start = next.start;
     }
     const bool is_alone = words.size() == (word.total_start ? 2 : 1);
-    word.is_label =
-        is_alone && (zwDocxIsPageLabel(text) || !has_letters || word.length == text.size());
+    const bool ends_head = word.start + word.length == text.size() && text.size() <= kLongestHead &&
+                           zwDocxEndsInPageWord(std::u16string_view(text).substr(0, word.start));
+    word.is_label = is_alone && (zwDocxIsPageLabel(text) || !has_letters ||
+                                 word.length == text.size() || ends_head);
   }
   return words;
 }
@@ -287,12 +290,15 @@ void zwDocxPageNumbering::MakeField(zwDocxParagraph& paragraph, const Word& word
 
 bool zwDocxPageNumbering::IsNumber(const zwDocxParagraph& paragraph) {
   constexpr std::ptrdiff_t most_letters = 12;
+  std::u16string before;
   std::ptrdiff_t letters = 0;
   bool has_field = false;
   for (const zwDocxTextWriter* const run : paragraph.runs) {
     has_field |= run->page_field == DocxPageField::Number;
-    if (run->page_field == DocxPageField::None)
-      letters += std::ranges::count_if(run->text, IsLetter);
+    if (run->page_field != DocxPageField::None) continue;
+    letters += std::ranges::count_if(run->text, IsLetter);
+    before += run->text + u' ';
   }
-  return has_field && letters <= most_letters;
+  return has_field && (letters <= most_letters ||
+                       (before.size() <= kLongestHead && zwDocxEndsInPageWord(before)));
 }

@@ -12,7 +12,8 @@ namespace {
 constexpr std::size_t kLongestPageLabel = 20;
 constexpr std::u16string_view kDecimalDigits = u"0123456789";
 constexpr std::u16string_view kRomanNumerals = u"IVXivx";
-constexpr std::u16string_view kPageWords[] = {u"page", u"pagina", u"p\u00E1gina", u"pag", u"pg"};
+constexpr std::u16string_view kPageWords[] = {u"page", u"pagina", u"p\u00E1gina",
+                                              u"pag",  u"pg",     u"seite"};
 
 // First of the one sort, then roman numerals, and nothing else.
 bool IsNumberToken(std::u16string_view text, std::u16string_view leading) {
@@ -74,6 +75,15 @@ bool zwDocxIsPageLabel(std::u16string_view text) {
 bool zwDocxIsSectionNumberToken(std::u16string_view text) {
   return text.size() <= 5 && IsNumberToken(text, u"0123456789.-") && text[0] != u'.' &&
          text[0] != u'-';
+}
+
+bool zwDocxEndsInPageWord(std::u16string_view text) {
+  text = text.substr(0, text.find_last_not_of(u' ') + 1);
+  const std::u16string_view last = text.substr(text.rfind(u' ') + 1);
+  const auto is_last = [&](std::u16string_view word) {
+    return last.size() == word.size() && FindIgnoringCase(last, word) == 0;
+  };
+  return std::ranges::any_of(kPageWords, is_last) || is_last(u"seite");
 }
 
 int zwDocxPageNumberValue(std::u16string_view word) {

@@ -10,6 +10,8 @@ class zwDocxPageLayout;
 bool zwDocxIsPageNumberToken(std::u16string_view text);
 // The same, or "- 3 -", "Page 3", "Page 3 of 7".
 bool zwDocxIsPageLabel(std::u16string_view text);
+// "Anna Example, page"
+bool zwDocxEndsInPageWord(std::u16string_view text);
 // "2.3", "IV", "1-2"
 bool zwDocxIsSectionNumberToken(std::u16string_view text);
 // Of a word that has only digits, or only roman numerals.

@@ -47,6 +47,10 @@ void TurnToPage(zwDocxTextWriter& run) {
 
 void zwDocxLineAssembly::AttachToLine(std::unique_ptr<zwDocxTextWriter> run) {
   if (newest_ && newest_->rotation == run->rotation) {
+    if (IsNamedBefore(*run)) {
+      newest_ = std::move(run);
+      return;
+    }
     if (IsOverprint(*run)) {
       newest_->bold = newest_->closed = true;
       return;
@@ -64,6 +68,11 @@ void zwDocxLineAssembly::AttachToLine(std::unique_ptr<zwDocxTextWriter> run) {
 
 void zwDocxLineAssembly::Finish() {
   CompleteNewest();
+}
+
+bool zwDocxLineAssembly::IsNamedBefore(const zwDocxTextWriter& run) const {
+  return newest_->names_sign && newest_->text == run.text && run.IsSameBaseline(*newest_) &&
+         run.bounds.HorizontalGap(newest_->bounds) < run.metrics.blank;
 }
 
 // The same string again, or the piece that was merged last.

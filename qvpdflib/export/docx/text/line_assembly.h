@@ -16,6 +16,7 @@ class zwDocxLineAssembly {
   void Finish();
 
  private:
+  bool IsNamedBefore(const zwDocxTextWriter& run) const;
   bool IsOverprint(const zwDocxTextWriter& run) const;
   bool TryMerge(const zwDocxTextWriter& run);
   void AlignToPreviousLine(zwDocxTextWriter& run) const;

@@ -444,7 +444,7 @@ class DocxNewLineRules final : public DocxContinuationRules {
   // A comma or a hyphen.
   bool EndsInPause() const {
     const zwDocxTextWriter& end = paragraph_.GetEndOfText();
-    const char16_t sign = end.line->way.is_from_right ? end.text.front() : end.text.back();
+    const char16_t sign = end.line->is_read_from_right ? end.text.front() : end.text.back();
     return sign == u',' || sign == u'-' || sign == u'\u060C';
   }
 

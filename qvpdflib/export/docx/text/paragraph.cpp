@@ -135,12 +135,12 @@ bool zwDocxParagraph::IsJustifiedMultiLine() const {
 
 const zwDocxTextWriter& zwDocxParagraph::GetEndOfText() const {
   const zwDocxProseLine* const line = LastRun().line;
-  return line && line->way.is_from_right ? *lines.back().runs.front() : LastRun();
+  return line && line->is_read_from_right ? *lines.back().runs.front() : LastRun();
 }
 
 bool zwDocxParagraph::EndsSentence() const {
   const zwDocxTextWriter& end = GetEndOfText();
-  if (end.line && end.line->way.is_from_right) return zwDocxEndsSentence(end.text.substr(0, 1));
+  if (end.line && end.line->is_read_from_right) return zwDocxEndsSentence(end.text.substr(0, 1));
   return LastRun().EndsSentence() &&
          !(IsJustifiedMultiLine() && zwDocxIsNear(bounds.right, LastRun().bounds.right, 3));
 }

@@ -129,6 +129,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool BeginsWithin(const zwDocxTextWriter& run) const;
   void MeasureIndent();
   void ComputeLinePitch();
+  bool HasFewNames() const;
   DocxAlignment DetectAlignment() const;
   bool IsSplitPoint(std::size_t line) const;
   bool HasRoomAfter(std::size_t line) const;

@@ -7,6 +7,7 @@
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/paragraph.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -237,6 +238,17 @@ void zwDocxParagraph::ComputeLinePitch() {
   layout->CountLinePitch(linePitch, 1);
 }
 
+// Names below each other may end at one place by chance.
+bool zwDocxParagraph::HasFewNames() const {
+  constexpr std::size_t most_lines = 4;
+  constexpr float widest = 12;  // font sizes
+  return lines.size() <= most_lines &&
+         static_cast<float>(Width()) < qvPointsToTwips(widest) * fontSize &&
+         std::ranges::all_of(lines, [](const zwDocxTextLine& line) {
+           return zwDocxIsUpper(line.runs[0]->text[0]);
+         });
+}
+
 DocxAlignment zwDocxParagraph::DetectAlignment() const {
   const int count = GetLineCount();
   if (count == 1 || IsMarkerEnabled()) return DocxAlignment::Left;
@@ -260,8 +272,8 @@ DocxAlignment zwDocxParagraph::DetectAlignment() const {
   for (const int strays : {0, count / 3}) {
     const bool starts_flush = edges.left >= count - indented - strays && last.left;
     const bool ends_flush = edges.right >= count - 1 - strays && first.right;
-    const bool looks_justified =
-        edges.full >= count - 1 - indented - strays && starts_flush && ends_flush && fontSize < 20;
+    const bool looks_justified = edges.full >= count - 1 - indented - strays && starts_flush &&
+                                 ends_flush && fontSize < 20 && !HasFewNames();
     const bool is_stretched = sums_.inner_gaps > averageSpaceWidth && first.right && last.left;
     if ((looks_justified || is_stretched) && has_full_inner_lines())
       return DocxAlignment::Justified;
@@ -305,7 +317,9 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
   const std::vector<int> gutters = SplitCells();
   CollectTabStops(gutters);
   SplitCloseCells();
-  if (!gutters.empty()) alignment = DocxAlignment::Left;
+  // So do rows whose last cells end below each other.
+  if (!gutters.empty() || std::ranges::all_of(lines, &zwDocxTextLine::HasTabs))
+    alignment = DocxAlignment::Left;
   // Tab stops count from the left.
   if (!tabStops.empty() && alignment != DocxAlignment::Justified) alignment = DocxAlignment::Left;
   CollectIndentStops();

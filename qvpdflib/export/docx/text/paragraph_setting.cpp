@@ -72,9 +72,30 @@ int GetAvailableWidth(const zwDocxParagraph& paragraph) {
   return std::max(paragraph.Width(), body / (paragraph.IsInColumns() ? 3 : 2));
 }
 
-// A title above columns has the room of all of them.
+// Read from the right, but aligned to the left.
+bool KeepsToTheEnd(const zwDocxParagraph& paragraph) {
+  const zwDocxProseLine* const line = paragraph.FirstRun().line;
+  return line && line->is_read_from_right && !line->way.is_from_right;
+}
+
+// The column that it stands in. A title above columns has the room of all of them.
 bool HasRoomOfColumn(const zwDocxParagraph& paragraph) {
   return paragraph.IsInColumns() && !paragraph.SpansColumns();
+}
+
+// What lines may fill that keep to an edge or the middle. Empty when it isn't known.
+DocxBox GetTextArea(const zwDocxParagraph& paragraph) {
+  if (!HasRoomOfColumn(paragraph)) return paragraph.layout->text_area;
+  return paragraph.IsFlowTag() && paragraph.parent ? paragraph.parent->bounds : DocxBox();
+}
+
+// Lines that stand close reach into each other, which doesn't put them side by side. What is placed
+// would lie over the other.
+bool IsLevelWith(const zwDocxParagraph& paragraph, const zwDocxElementWriter& other) {
+  if (&other == &paragraph || other.IsFullPage()) return false;
+  const DocxBox &box = paragraph.bounds, &next = other.bounds;
+  const int line = std::min(box.Height() / paragraph.GetLineCount(), next.Height());
+  return !paragraph.IsFlowTag() || 4 * box.VerticalOverlap(next) >= line;
 }
 
 // A few words on each line, with nothing beside them that would have left no room for more.
@@ -220,6 +241,10 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
   });
   paragraph.firstLineIndent =
       paragraph.IsMarkerEnabled() ? lines[0].bounds.right - paragraph.marker->box.right : 0;
+  if (KeepsToTheEnd(paragraph)) {
+    paragraph.alignment = DocxAlignment::Left;
+    return;
+  }
   if (!is_flush || (lines.size() < 3 && paragraph.alignment == DocxAlignment::Center)) return;
   paragraph.alignment =
       is_full && lines.size() > 2 ? DocxAlignment::Justified : DocxAlignment::Right;
@@ -249,10 +274,9 @@ void zwDocxParagraphSetting::ForgetGapsAtPicture() {
 // middle, and are to stay there when somebody changes them.
 void zwDocxParagraphSetting::AlignFewLines() {
   const zwDocxPageLayout& page = *paragraph.layout;
-  const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (line_count > 2 || HasRoomOfColumn(paragraph) || paragraph.rotation != 0 ||
-      paragraph.tocEntry || paragraph.HasMarker() || !paragraph.tabStops.empty() ||
-      paragraph.IsDropCapBody() || text.IsEmpty())
+  const DocxBox text = GetTextArea(paragraph), &box = paragraph.bounds;
+  if (line_count > 2 || paragraph.rotation != 0 || paragraph.tocEntry || paragraph.HasMarker() ||
+      !paragraph.tabStops.empty() || paragraph.IsDropCapBody() || text.IsEmpty())
     return;
   constexpr int tolerance = 30;
   const zwDocxReadingWay way = Way();
@@ -297,8 +321,8 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   if (paragraph.IsFlowTag() && paragraph.GetWrapType() == DocxWrapType::Square &&
       paragraph.wrap->side == zwDocxTextWrapWriter::Side::Left)
     edge = std::max(edge, page.page_section.rightmostParagraph);
-  if (paragraph.alignment == DocxAlignment::Left && (line_count <= 3 || breaks_each_line_) &&
-      !paragraph.IsInColumns() && paragraph.rotation == 0) {
+  const bool may_widen = breaks_each_line_ || line_count <= (paragraph.IsInColumns() ? 1 : 3);
+  if (paragraph.alignment == DocxAlignment::Left && may_widen && paragraph.rotation == 0) {
     const int free = FindFreeRightEdge();
     is_widened_ =
         free - paragraph.bounds.right > 10 * blank && edge < free && !KeepsToItsEdge(free);
@@ -328,19 +352,22 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
   const zwDocxPageLayout& page = *paragraph.layout;
   const zwDocxSectionWriter& section = page.page_section;
   const DocxBox& box = paragraph.bounds;
+  const bool is_in_column = HasRoomOfColumn(paragraph);
+  const int farthest = is_in_column ? GetTextArea(paragraph).right : section.GetContentRight();
   bool is_free = true;
   int nearest = DocxBox::unset;
   // In growing steps, so that a crowded page is asked about the neighbourhood only.
   for (int reach = 500; nearest == DocxBox::unset && reach < 8 * page.PageWidth(); reach *= 4) {
-    const int end = std::min(box.right + reach, section.GetContentRight());
+    const int end = std::min(box.right + reach, farthest);
     page.elements.Any({box.right + 1, box.top, end, box.bottom}, [&](const auto& other) {
-      if (&other == &paragraph || other.IsFullPage()) return false;
+      if (!IsLevelWith(paragraph, other)) return false;
       is_free = false;
       if (other.bounds.left > box.right) nearest = std::min(nearest, other.bounds.left);
       return false;
     });
   }
-  if (is_free) return std::max(section.rightmostParagraph, section.rightmostShapes);
+  if (is_free)
+    return is_in_column ? farthest : std::max(section.rightmostParagraph, section.rightmostShapes);
   if (nearest != DocxBox::unset) return nearest - paragraph.averageSpaceWidth;
   return paragraph.enclosing_shape ? paragraph.enclosing_shape->bounds.right - 20 : 0;
 }
@@ -348,16 +375,16 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 // Lines that begin anywhere grow to the left, too, and would break where their paragraph ends.
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
-  const DocxBox &text = page.text_area, &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || HasRoomOfColumn(paragraph) ||
-      (line_count > 1 && !breaks_each_line_) || paragraph.alignment == DocxAlignment::Justified ||
+  const DocxBox text = GetTextArea(paragraph), &box = paragraph.bounds;
+  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || text.IsEmpty() ||
+      (line_count > 1 && !breaks_each_line_ && !KeepsToTheEnd(paragraph)) ||
+      paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;
   const auto is_free = [&](int from, int to) {
     return from >= to ||
-           !page.elements.Any({from, box.top, to, box.bottom}, [&](const auto& other) {
-             return &other != &paragraph && !other.IsFullPage();
-           });
+           !page.elements.Any({from, box.top, to, box.bottom},
+                              [&](const auto& other) { return IsLevelWith(paragraph, other); });
   };
   const bool has_left = is_free(text.left, box.left - 1);
   const bool has_right = is_free(box.right + 1, text.right);
@@ -370,8 +397,10 @@ void zwDocxParagraphSetting::TakeRoomBeside() {
     if (!has_left || text.left >= left) return;
     left = text.left;
   } else {
-    if (!has_right || text.right <= right) return;
-    right = text.right;
+    // The label of an item stands before its text.
+    const int start = text.right + (paragraph.IsMarkerEnabled() ? first_line_indent : 0);
+    if (!has_right || (start <= right && !paragraph.IsMarkerEnabled())) return;
+    right = std::max(start, box.right);
   }
   is_widened_ = true;
 }

@@ -25,6 +25,8 @@ struct zwDocxProseLine {
   float font_size = 0;
   int first_word = 0;  // the width of the word with which it begins
   bool starts_sentence = false;
+  bool is_read_from_right = false;
+  // From which side it is filled. Some letters in Hebrew and Arabic keep to the left.
   zwDocxReadingWay way;
   int edge = 0;  // the furthest end among it and the lines that go on below it
   // A sentence goes on from it to the line below, or to it from the one above.

@@ -118,6 +118,8 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   }
 
   void Add(std::u16string_view text, const Place& place) override {
+    names_sign_ = text.size() == 1 && text[0] > u' ' && !stood_for_.empty() &&
+                  std::ranges::all_of(stood_for_, &qvStoodFor::is_blank);
     if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;
     const float size =
         std::min(place.size * static_cast<float>(layout_.unit), qvPointsToTwips(largest_font_size));
@@ -181,6 +183,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     run.characterSpacing = font.SpacingAdjust();
     if (run.characterSpacing == 0 && font.Kind() == DocxFontKind::Type3) run.characterSpacing = -4;
     run.position = font.PositionAdjust();
+    run.names_sign = names_sign_;
     run.scale = static_cast<int>(std::lround(look_.stretch * 100));
     run.metrics = font.ReferenceWidths(run.fontSize * look_.stretch);
     run.baseline = baseline;
@@ -204,6 +207,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   zwDocxLineAssembly lines_;
   Look look_;
   std::vector<qvStoodFor> stood_for_;  // by an actual text that hasn't ended
+  bool names_sign_ = false;            // as some programs do before they draw a bullet
   bool starts_string_ = true;
   int rotation_ = 0;
   qvMatrix to_level_;

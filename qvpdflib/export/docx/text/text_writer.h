@@ -30,6 +30,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int innerGapWidth = 0;       // by how much its blanks are unusually wide
   int removedHyphenWidth = 0;  // of a hyphen that only ended its line
   bool splitDone = false;      // it was cut from a longer string at a wide gap
+  bool names_sign = false;     // by a blank; the sign itself is drawn beside it
 
   // ---- Format; RegisterRunStyle follows a change ----
   zwDocxFontWriter* fontWriter = nullptr;

@@ -106,7 +106,28 @@ TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
   EXPECT_THAT(file.Paragraphs(),
               Contains("The people who lived beside the river went on with their work until the "
                        "evening, and nobody in the valley had heard of the plans of the society."));
-  EXPECT_LT(file.Body().rfind("The people"), file.Body().find("w:framePr"));
+  EXPECT_LT(file.Body().rfind("w:framePr"), file.Body().find("The people"))
+      << "the facts hang on the first text, and stay when the page gets longer";
+}
+
+// As in many a CV.
+TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
+  std::string prose, facts;
+  for (int y = 60; y < 200; y += 42)
+    prose += ShowText(220, y, "The people who lived beside the river went on with") +
+             ShowText(220, y + 12, "their work until the evening, and nobody in the valley") +
+             ShowText(220, y + 24, "had heard of the plans.");
+  for (const char* fact : {"Languages", "Hebrew and", "German", "Long Lane 4", "Skills"})
+    facts += ShowText(40, 66 + 25 * CountOf(facts, "Tj"), fact);
+  for (const char* strip : {"q .8 .9 1 rg 0 0 190 792 re f Q ", "q 200 550 m 200 750 l S Q "}) {
+    const DocxFile file({{strip + facts + prose + ShowText(220, 250, "A heading")}});
+    const std::string body = file.Body();
+    EXPECT_THAT(file.Paragraphs(),
+                Contains("The people who lived beside the river went on with their work until the "
+                         "evening, and nobody in the valley had heard of the plans."));
+    EXPECT_LT(body.rfind("w:framePr"), body.find("The people"));
+    EXPECT_EQ(file.Attributes("w:jc", "w:val").back(), "left") << "the middle is that of the prose";
+  }
 }
 
 TEST(DocxLayout, TheRowsOfARuledTableFlow) {
@@ -220,6 +241,24 @@ TEST(DocxLayout, ColumnsAreASectionBetweenOthers) {
                                              StartsWith("other"), StartsWith("the river")));
   EXPECT_THAT(DocxFile({{two_columns}}, {{"Special:UseColumnBreaks", "f"}}).Body(),
               Not(HasSubstr("<w:br")));
+}
+
+// Readers hide what lies beside its column.
+TEST(DocxLayout, AColumnIsAsWideAsItsTextThoughNothingFlowsInTheNext) {
+  std::string placed;
+  for (int y = 140; y < 500; y += 24)
+    placed += ShowText(320, y, "Large", "/F 20") + ShowText(400, y - 5, "small words", "/F 9");
+  const DocxFile file({{ShowColumn(72, 140, "first", 30) + placed}});
+  const std::vector<std::string> widths = file.Attributes("w:col", "w:w");
+  ASSERT_EQ(widths.size(), 2u);
+  EXPECT_GE(std::stoi(widths[0]), 35 * 6 * 20 - 20);
+}
+
+TEST(DocxLayout, AHeadingHasTheWidthOfItsColumn) {
+  const DocxFile file({{ShowText(72, 120, "Method", "/B 12") + ShowColumn(72, 140, "first", 30) +
+                        ShowColumn(320, 140, "other", 30)}});
+  EXPECT_EQ(file.Paragraphs().front(), "Method");
+  EXPECT_LT(std::stoi(file.Attributes("w:ind", "w:right").front()), 60);
 }
 
 // The columns below it aren't its own, so it has room to grow on both sides.

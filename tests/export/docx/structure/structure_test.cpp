@@ -86,6 +86,16 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
   }
 }
 
+// The actual text of a blank is the bullet that is drawn behind it then.
+TEST(DocxLists, ABulletThatABlankNamesIsThereOnce) {
+  const std::string named = "/Span <</ActualText <FEFF2022>>> BDC " + ShowText(76, 200, " ") +
+                            "EMC " + ShowText(72, 200, "\\225", "/B 11") +
+                            ShowText(90, 200, "something to be done");
+  const DocxFile file({{ShowProse(100) + named}});
+  EXPECT_THAT(file.Paragraphs(), Contains("something to be done"));
+  EXPECT_EQ(CountOf(file.Body(), "<w:numPr>"), 1);
+}
+
 TEST(DocxLists, NumbersInSequenceAreLabelsBeforeSmallLettersToo) {
   std::string items;
   double y = 200;
@@ -342,6 +352,13 @@ TEST(DocxHeaders, AreSharedByAllPagesOfAShortDocument) {
     EXPECT_EQ(CountOf(file.Body(), "Letterhead"), heads.size() - 2);
     EXPECT_EQ(CountOf(file.Body(), "<w:titlePg/>"), heads.size() - 2);
   }
+}
+
+TEST(DocxHeaders, TheSecondPageOfALetterMayHaveANameBeforeItsNumber) {
+  const DocxFile file({{ShowProse(110, 10)},
+                       {ShowText(72, 45, "Longfellow and Company, page 2") + ShowProse(110, 10)}});
+  EXPECT_THAT(file.Paragraphs(), Not(Contains(HasSubstr("Longfellow"))));
+  EXPECT_THAT(file.PartsBelow("word/header"), testing::SizeIs(1));
 }
 
 TEST(DocxHeaders, TheFirstLineOfALetterFlows) {

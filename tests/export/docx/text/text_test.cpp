@@ -30,13 +30,16 @@ std::string ShowJustified(double y, const std::string& first, const std::string&
   return std::to_string(stretch) + " Tw " + ShowText(72, y, line, "/M 8") + "0 Tw ";
 }
 
-// A line of Hebrew that ends at the left, as long as this text.
-std::string ShowFromRight(double y, const std::string& words) {
+// A line of Hebrew, as long as this text.
+std::string ShowHebrew(double x, double y, const std::string& words) {
   std::string letters;
   for (const char c : words)
     letters += c == ' ' ? "0020" : "05D0";
-  return "/Span <</ActualText <FEFF" + letters + ">>> BDC " +
-         ShowText(540 - 6 * static_cast<double>(words.size()), y, words, "/M 10") + "EMC ";
+  return "/Span <</ActualText <FEFF" + letters + ">>> BDC " + ShowText(x, y, words, "/M 10") +
+         "EMC ";
+}
+std::string ShowFromRight(double y, const std::string& words) {
+  return ShowHebrew(540 - 6 * static_cast<double>(words.size()), y, words);
 }
 
 // 78 letters, which fill a line from 72 to 540 points in "/M 10".
@@ -418,6 +421,12 @@ TEST(DocxParagraphs, LinesThatTheWriterEndedStayLines) {
       ShowText(72, 200, "first words") + ShowText(72, 214, "next") + ShowText(72, 228, "last one");
   EXPECT_THAT(DocxFile({{ShowProse(100) + words}}).Paragraphs(),
               Contains("first words\nnext\nlast one"));
+  // Three lines of one length may be so by chance.
+  const std::string names = ShowText(72, 200, "Stick Dance", "/M 10") +
+                            ShowText(72, 214, "Slow Dances", "/M 10") +
+                            ShowText(72, 228, "In One Spot", "/M 10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + names}}).Paragraphs(),
+              Contains("Stick Dance\nSlow Dances\nIn One Spot"));
   // The longest line is no fuller than the others.
   const std::string longest_first = ShowText(72, 200, "Mrs. Alexandra Hamilton-Smith") +
                                     ShowText(72, 214, "12 High Street, First Floor") +
@@ -452,6 +461,22 @@ TEST(DocxParagraphs, LinesFromTheRightEndAtTheLeft) {
   const std::vector<std::string> paragraphs = file.Paragraphs();
   EXPECT_EQ(paragraphs.size(), 2u);
   EXPECT_THAT(paragraphs, testing::Each(Not(HasSubstr("\n"))));
+}
+
+// Some writers of Hebrew leave their lines at the left, where they end below each other.
+TEST(DocxParagraphs, LinesFromTheRightMayKeepToTheLeft) {
+  std::string letter = ShowHebrew(72, 86, "hello") + ShowHebrew(72, 110, kFullLine.substr(4)) +
+                       ShowHebrew(72, 122, kFullLine) + ShowHebrew(72, 134, "the end of it");
+  for (const int width : {20, 30}) {
+    const int y = 140 + width;
+    letter += ShowHebrew(72, y, kFullLine.substr(0, width)) +
+              ShowText(84 + 6 * width, y, std::to_string(width / 10 - 1) + ".", "/M 10");
+  }
+  const DocxFile file({{letter}});
+  EXPECT_EQ(file.Paragraphs().size(), 4u);
+  EXPECT_THAT(file.Attributes("w:jc", "w:val"), testing::Each(std::string("right")));
+  const std::vector<std::string> indents = file.Attributes("w:ind", "w:left");
+  EXPECT_EQ(indents[2], indents[3]) << "of the two items";
 }
 
 // Some programs end a line a little early, by what they rounded.
@@ -508,11 +533,12 @@ TEST(DocxParagraphs, CellsMayStandCloseToEachOther) {
 }
 
 TEST(DocxParagraphs, DatesAndInitialsAreNoLabels) {
-  const DocxFile file({{ShowText(72, 100, kFullLine, "/M 10") +
-                        ShowText(72, 112, "1. April and all of them were content", "/M 10") +
-                        ShowText(72, 160, "C. Weaver", "/M 10")}});
-  EXPECT_THAT(file.Paragraphs(),
-              ElementsAre(kFullLine + " 1. April and all of them were content", "C. Weaver"));
+  const DocxFile file(
+      {{ShowText(72, 100, kFullLine, "/M 10") +
+        ShowText(72, 112, "1. April and all of them were content", "/M 10") +
+        ShowText(72, 160, "Present: A. Potter", "/M 10") + ShowText(126, 172, "B. Smith", "/M 10") +
+        ShowText(126, 184, "C. Weaver", "/M 10") + ShowText(266, 220, "- Interval -", "/M 10")}});
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), testing::IsEmpty());
 }
 
 TEST(DocxParagraphs, AQuotationKeepsToItsMargins) {
