@@ -292,9 +292,15 @@ void zwDocxPageOutput::WritePlacedElements(
   // Frames hang on the next paragraph that is none. Readers give up on one that holds hundreds.
   constexpr int most_on_one_paragraph = 20;
   int frames = 0;
+  std::size_t written = 0;
+  bool is_late = false;
   for (zwDocxElementWriter* element : page_.elements) {
     if (!test(*element)) continue;
-    if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
+    zwDocxParagraph* const paragraph = element->AsParagraph();
+    // An entry of a table of contents may have the end of its field.
+    is_late = is_late || !page_.HasTimeFor(written++);
+    if (is_late && !(paragraph && paragraph->tocEntry)) continue;
+    if (paragraph) {
       paragraphs_.WritePlaced(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
       if (++frames % most_on_one_paragraph == 0) WriteHolderOfFrames();
     } else {

@@ -1,7 +1,9 @@
 // What flows and what is placed; columns, sections, and text around shapes.
+#include <ctime>
 #include <random>
 
 #include "export/docx/model/element_list.h"
+#include "platform/system/settings.h"
 #include "tests/export/docx/docx_file.h"
 
 using testing::AnyOf;
@@ -495,4 +497,20 @@ TEST(DocxGroups, ARuleBetweenWordsLeavesItsLineAlone) {
                         "121 595 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), Not(Contains("square")));
+}
+
+TEST(DocxLayout, APageThatTakesTooLongLosesItsEndOnly) {
+  std::mt19937 random(1);
+  std::string content;
+  for (int i = 0; i < 200'000; ++i)
+    content += ShowText(20 + random() % 560, 20 + random() % 750, "word", "/F 3");
+  const auto document = MakeSamplePdf({{content}});
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  const std::clock_t start = std::clock();
+  const DocxFile file(*document);
+  const std::clock_t time = std::clock() - start;
+  qvOverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_LT(time, 9 * CLOCKS_PER_SEC);
+  EXPECT_THAT(file.Body(), HasSubstr("word"));
+  EXPECT_FALSE(document->GetErrors().empty());
 }
