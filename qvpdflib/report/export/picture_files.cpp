@@ -19,7 +19,14 @@ namespace {
 using FileType = qvImageFile::Type;
 using RowFormat = qvPictureRows::Format;
 
-// Rows at another size. What damaged data doesn't give is white.
+// Reads a row, white where damaged data gives none; false when the time of the page is over.
+bool ReadOrWhiten(qvPictureRows& rows, std::span<std::uint8_t> row) {
+  if (rows.ReadRow(row)) return true;
+  std::ranges::fill(row, 0xFF);
+  return !qvPageWork::IsOver();
+}
+
+// Rows at another size.
 class FittedRows : public qvPictureRows {
  public:
   FittedRows(std::shared_ptr<qvPictureRows> rows, int width, int height)
@@ -40,7 +47,7 @@ class FittedRows : public qvPictureRows {
   bool ReadRow(std::span<std::uint8_t> row) override {
     const std::int64_t wanted = y_++ * rows_->Height() / height_;
     for (; rows_read_ <= wanted; ++rows_read_) {
-      if (!rows_->ReadRow(given_)) std::ranges::fill(given_, 0xFF);
+      if (!ReadOrWhiten(*rows_, given_)) return false;
     }
     const Format format = GetFormat();
     if (format == Format::Bits) std::ranges::fill(row, 0);
@@ -125,8 +132,10 @@ bool IsFullColor(qvPictureRows& rows) {
   std::unordered_set<std::int32_t> colors;
   qvPixelReader reader(rows);
   for (int y = 0; y < rows.Height() && colors.size() <= palette; ++y) {
+    const std::span<const std::int32_t> pixels = reader.Read();
+    if (pixels.empty()) break;
     std::int32_t last = -1;
-    for (const std::int32_t pixel : reader.Read()) {
+    for (const std::int32_t pixel : pixels) {
       if (std::exchange(last, pixel) != pixel) colors.insert(pixel);
     }
   }
@@ -149,7 +158,7 @@ std::optional<qvImageFile> WritePlainPng(qvPictureRows& rows, std::vector<std::u
   if (!rows.Rewind()) return std::nullopt;
   Bytes row(rows.RowBytes());
   for (int y = 0; y < header.height; ++y) {
-    if (!rows.ReadRow(row)) std::ranges::fill(row, 0xFF);
+    if (!ReadOrWhiten(rows, row)) return std::nullopt;
     encoder.AddRow(row);
   }
   return encoder.Finish() ? std::optional(std::move(file)) : std::nullopt;
