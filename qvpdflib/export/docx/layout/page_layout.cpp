@@ -1,5 +1,6 @@
 #include "export/docx/layout/page_layout.h"
 
+#include "export/docx/groups/ruled_table.h"
 #include "export/docx/layout/page_output.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -184,6 +185,8 @@ void zwDocxPageLayout::AnalyzePage() {
   if (paragraphs.empty()) all_absolute = true;
   zwDocxShapesGroupWriter::GroupShapes(*this);
   if (options.GenerateHyperlinks) package.Links().DetectWebAddressRuns(*this);
+  if (zwDocxFindTables(*this) && !options.UseOnlyRelativePositioning)
+    all_absolute = DoShapesDominate();
   BuildElementList();
   package.Zones().DetectZones(*this);
   const bool is_told_absolute =

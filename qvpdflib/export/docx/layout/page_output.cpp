@@ -1,5 +1,6 @@
 #include "export/docx/layout/page_output.h"
 
+#include "export/docx/groups/ruled_table.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 
@@ -193,7 +194,16 @@ void zwDocxPageOutput::WriteFlowParagraph(zwDocxParagraph& paragraph, const Docx
   line_height_ = std::max(paragraph.linePitch, 120);
 }
 
+void zwDocxPageOutput::WriteFlowTable(const DocxTable& table, const DocxBox& area) {
+  // Two tables without a paragraph between them would become one.
+  const int gap = std::max(AdvanceTo(table.bounds.top), 6);
+  y_ += paragraphs_.WriteVerticalSpace(gap, std::min(gap, line_height_));
+  table.Write(out_, paragraphs_, area.left);
+  y_ = std::max(y_, table.bounds.top) + table.bounds.Height();
+}
+
 void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area) {
+  if (group.table) return WriteFlowTable(*group.table, area);
   paragraphs_.EndParagraph();
   paragraphs_.OpenEmptyParagraph(1);
   out_.CloseElement(DocxElement::ParagraphProperties);
@@ -254,6 +264,9 @@ void zwDocxPageOutput::FindCoveredSpans() {
   flowing_.SetPageSize(page_.PageWidth(), page_.PageHeight());
   for (zwDocxParagraph* paragraph : page_.paragraphs) {
     if (paragraph->IsFlowTag()) flowing_.Add(paragraph);
+  }
+  for (const zwDocxShapesGroupWriter* group : page_.groups) {
+    if (group->table) group->table->AddParagraphsTo(flowing_);
   }
   for (const zwDocxElementWriter* element : page_.elements) {
     const zwDocxShapesGroupWriter* const group = element->AsGroup();
