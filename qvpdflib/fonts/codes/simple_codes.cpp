@@ -26,7 +26,7 @@ class OfCodes {
   }
 
  private:
-  static constexpr std::size_t part_size = 16;
+  static constexpr std::size_t part_size = 8;
   using Part = std::array<std::optional<T>, part_size>;
   std::array<std::unique_ptr<Part>, 256 / part_size> parts_;
 };
@@ -71,7 +71,7 @@ class SimpleCodes : public qvFontCodes {
   std::array<float, 256> widths_;  // em; negative: as wide as the glyph
   qvCMap::Ref to_unicode_;
   mutable OfCodes<Glyph> glyphs_;
-  mutable OfCodes<std::u16string> texts_;
+  mutable OfCodes<char16_t> letters_;  // of those whose text is one
 };
 
 SimpleCodes::SimpleCodes(qvPDFFont& font, qvFontProgram program)
@@ -242,9 +242,11 @@ std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
 // ---- Text ----------------------------------------------------------------------
 
 void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
-  std::optional<std::u16string>& known = texts_[code & 255];
-  if (!known) known = MakeText(code & 255);
-  text += *known;
+  std::optional<char16_t>& known = letters_[code & 255];
+  if (known) return text.push_back(*known);
+  const std::u16string made = MakeText(code & 255);
+  if (made.size() == 1) known = made[0];
+  text += made;
 }
 
 std::u16string SimpleCodes::TextOfName(std::string_view name) const {
