@@ -2,10 +2,14 @@
 // actions then go on leading to the same words.
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
 #include "pdf/document/navigation/destination.h"
+
+// All places that anything in the document leads to, each once.
+void qvForEachPlace(qvPDFDocument& document, const std::function<void(qvPDFDestination&)>& visit);
 
 class qvPDFPlacesOnPages {
  public:
