@@ -95,11 +95,13 @@ TEST(LostPlaces, SoDoesAPageThatIsNotChosen) {
 TEST(LostPlaces, ACountedPageIsTheSameOneWhereverItStands) {
   IqvDocument document =
       SamplePage{
+          .page_keys = "/Annots[14 0 R]",
           .catalog_keys = "/Outlines 10 0 R",
           .objects = {"<</First 11 0 R/Last 12 0 R/Count 3>>",
                       "<</Title(one)/A<</S/GoTo/D[0/Fit]>>/Parent 10 0 R/Next 12 0 R>>",
                       "<</Title(others)/Parent 10 0 R/Prev 11 0 R/First 13 0 R/Last 13 0 R>>",
-                      "<</Title(two)/Dest[1/Fit]/Parent 12 0 R>>"},
+                      "<</Title(two)/Dest[1/Fit]/Parent 12 0 R>>",
+                      "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest[1/Fit]>>"},
           .second_content = SampleText(10, 50, "(second) Tj")}
           .Open();
   ASSERT_TRUE(document.AddPage(0));
@@ -110,8 +112,8 @@ TEST(LostPlaces, ACountedPageIsTheSameOneWhereverItStands) {
     EXPECT_EQ(each->CurrentPageNumber(), 3);
   }
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
-  EXPECT_THAT(Describe(document),
-              AllOf(HasSubstr("(one)"), Not(HasSubstr("(two)")), Not(HasSubstr("(others)"))));
+  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(one)"), Not(HasSubstr("(two)")),
+                                        Not(HasSubstr("(others)")), Not(HasSubstr("/Dest"))));
 }
 
 // Each page shows a layer of its own, beside one that both have.

@@ -5,9 +5,9 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/navigation/bookmark.h"
-#include "pdf/document/navigation/place_links.h"
 
-void qvForEachPlace(qvPDFDocument& document, const std::function<void(qvPDFDestination&)>& visit) {
+void qvForEachPlace(qvPDFDocument& document, const std::function<void(qvPDFDestination&)>& visit,
+                    qvPlaceLinks wanted) {
   std::unordered_set<const qvPDFDestination*> known;  // several links may share one
   const auto add = [&](qvPDFDestination* place) {
     if (place && known.insert(place).second) visit(*place);
@@ -22,7 +22,7 @@ void qvForEachPlace(qvPDFDocument& document, const std::function<void(qvPDFDesti
   qvPDFCatalog& catalog = document.GetCatalog();
   qvForEachPlaceLink(catalog.AA.Get(), add_link);
   if (qvPDFBookmark* const root = catalog.Outlines.Get()) qvForEachPlaceLink(*root, add_link);
-  qvForEachPlaceLink(document.GetPageList(), add_link);
+  qvForEachPlaceLink(document.GetPageList(), add_link, wanted);
 }
 
 qvPDFPlacesOnPages::qvPDFPlacesOnPages(qvPDFDocument& document) {

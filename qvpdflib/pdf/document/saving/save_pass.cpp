@@ -235,7 +235,9 @@ void qvPDFSavePass::ReferToMovedPages() {
   const bool is_as_in_file =
       list.IsAsInFile() && pages_.size() == list.GetCount() &&
       std::ranges::all_of(pages_, [&](std::size_t i) { return i == place++; });
-  if (!is_as_in_file) qvForEachPlace(document_, [](qvPDFDestination& each) { each.ReferToPage(); });
+  if (is_as_in_file) return;
+  const auto refer = [](qvPDFDestination& each) { each.ReferToPage(); };
+  qvForEachPlace(document_, refer, qvPlaceLinks::CountingPages);
 }
 
 // Links, fields and structure refer to pages, so these have their numbers before any of them is
