@@ -10,6 +10,7 @@
 #include "fonts/codes/font_codes.h"
 #include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 
 namespace {
@@ -260,16 +261,18 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
 }
 
 std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
-  std::u16string text;
-  if (to_unicode_ && to_unicode_->AppendText(code, text)) return text;
+  std::u16string said;
+  if (to_unicode_ && to_unicode_->AppendText(code, said) && !qvSaysNothing(said)) return said;
   const std::string_view name = GetName(code);
-  if (name == ".notdef") return text;
+  if (name == ".notdef") return said;
+  std::u16string text;
   if (!name.empty()) text = TextOfName(name);
   if (name.empty() && GetProgram().embedded) {
     text = TextOfName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
   }
-  if (text.empty()) text = Windows1252ToWide(static_cast<char>(code));  // better than nothing
-  return text;
+  if (!text.empty()) return text;
+  if (said.empty()) said = Windows1252ToWide(static_cast<char>(code));  // better than nothing
+  return said;
 }
 
 std::vector<std::uint32_t> SimpleCodes::ListCodes() const {
