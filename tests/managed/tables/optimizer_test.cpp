@@ -355,6 +355,27 @@ TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
   }
 }
 
+TEST(Optimizer, HighlightsGoWithTheirWords) {
+  IqvDocument document =
+      SamplePage{
+          .content = At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) + At(6, "kk", 66),
+          .page_keys = "/Annots[10 0 R]",
+          .objects = {"<</Type/Annot/Subtype/Highlight/F 4/Rect[42 86 54 96]"
+                      "/QuadPoints[42 96 54 96 42 86 54 86]>>"}}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  const auto place_of = [&](IqvObjectType type) {
+    const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+    return *std::ranges::find(objects, type, &IqvObject::Type);
+  };
+  const int left = place_of(qvObjectTypeHighlight).Coordinates().left;
+  ASSERT_TRUE(
+      place_of(qvObjectTypeText).Attribute("Text").SetValue("a bb cc dd ee fff g h i jjjj kk"));
+  EXPECT_NEAR(place_of(qvObjectTypeHighlight).Coordinates().left, left - 120, 3);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(place_of(qvObjectTypeHighlight).Coordinates().left, left);
+}
+
 TEST(Optimizer, ParagraphsGoOnInAnotherFontOfTheirFaceButNotWithLettersSetApart) {
   IqvDocument document =
       SamplePage{.content = At(6, "aa bb cc dd ee", 88) +

@@ -265,6 +265,7 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
     return;
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
+  marks_ = qvMarksOnWords(*text);
 }
 
 void qvRoomBelow::Make() const {
@@ -276,7 +277,9 @@ void qvRoomBelow::Make() const {
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
   qvUndoManager* const undo = document.GetUndoManager();
   const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
-  if (by <= unseen || !page || !page->Pdf() || is_paused) return;
+  if (!page || !page->Pdf() || is_paused) return;
+  marks_.Follow(*paragraph_);
+  if (by <= unseen) return;
 
   const qvReportPage::Objects& objects = page->GetObjects();
   const qvRectF paper = qvShownAreaOf(*page->Pdf());
