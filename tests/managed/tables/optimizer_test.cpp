@@ -371,7 +371,8 @@ TEST(Optimizer, HighlightsGoWithTheirWords) {
   const int left = place_of(qvObjectTypeHighlight).Coordinates().left;
   ASSERT_TRUE(
       place_of(qvObjectTypeText).Attribute("Text").SetValue("a bb cc dd ee fff g h i jjjj kk"));
-  EXPECT_NEAR(place_of(qvObjectTypeHighlight).Coordinates().left, left - 120, 3);
+  // Its line is justified, so two of the blanks are wider now.
+  EXPECT_NEAR(place_of(qvObjectTypeHighlight).Coordinates().left, left - 120 + 60, 3);
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(place_of(qvObjectTypeHighlight).Coordinates().left, left);
 }
@@ -424,6 +425,17 @@ TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
 
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(page.Objects(), objects);
+}
+
+TEST(Optimizer, LinesBesideAPictureAreAParagraphOfTheirOwn) {
+  IqvDocument document =
+      SamplePage{At(6, "aa bb cc dd", 88) + At(6, "ee ff gg hh", 77) + At(6, "ii jj kk ll", 66) +
+                 At(6, "mm nn oo pp qq rr ss tt uu", 55) + At(6, "vv ww xx yy zz aa bb cc dd", 44)}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document),
+              ElementsAre("aa bb cc dd ee ff gg hh ii jj kk ll",
+                          "mm nn oo pp qq rr ss tt uu vv ww xx yy zz aa bb cc dd"));
 }
 
 // Screen readers go through the structure, which knows words by the marks around them.

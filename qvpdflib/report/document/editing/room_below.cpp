@@ -135,7 +135,7 @@ class RoomFinder {
       if (CanStretch(object) && rect.bottom < GetHighestFoot(paper_))
         things_.push_back({&object, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
       else if (rect.left <= paragraph_.left + unseen && rect.right >= paragraph_.right - unseen)
-        holders_.push_back(rect);
+        holder_end_ = std::min(holder_end_, rect.bottom);
     }
     const bool is_beside =
         rect.top < paragraph_.bottom - unseen && rect.bottom > paragraph_.top + unseen;
@@ -200,10 +200,7 @@ class RoomFinder {
         ++end;
       for (const Thing* const thing : FindBelow(reach, first, end)) {
         if (thing->object->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
-        for (const qvRectF& holder : holders_) {
-          if (holder.bottom >= thing->rect.bottom - unseen && OverlapAcross(thing->rect, holder))
-            end_ = std::min(end_, holder.bottom);
-        }
+        if (thing->rect.bottom <= holder_end_ + unseen) end_ = std::min(end_, holder_end_);
         if (thing->rect.top >= end_) return LeaveRuleAtFoot();
         below_.push_back(thing);
         reach.Add(thing->rect);
@@ -251,9 +248,10 @@ class RoomFinder {
   qvRectF paper_;
   qvRectF column_;  // up to what stands beside the paragraph
   float end_;       // of the room
-  int looks_ = 0;   // at what may belong to the foot
+  // Of the picture around the paragraph, which things must not leave.
+  float holder_end_ = std::numeric_limits<float>::infinity();
+  int looks_ = 0;  // at what may belong to the foot
   std::vector<Thing> things_;
-  std::vector<qvRectF> holders_;  // pictures and the like, which things must not leave
   std::vector<const Thing*> below_;
 };
 
