@@ -179,19 +179,29 @@ TEST(Moving, PagesTakeTheirTagsAlong) {
   const auto tagged = [](const std::string& word) {
     return "/P <</MCID 0>> BDC " + SampleText(10, 80, "(" + word + ") Tj") + " EMC";
   };
-  IqvDocument document =
-      SamplePage{.content = tagged("one"),
-                 .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
-                 .objects = {"<</Type/StructTreeRoot/K 11 0 R>>",
-                             "<</S/Document/P 10 0 R/K[12 0 R 13 0 R 14 0 R]>>",
-                             "<</S/P/P 11 0 R/Pg 3 0 R/K 0>>", "<</S/Figure/P 11 0 R>>",
-                             "<</S/H1/P 11 0 R/Pg 7 0 R/K 0>>"},
-                 .second_content = tagged("two")}
-          .Open();
+  const SamplePage sample{.content = tagged("one"),
+                          .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+                          .objects = {"<</Type/StructTreeRoot/K 11 0 R>>",
+                                      "<</S/Document/P 10 0 R/K[12 0 R 13 0 R 14 0 R]>>",
+                                      "<</S/P/P 11 0 R/Pg 3 0 R/K 0>>", "<</S/Figure/P 11 0 R>>",
+                                      "<</S/H1/P 11 0 R/Pg 7 0 R/K 0>>"},
+                          .second_content = tagged("two")};
+  IqvDocument document = sample.Open();
   ASSERT_TRUE(document.MovePages(2, 1, 1));
   EXPECT_EQ(ReadStructure(SavedFile(document)), "DocumentH1twoPoneFigure");
   ASSERT_TRUE(document.Attribute("PageSequence").SetValue(std::vector{2, 1, 2}));
   EXPECT_EQ(ReadStructure(SavedFile(document)), "DocumentPoneFigureH1twoPone");
+
+  SamplePage german = sample;
+  german.catalog_keys += "/Lang(de)";
+  IqvDocument joined = sample.Open();
+  ASSERT_TRUE(joined.Append(german.Open()));
+  const std::string one_by_one = ReadStructure(SavedFile(joined));
+  ASSERT_TRUE(joined.MovePages(1, 1, 3));  // amid those of the other one
+  EXPECT_EQ(ReadStructure(SavedFile(joined)),
+            "DocumentH1twoDocumentPoneFigurePoneFigureDocumentH1two");
+  ASSERT_TRUE(joined.Undo());
+  EXPECT_EQ(ReadStructure(SavedFile(joined)), one_by_one);
 }
 
 }  // namespace

@@ -187,6 +187,8 @@ std::span<const DictionaryEntries> qvPDFNamesDict::GetKeyTable() const {
       Key<Object, &qvPDFNamesDict::JavaScript>(
           3, "JavaScript",
           {.object_type = "Tree", .since = 13, .help = u"Scripts that run when it is opened"}),
+      Key<Object, &qvPDFNamesDict::Pages>(
+          4, "Pages", {.object_type = "Tree", .since = 13, .help = u"Pages that are templates"}),
   };
   return keys;
 }
@@ -202,6 +204,6 @@ bool qvPDFNamesDict::IsEmpty() const {
     return link.IsEmpty() || (link.Get() && link->GetEntries().empty());
   };
   const qvDictionary* const others = GetContent().GetDictionary();
-  return is_empty(Dests) && is_empty(EmbeddedFiles) && is_empty(JavaScript) &&
+  return is_empty(Dests) && is_empty(EmbeddedFiles) && is_empty(JavaScript) && is_empty(Pages) &&
          (!others || others->IsEmpty());
 }

@@ -73,6 +73,7 @@ class qvPDFNamesDict : public qvPDFCoreObject {
   qvPDFLink<qvPDFTree> Dests;
   qvPDFLink<qvPDFTree> EmbeddedFiles;
   qvPDFLink<qvPDFTree> JavaScript;
+  qvPDFLink<qvPDFTree> Pages;  // that scripts take as templates
 
  private:
   static qvPDFTree& GetTree(qvPDFLink<qvPDFTree>& link, std::string_view tree_name);

@@ -476,9 +476,22 @@ bool qvForm::PrepareSave() {
   // Readers would draw the fields anew, many of them only in Western letters.
   needed_appearances_ = NeedsAppearances();
   form->NeedAppearances = !is_drawn;
-  // Those that understand this description would show it, with its old values, instead.
-  if (!is_xfa_outdated_ || form->XFA.IsEmpty() || form->Fields.IsEmpty()) return true;
-  form->XFA = {};
-  document_.Pdf().GetCatalog().Remove("NeedsRendering");
+  LeaveOutOldDescription(*form);
   return true;
+}
+
+// Those that understand XFA would show it, with its old values, instead. It is true again once all
+// changes are undone.
+void qvForm::LeaveOutOldDescription(qvPDFAcroFormDictionary& form) {
+  constexpr const char* needs_rendering = "NeedsRendering";
+  qvPDFCatalog& catalog = document_.Pdf().GetCatalog();
+  if (is_xfa_outdated_ && !document_.AsItsFileSays().IsAsOpened()) {
+    if (form.XFA.IsEmpty() || form.Fields.IsEmpty()) return;
+    old_xfa_ = std::exchange(form.XFA, {});
+    old_needs_rendering_ = catalog.Get(needs_rendering);
+    catalog.Remove(needs_rendering);
+  } else if (!old_xfa_.IsEmpty()) {
+    form.XFA = std::exchange(old_xfa_, {});
+    if (!old_needs_rendering_.IsEmpty()) catalog.Set(needs_rendering, old_needs_rendering_);
+  }
 }

@@ -106,6 +106,8 @@ class qvForm : public qvWeakTarget {
     qvWeak<qvForm> form_;
     bool was_outdated_;
   };
+  // The file that the document goes by from now on lacks what earlier saves have left out.
+  void ForgetOldDescription() { old_xfa_ = {}; }
   // Whether the pictures that the file came with can't be trusted.
   bool NeedsAppearances() const;
   // A form that was changed gets all the appearances that it lacks; others stay as they are.
@@ -114,6 +116,7 @@ class qvForm : public qvWeakTarget {
  private:
   qvPDFAcroFormDictionary* FindDictionary() const;
   qvPDFAcroFormDictionary& NeedDictionary();
+  void LeaveOutOldDescription(qvPDFAcroFormDictionary& form);
   qvPDFObjArray<Keys>& GetSiblings(const Keys& keys);
 
   void ReadPages();
@@ -153,5 +156,7 @@ class qvForm : public qvWeakTarget {
   bool is_calculating_ = false;
   bool is_changed_ = false;
   bool is_xfa_outdated_ = false;
+  qvVariant old_xfa_;  // what the last save has left out of the form and the catalog
+  qvVariant old_needs_rendering_;
   bool needed_appearances_ = false;  // before a save; an undo can bring those pictures back
 };

@@ -7,6 +7,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/pages/page_list.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/formats/zip.h"
 #include "platform/page_work.h"
@@ -217,6 +218,7 @@ class FileTexts {
       qvPDFContent content;
       if (!source_.ReadContent(object.number, content)) continue;
       const qvDictionary* const keys = content.value.GetDictionary();
+      if (keys && (*keys)["Type"].IsName("Font")) TakeFont(*keys, object.number);
       if (keys && ((*keys)["Type"].IsName("Font") || (*keys)["Type"].IsName("FontDescriptor")))
         continue;
       if (keys && IsPage(*keys) && !pages_.contains(object.number))
@@ -287,27 +289,58 @@ class FileTexts {
     qvPDFPage* const page = document_.Pdf().GetPagePtr(0);
     if (!drawn || !content || !page) return;
     TakeNotes(*content);
-    const qvPageWork work;
-    const auto context = std::make_shared<qvContentContext>(*page);
-    if (has_gone_too_far_) context->LimitWork();
-    qvTextTarget text;
-    {
-      qvContentDrawing drawing(text, context);
-      const qvResourceMap& own = drawn->GetResources();
-      qvContentInterpreter(context, drawing, own.HasValue() ? own : page->GetResourceMap(), {})
-          .Run(*content);
-    }
-    if (context->HasGoneTooFar()) {
-      has_gone_too_far_ = true;
-      Add({0, std::string(too_long), wanted_.Get(), true});
-    }
-    const auto quote = wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish())));
+    const auto quote = FindInDrawing(*drawn, *content, *page);
     const auto is_said_by_page = [&](const qvTextPlace& said) {
       return said.page_number != 0 && said.place.empty() &&
              said.has_same_capitals >= quote->has_same_capitals;
     };
     if (quote && std::ranges::none_of(places_, is_said_by_page))
       Add({page_number_, std::string(object.place), quote->text, quote->has_same_capitals});
+  }
+
+  std::optional<Quote> FindInDrawing(qvPDFResource& drawn, const Bytes& content, qvPDFPage& page) {
+    const qvPageWork work;
+    const auto context = std::make_shared<qvContentContext>(page);
+    if (has_gone_too_far_) context->LimitWork();
+    qvTextTarget text;
+    {
+      qvContentDrawing drawing(text, context);
+      const qvResourceMap& own = drawn.GetResources();
+      qvContentInterpreter(context, drawing, own.HasValue() ? own : page.GetResourceMap(), {})
+          .Run(content);
+    }
+    if (context->HasGoneTooFar()) {
+      has_gone_too_far_ = true;
+      Add({0, std::string(too_long), wanted_.Get(), true});
+    }
+    return wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish())));
+  }
+
+  // A glyph may stand for a whole word, or be drawn with the letters of another font.
+  void TakeFont(const qvDictionary& keys, std::uint32_t number) {
+    const auto read = [&](const qvVariant& value) {
+      qvPDFContent content;
+      const bool is_stream = value.IsReference() && source_.ReadContent(value.GetNumber(), content);
+      return (is_stream && content.body ? content.body->GetData() : std::nullopt).value_or(Bytes());
+    };
+    const Bytes meanings = read(keys["ToUnicode"]);
+    qvPDFLexer lexer(ViewOf(meanings));
+    for (PDFToken token = lexer.NextToken(); token != PDFToken::End; token = lexer.NextToken()) {
+      constexpr std::size_t longest_ligature = 3 * sizeof(char16_t);
+      if (token == PDFToken::String && lexer.GetText().size() > longest_ligature)
+        Check(qvString::FromPDFText("\xFE\xFF" + std::string(lexer.GetText())).ToWide(), "font");
+    }
+    const qvVariant glyphs = source_.Resolve(keys["CharProcs"]);
+    const auto font =
+        glyphs.GetDictionary() ? source_.Load<qvPDFResource>(number, "Font") : nullptr;
+    qvPDFPage* const page = document_.Pdf().GetPagePtr(0);
+    if (!font || !page) return;
+    for (const auto& [name, glyph] : *glyphs.GetDictionary()) {
+      const Bytes content = read(glyph);
+      if (ViewOf(content).find("BT") == std::string_view::npos || qvPageWork::IsOver()) continue;
+      if (const auto quote = FindInDrawing(*font, content, *page))
+        Add({page_number_, "font", quote->text, quote->has_same_capitals});
+    }
   }
 
   // What no page shows but its content says: comments, and what marks are called and hold.

@@ -111,7 +111,8 @@ bool qvDocumentSignatures::BeginSave(qvPDFSaveSettings& settings) {
     return !field->GetSignature() || field->GetSignature()->Contents.empty();
   });
   const bool is_new = !std::ranges::all_of(in_save_, &qvSignatureField::IsSigned);
-  if (!in_save_.empty() && !is_new && document_.AsItsFileSays().IsAsOpened() && !AsksForAnotherFile(settings)) {
+  if (!in_save_.empty() && !is_new && document_.AsItsFileSays().IsAsOpened() &&
+      !AsksForAnotherFile(settings)) {
     qvIOBasic* const file = FindOwnFile();
     // Other readers can't open a copy of a file that was cut off; what could be read is worth more.
     const bool is_cut_off = file && std::ranges::any_of(in_save_, [&](const auto& field) {
@@ -144,6 +145,7 @@ void qvDocumentSignatures::EndSave(qvPDFSaveSettings& settings, bool is_saved) {
       signature->KeepValue();
       signed_file_ = settings.signed_file;
       document_.AsItsFileSays().Opened();
+      document_.GetForm().ForgetOldDescription();
     }
   }
 }

@@ -65,6 +65,25 @@ TEST(JoinedAttachments, GoWithTheirPages) {
   EXPECT_THAT(SavedFile(archive).Ask("qpdf --json {}"), Not(HasSubstr("/EmbeddedFile")));
 }
 
+// The first page shows one file by an icon; the other file is the whole document's.
+TEST(AttachmentsWithIcons, GoWithTheirPages) {
+  IqvDocument document =
+      SamplePage{.page_keys = "/Annots[12 0 R]",
+                 .catalog_keys = "/Names<</EmbeddedFiles<</Names[(a)10 0 R(b)11 0 R]>>>>",
+                 .objects = {"<</Type/Filespec/F(a.txt)/EF<</F 13 0 R>>>>",
+                             "<</Type/Filespec/F(b.txt)/EF<</F 14 0 R>>>>",
+                             "<</Type/Annot/Subtype/FileAttachment/Rect[0 0 9 9]/FS 10 0 R>>",
+                             MakeStream("secret"), MakeStream("shared")},
+                 .second_content = "n"}
+          .Open();
+  ASSERT_TRUE(document.DeletePage(1));
+  EXPECT_EQ(FilesIn(document), "1 emb shared\n");
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(FilesIn(document), HasSubstr("secret shared"));
+  document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
+  EXPECT_EQ(FilesIn(document), "1 emb shared\n");
+}
+
 TEST(TakenOutAttachment, CanBeLeftOutOfTheList) {
   IqvDocument document = OpenWithAttachments(), other = OpenWithAttachments();
   const IqvAttribute list = document.Attribute("Attachments");

@@ -22,7 +22,8 @@ IqvDocument MakeLinked() {
       .page_keys = "/StructParents 0/Annots[10 0 R 11 0 R 12 0 R 13 0 R]",
       .catalog_keys =
           "/OpenAction[7 0 R/Fit]/Names<</Dests<</Names[(far)[7 0 R/Fit](near)[3 0 R/"
-          "Fit]]>>>>/Dests<</Old[7 0 R/Fit]>>/Outlines 14 0 R/StructTreeRoot 16 0 R/Threads[22 0 R "
+          "Fit]]>>/Pages<</Names[(letter)3 0 R(model)7 0 R]>>>>/Dests<</Old[7 0 R/Fit]>>/Outlines "
+          "14 0 R/StructTreeRoot 16 0 R/Threads[22 0 R "
           "25 0 R]",
       .objects = {link("/Dest[7 0 R/XYZ 0 9 0]"), link("/A<</S/GoTo/D[7 0 R/Fit]>>"),
                   link("/Dest(far)"), link("/Dest(near)"), "<</First 15 0 R/Last 20 0 R/Count 2>>",
@@ -58,7 +59,7 @@ void ExpectWhole(IqvDocument& document) {
   EXPECT_EQ(Count(whole, "/Bead"), 3);
   EXPECT_EQ(Count(whole, "/MCR"), 4);
   EXPECT_THAT(whole, testing::AllOf(HasSubstr("(far)"), HasSubstr("/OpenAction"), HasSubstr("/XYZ"),
-                                    Not(HasSubstr("null"))));
+                                    HasSubstr("(model)"), Not(HasSubstr("null"))));
 }
 
 void ExpectOnlyTheFirstPage(IqvDocument& document, int elements = 2) {
@@ -67,11 +68,12 @@ void ExpectOnlyTheFirstPage(IqvDocument& document, int elements = 2) {
   EXPECT_EQ(Count(rest, "/Bead"), 1);
   EXPECT_EQ(Count(rest, "/MCR"), 2);
   EXPECT_EQ(Count(rest, "/StructElem"), elements);
-  EXPECT_THAT(rest,
-              testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")), HasSubstr("(both)"),
-                             Not(HasSubstr("(there)")), HasSubstr("(long)"),
-                             Not(HasSubstr("(short)")), Not(HasSubstr("/OpenAction")),
-                             Not(HasSubstr("/XYZ")), Not(HasSubstr("/GoTo"))));
+  EXPECT_THAT(
+      rest,
+      testing::AllOf(HasSubstr("(near)"), Not(HasSubstr("(far)")), HasSubstr("(letter)"),
+                     Not(HasSubstr("(model)")), HasSubstr("(both)"), Not(HasSubstr("(there)")),
+                     HasSubstr("(long)"), Not(HasSubstr("(short)")), Not(HasSubstr("/OpenAction")),
+                     Not(HasSubstr("/XYZ")), Not(HasSubstr("/GoTo"))));
 }
 
 TEST(LostPlaces, ADeletedPageLeavesNothingThatLeadsThere) {

@@ -441,6 +441,23 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
         "<</Type/Page/MediaBox[0 0 99 99]/Resources 5 0 R/Contents 14 0 R>>",
         MakeStream(SampleText(0, 0, "[(Sec) 9 (ret)] TJ"))}},
       {"", "/ColorSpace<</CS[/Separation/Secret/DeviceGray 10 0 R]>>", "", "", {"<<>>"}},
+      {"",
+       "",
+       "",
+       "",
+       {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
+        MakeStream("1 beginbfchar <41> <005300650063007200650074> endbfchar")},
+       "",
+       "/A 10 0 R"},
+      {"",
+       "",
+       "",
+       "",
+       {"<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[1 0 0 1 0 0]/CharProcs<</a 11 0 R"
+        ">>/Resources 5 0 R>>",
+        MakeStream("9 0 d0 " + SampleText(0, 0, "(Secret) Tj"))},
+       "",
+       "/A 10 0 R"},
       {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
       {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
   for (const SamplePage& sample : samples) {

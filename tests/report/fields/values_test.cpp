@@ -287,6 +287,11 @@ TEST(FormData, AFilledHybridLosesItsOtherDescription) {
   form->OpenFile(form->SaveChecked());
   EXPECT_EQ(AttributeText(*form, u"XFADump"), "<x/><x/>");
   form->Fill("a", "new");
+  form->SaveChecked();
+  form->undo.Undo();
+  form->SaveChecked();
+  EXPECT_EQ(AttributeText(*form, u"XFADump"), "<x/><x/>");
+  form->Fill("a", "new");
   form->OpenFile(form->SaveChecked());
   EXPECT_EQ(AttributeText(*form, u"XFADump"), "");
 }

@@ -87,6 +87,7 @@ std::span<const qvPDFCatalogJoin::Row> qvPDFCatalogJoin::GetRows() {
       {"Lang"},
       {"URI"},
       {"FDF"},
+      {"Names/Pages"},
       {"Perms"},
   };
   return rows;

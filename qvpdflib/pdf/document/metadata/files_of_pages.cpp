@@ -4,6 +4,7 @@
 #include <iterator>
 #include <unordered_set>
 
+#include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/page_list.h"
@@ -38,17 +39,30 @@ Files ReadFiles(const qvVariant& value, qvPDFSource* source) {
   return files;
 }
 
+// Those that the page names as its own, and those whose icons it shows.
+Files ReadFilesOf(qvPDFPage& page) {
+  Files files = ReadFiles(page.Get(files_key), page.GetSource());
+  for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
+    const auto* const icon = dynamic_cast<const qvPDFAnnotEx*>(page.GetAnnot(i));
+    if (icon && icon->Subtype == "FileAttachment") files.emplace_back(icon->comment->FS.Get());
+  }
+  std::erase(files, nullptr);
+  return files;
+}
+
+bool MayHaveFiles(qvPDFPageList& pages) {
+  return pages.LookThrough(files_key) || pages.LookThrough("Annots");
+}
+
 }  // namespace
 
 void qvGiveFilesToPages(qvPDFDocument& document) {
   qvPDFTree* const files = FindAttachments(document);
   if (!files || files->GetEntries().empty()) return;
   Files named;
-  const bool has_named = document.GetPageList().LookThrough(files_key);
-  for (std::size_t index = 0; has_named && index < document.GetPageCount(); ++index) {
-    const qvPDFPage& page = *document.GetPagePtr(index);
-    std::ranges::move(ReadFiles(page.Get(files_key), page.GetSource()), std::back_inserter(named));
-  }
+  const bool has_named = MayHaveFiles(document.GetPageList());
+  for (std::size_t index = 0; has_named && index < document.GetPageCount(); ++index)
+    std::ranges::move(ReadFilesOf(*document.GetPagePtr(index)), std::back_inserter(named));
   std::unordered_set<const qvPDFObjBase*> known;
   for (const qvRef<qvPDFObjBase>& file : named)
     known.insert(file.get());
@@ -74,25 +88,24 @@ void qvGiveFilesToPages(qvPDFDocument& document) {
 }
 
 void qvNoteFilesOfLostPage(qvPDFDocument& document, std::size_t index) {
-  const qvPDFPage* const page = FindAttachments(document) ? document.GetPagePtr(index) : nullptr;
-  if (!page || page->Get(files_key).IsEmpty()) return;
-  for (const qvRef<qvPDFObjBase>& file : ReadFiles(page->Get(files_key), page->GetSource()))
-    if (file) document.GetPageList().lost_files.emplace(file.get(), file);
+  qvPDFPage* const page = FindAttachments(document) ? document.GetPagePtr(index) : nullptr;
+  if (!page) return;
+  for (const qvRef<qvPDFObjBase>& file : ReadFilesOf(*page))
+    document.GetPageList().lost_files.emplace(file.get(), file);
 }
 
 void qvLeaveOutFilesOfPages(qvPDFDocument& document, const std::vector<bool>& is_written) {
   qvPDFTree* const files = FindAttachments(document);
   const auto& gone = document.GetPageList().lost_files;
-  if (!files || (gone.empty() && !document.GetPageList().LookThrough(files_key))) return;
+  if (!files || (gone.empty() && !MayHaveFiles(document.GetPageList()))) return;
   Files all;  // stay in memory for as long as they are compared
   std::unordered_set<const qvPDFObjBase*> written, lost;
   for (const auto& [file, held] : gone)
     lost.insert(file);
   for (std::size_t index = 0; index < is_written.size(); ++index) {
     qvPDFPage* const page = document.GetPagePtr(index);
-    if (!page || page->Get(files_key).IsEmpty()) continue;
-    for (qvRef<qvPDFObjBase>& file : ReadFiles(page->Get(files_key), page->GetSource())) {
-      if (!file) continue;
+    if (!page) continue;
+    for (qvRef<qvPDFObjBase>& file : ReadFilesOf(*page)) {
       (is_written[index] ? written : lost).insert(file.get());
       all.push_back(std::move(file));
     }

@@ -1,5 +1,6 @@
-// Attachments belong to a document. Where documents are joined, the pages of each of them name its
-// attachments as theirs, so that a part that is saved later takes along what came with it.
+// Attachments belong to a document, but for those that pages name as theirs or show by an icon.
+// Where documents are joined, the pages of each of them name its other attachments, so that a part
+// that is saved later takes along what came with it.
 #pragma once
 
 #include <vector>

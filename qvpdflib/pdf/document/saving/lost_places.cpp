@@ -28,15 +28,25 @@ bool qvPDFLostPlaces::IsEmpty() const {
 void qvPDFLostPlaces::LeaveOutNames() {
   qvPDFCatalog& catalog = document_.GetCatalog();
   qvPDFAlternates& alternates = document_.GetSaveSettings().alternates;
-  if (qvPDFNamesDict* const names = catalog.Names.Get(); names && names->Dests.Get()) {
+  const auto leave_out = [&](qvPDFTree& tree, const qvPDFTree::Key& key, const qvVariant& value) {
+    tree.Remove(key);
+    alternates.PutBackLater(
+        [tree = qvRef<qvPDFTree>(&tree), key, value] { tree->Set(key, value); });
+  };
+  qvPDFNamesDict* const names = catalog.Names.Get();
+  if (names && names->Dests.Get()) {
     qvPDFTree& places = names->GetDests();
     for (const qvPDFTree::Key& key : places.GetKeys()) {
       const qvVariant value = places.Find(key);
       if (!IsLostPlace(value, places.GetSource())) continue;
       lost_names_.insert(key.name);
-      places.Remove(key);
-      alternates.PutBackLater(
-          [tree = qvRef<qvPDFTree>(&places), key, value] { tree->Set(key, value); });
+      leave_out(places, key, value);
+    }
+  }
+  if (qvPDFTree* const templates = names ? names->Pages.Get() : nullptr) {
+    for (const qvPDFTree::Key& key : templates->GetKeys()) {
+      const qvVariant value = templates->Find(key);
+      if (IsLostPage(value, templates->GetSource())) leave_out(*templates, key, value);
     }
   }
   qvPDFSource* const source = catalog.GetSource();

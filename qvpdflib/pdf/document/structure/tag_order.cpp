@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -100,12 +101,13 @@ class TagOrder {
   }
 
   void Apply(qvPDFAlternates& alternates) {
-    for (const Visited& visited : visits_) {
-      auto* const element = dynamic_cast<Element*>(visited.node);
-      if (visited.has_content || (element && !qvIsChapter(root_.GetRole(*element).View())))
-        continue;
-      Order(*visited.node, alternates);
+    const std::vector<Part> before = FindParts();
+    for (std::size_t i = 0; i < visits_.size(); ++i) {
+      if (IsChapter(i)) Order(*visits_[i].node, alternates);
     }
+    if (!std::ranges::is_sorted(before, {}, &Part::before)) return;
+    std::vector<Part> parts = FindParts();
+    if (!std::ranges::is_sorted(parts, {}, &Part::now)) PartChapters(parts, alternates);
   }
 
  private:
@@ -116,6 +118,92 @@ class TagOrder {
     MeanPlace now = {};
     MeanPlace before = {};
   };
+
+  // What stays as it is, wherever it stands: a heading, a table.
+  struct Part {
+    std::size_t visit = 0;
+    double now = 0;
+    double before = 0;
+  };
+
+  bool IsChapter(std::size_t visit) const {
+    const auto* const element = dynamic_cast<const Element*>(visits_[visit].node);
+    return !visits_[visit].has_content && (!element || qvIsChapter(root_.GetRole(*element).View()));
+  }
+
+  // In the order of the tree; none where something else stands in it, too. One without any content
+  // stays with that before it.
+  std::vector<Part> FindParts() const {
+    std::vector<Part> parts;
+    std::vector<std::size_t> open{0};
+    while (!open.empty()) {
+      const std::size_t visit = open.back();
+      open.pop_back();
+      Node& node = *visits_[visit].node;
+      if (!IsChapter(visit) || node.GetKidCount() == 0) {
+        const Part last = parts.empty() ? Part() : parts.back();
+        parts.push_back(
+            {visit, visits_[visit].now.GetOr(last.now), visits_[visit].before.GetOr(last.before)});
+        continue;
+      }
+      for (std::size_t i = node.GetKidCount(); i-- > 0;) {
+        const auto kid = indices_.find(node.GetKid(i));
+        if (kid == indices_.end() || visits_[kid->second].parent != visit) return {};
+        open.push_back(kid->second);
+      }
+    }
+    return parts;
+  }
+
+  // Where a page now stands amid those of another chapter, that one goes on behind it anew.
+  void PartChapters(std::vector<Part>& parts, qvPDFAlternates& alternates) {
+    std::ranges::stable_sort(parts, {}, &Part::now);
+    struct Open {
+      std::size_t visit;
+      qvRef<Node> node;
+    };
+    std::vector<Open> path{{0, qvRef<Node>(&root_)}};
+    std::unordered_map<const Node*, CVariantArray> kids;
+    std::vector<qvRef<Node>> nodes{path[0].node};
+    std::unordered_set<std::size_t> begun{0};
+    const auto put = [&](Element& kid) {
+      Node* const parent = path.back().node.get();
+      if (kid.P.Get() != parent) {
+        alternates.PutBackLater([kid = qvRef<Element>(&kid), old = qvRef<Node>(kid.P.Get())] {
+          kid->P.Set(old.get());
+        });
+        kid.P.Set(parent);
+      }
+      kids[parent].Add(qvVariant::Object(qvRef<Element>(&kid)));
+    };
+    for (const Part& part : parts) {
+      std::vector<std::size_t> above;
+      for (std::size_t visit = part.visit; visit != 0;)
+        above.push_back(visit = visits_[visit].parent);
+      std::ranges::reverse(above);
+      std::size_t same = 0;
+      while (same < std::min(above.size(), path.size()) && path[same].visit == above[same])
+        ++same;
+      path.resize(same);
+      for (std::size_t level = same; level < above.size(); ++level) {
+        auto& original = static_cast<Element&>(*visits_[above[level]].node);
+        qvRef<Element> chapter(&original);
+        if (!begun.insert(above[level]).second) {
+          chapter = qvMakeRef<Element>();
+          chapter->CopyFrom(original);
+          chapter->ID.clear();
+        }
+        put(*chapter);
+        path.push_back({above[level], chapter});
+        nodes.push_back(chapter);
+      }
+      put(static_cast<Element&>(*visits_[part.visit].node));
+    }
+    for (const qvRef<Node>& node : nodes) {
+      alternates.PutBackLater([node, all = node->GetKidValues()] { node->SetKidValues(all); });
+      node->SetKidValues(std::move(kids[node.get()]));
+    }
+  }
 
   void Visit(std::size_t index) {
     Node& node = *visits_[index].node;

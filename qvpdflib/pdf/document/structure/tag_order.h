@@ -9,7 +9,7 @@ class qvPDFAlternates;
 class qvPDFDocument;
 
 // Puts chapters, and what they hold, in the order of the pages that a save has chosen, until the
-// alternates are gone. What didn't follow the pages of its file, such as the articles of a
-// magazine, stays as it is.
+// alternates are gone. A chapter into which pages of others have come is parted there. What didn't
+// follow the pages of its file, such as the articles of a magazine, stays as it is.
 void qvOrderTags(qvPDFDocument& document, std::span<const std::size_t> pages,
                  qvPDFAlternates& alternates);
