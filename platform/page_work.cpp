@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/lasting_work.h"
+#include "platform/other_page_work.h"
 #include "platform/page_work_pause.h"
 #include "platform/system/settings.h"
 
@@ -102,4 +103,25 @@ qvLastingWork::qvLastingWork() {
 
 qvLastingWork::~qvLastingWork() {
   --page_work.lasting_depth;
+}
+
+namespace {
+
+struct OuterWork {
+  WorkOfThread work = page_work;
+  nanoseconds begun = ProcessorTimeOfThread();
+};
+
+}  // namespace
+
+qvOtherPageWork::qvOtherPageWork() : outer_(std::make_shared<const OuterWork>()) {
+  page_work.depth = 0;
+  work_.emplace();
+}
+
+qvOtherPageWork::~qvOtherPageWork() {
+  work_.reset();
+  const OuterWork& outer = *static_cast<const OuterWork*>(outer_.get());
+  page_work = outer.work;
+  page_work.processor_time_before += ProcessorTimeOfThread() - outer.begun;
 }

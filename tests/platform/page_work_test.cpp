@@ -6,6 +6,7 @@
 #include <ctime>
 #include <thread>
 
+#include "platform/other_page_work.h"
 #include "platform/page_work_pause.h"
 #include "platform/system/settings.h"
 
@@ -44,6 +45,18 @@ TEST(PageWork, IsOverForAllThatIsNestedInItAndExtendedOnce) {
     EXPECT_TRUE(qvPageWork::IsOver());
   }
   EXPECT_FALSE(qvPageWork::IsOver());
+  qvOverrideSetting("Limits", "TimeLimit", "");
+}
+
+TEST(PageWork, AnotherPageInItsMidstHasItsOwnTime) {
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  const qvPageWork work;
+  EXPECT_TRUE(WorkUntilOver());
+  {
+    const qvOtherPageWork other;
+    EXPECT_FALSE(qvPageWork::IsOver());
+  }
+  EXPECT_TRUE(qvPageWork::IsOver());
   qvOverrideSetting("Limits", "TimeLimit", "");
 }
 

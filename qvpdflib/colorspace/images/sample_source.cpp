@@ -205,7 +205,7 @@ Limits LimitsOfPicture(qvPDFSource* source) {
   Limits::Settings settings;
   if (source)
     settings.single = std::min(settings.single, source->GetOwner().GetLimits().Get().memory);
-  settings.memory = std::min(settings.memory, 4 * settings.single);
+  settings.memory = std::min(settings.memory, 2 * settings.single);
   return Limits(settings);
 }
 
@@ -225,9 +225,12 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, i
   const bool has_own_size = filter.id == int(FilterId::DCT) || filter.id == int(FilterId::JPX);
   if (!has_own_size) {
     if (samples.width <= 0 || samples.height <= 0 || components <= 0) return samples;
-    // Whoever reads the rows holds a few of them, and goes through all.
+    // Whoever reads the rows holds a few of them as pixels, and goes through all.
+    constexpr std::uint64_t few_pixels = 3 * sizeof(std::uint32_t);
     const std::uint64_t row_bytes = samples.RowBytes();
-    if (!limits.Allows(row_bytes * static_cast<std::uint64_t>(samples.height))) return samples;
+    if (!limits.Allows(row_bytes * static_cast<std::uint64_t>(samples.height)) ||
+        !limits.Allows(few_pixels * static_cast<std::uint64_t>(samples.width)))
+      return samples;
   }
   if (filter.id == int(FilterId::Flate) && filter.is_only) {
     const FilterParameters values = filter.Values();

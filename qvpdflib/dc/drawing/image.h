@@ -18,6 +18,7 @@
 
 class qvPdfContent;
 class qvPDFResource;
+class qvPDFSource;
 
 // Encoded data beside the pixels, with the filters that undo it.
 struct qvEncodedPicture {
@@ -44,12 +45,20 @@ constexpr bool qvIsJpeg(qvEncodedPicture::Code code) {
   return code == JpegLow || code == JpegMedium || code == JpegHigh;
 }
 
+// The object of a file that a picture was read from. Pictures of one origin look the same, so
+// that exporters know them again without reading them.
+struct qvPictureOrigin {
+  qvWeak<qvPDFSource> file;
+  std::uint32_t number = 0;  // 0 = unknown
+};
+
 struct qvDrawnImage {
   // Where the picture's unit square lies, in twips: its top left corner is (0, 0).
   qvMatrix placement;
   std::shared_ptr<qvPictureRows> rows;  // colours as the screen shows them
   std::shared_ptr<qvPictureRows> mask;  // opacity, of any size; null = opaque
   int reduction = 1;                    // with which the rows were opened
+  qvPictureOrigin origin = {};          // unknown when the rows were changed since
   qvEncodedPicture encoded;             // nothing in it for raw pictures
   bool stencil = false;                 // black is painted with the fill, white not at all
   // The colour into which the picture's own were mixed where the mask is not opaque.

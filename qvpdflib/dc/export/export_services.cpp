@@ -47,6 +47,7 @@ class PixelReader {
       : image_(image),
         ink_(qvToARGB(ink)),
         width_(image.rows ? image.rows->Width() : 0),
+        format_(image.rows ? image.rows->GetFormat() : Format::Bits),
         opacity_(opacity) {
     is_open_ = width_ > 0 && image.rows->Height() > 0 && image.rows->Rewind() &&
                (!image.mask || (image.mask->Width() > 0 && image.mask->Rewind()));
@@ -61,8 +62,11 @@ class PixelReader {
   bool ReadRow(std::vector<std::uint32_t>& pixels) {
     if (!image_.rows->ReadRow(row_)) return false;
     pixels.resize(static_cast<std::size_t>(width_));
-    for (int x = 0; x < width_; ++x) {
-      pixels[static_cast<std::size_t>(x)] = PixelAt(x);
+    if (format_ == Format::BGRA) {
+      std::memcpy(pixels.data(), row_.data(), row_.size());
+    } else {
+      for (int x = 0; x < width_; ++x)
+        pixels[static_cast<std::size_t>(x)] = PixelAt(x);
     }
     if (image_.mask && !ApplyMask(pixels)) return false;
     ++y_;
@@ -78,15 +82,9 @@ class PixelReader {
     return row[static_cast<std::size_t>(x / 8)] << (x % 8) & 0x80;
   }
   std::uint32_t PixelAt(int x) const {
-    const Format format = image_.rows->GetFormat();
-    if (format == Format::Bits) {
-      const bool is_white = BitAt(row_, x);
-      return image_.stencil ? is_white ? 0 : ink_ : is_white ? 0xFFFFFFFF : 0xFF000000;
-    }
-    if (format == Format::Gray) return 0xFF000000 | row_[static_cast<std::size_t>(x)] * 0x010101u;
-    std::uint32_t pixel;
-    std::memcpy(&pixel, &row_[static_cast<std::size_t>(x) * 4], 4);
-    return pixel;
+    if (format_ == Format::Gray) return 0xFF000000 | row_[static_cast<std::size_t>(x)] * 0x010101u;
+    const bool is_white = BitAt(row_, x);
+    return image_.stencil ? is_white ? 0 : ink_ : is_white ? 0xFFFFFFFF : 0xFF000000;
   }
 
   // Masks of another size are taken at the nearest place.
@@ -96,11 +94,13 @@ class PixelReader {
     for (; mask_rows_read_ <= wanted; ++mask_rows_read_) {
       if (!mask.ReadRow(mask_row_)) return false;
     }
+    const int mask_width = mask.Width();
+    const bool has_bits = mask.GetFormat() == Format::Bits;
     for (int x = 0; x < width_; ++x) {
-      const int at = static_cast<int>(std::int64_t{x} * mask.Width() / width_);
-      const std::uint32_t opacity = mask.GetFormat() == Format::Bits
-                                        ? BitAt(mask_row_, at) * 255u
-                                        : mask_row_[static_cast<std::size_t>(at)];
+      const int at =
+          mask_width == width_ ? x : static_cast<int>(std::int64_t{x} * mask_width / width_);
+      const std::uint32_t opacity =
+          has_bits ? BitAt(mask_row_, at) * 255u : mask_row_[static_cast<std::size_t>(at)];
       std::uint32_t& pixel = pixels[static_cast<std::size_t>(x)];
       if (image_.matte && opacity > 0) pixel = WithoutMatte(pixel, opacity);
       pixel = qvScaleByte(pixel >> 24, opacity) << 24 | (pixel & 0xFFFFFF);
@@ -122,6 +122,7 @@ class PixelReader {
   qvDrawnImage image_;
   std::uint32_t ink_;
   int width_;
+  Format format_;
   Opacity opacity_;
   bool is_open_ = false;
   int y_ = 0;  // of the next row
@@ -293,7 +294,14 @@ struct Dib {
 
 // ---- What stands in the package ------------------------------------------------
 
+const std::string* qvExportServices::LookupOrigin(const qvDrawnImage& image) {
+  has_pending_key_ = false;
+  pending_origin_ = qvPictureKey(image);
+  return names_by_origin_.Find(pending_origin_);
+}
+
 const std::string* qvExportServices::LookupImageCache(const qvDrawnImage& image) {
+  if (const std::string* const name = LookupOrigin(image)) return name;
   qvSHA256Context digest;
   AddNumber(digest, static_cast<std::uint64_t>(image.encoded.code));
   AddNumber(digest, image.stencil);
@@ -308,10 +316,12 @@ const std::string* qvExportServices::LookupImageCache(const qvDrawnImage& image)
   const auto known = image_names_.find(pending_key_);
   if (known == image_names_.end()) return nullptr;
   has_pending_key_ = false;
+  names_by_origin_.Add(pending_origin_, known->second);
   return &known->second;
 }
 
 void qvExportServices::AddImageName(std::string name) {
+  names_by_origin_.Add(std::exchange(pending_origin_, {}), name);
   if (std::exchange(has_pending_key_, false)) image_names_[pending_key_] = std::move(name);
 }
 

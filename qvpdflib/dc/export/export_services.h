@@ -8,11 +8,50 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <tuple>
+#include <utility>
 
 #include "dc/drawing/image.h"
 #include "pdf/syntax/objects/external_resource.h"
 
 class qvIOBasic;
+
+// Tells a picture of a file by its origin and by what devices may change of its look.
+class qvPictureKey {
+ public:
+  qvPictureKey() = default;
+  explicit qvPictureKey(const qvDrawnImage& image)
+      : file_(image.origin.file),
+        place_(image.origin.number, image.mask != nullptr, image.matte.value_or(qvNoColor)) {}
+
+ private:
+  template <class Made>
+  friend class qvMadeOfPictures;
+
+  qvWeak<qvPDFSource> file_;
+  std::tuple<std::uint32_t, bool, COLORREF> place_;
+};
+
+// What was made of pictures. One that comes again needs not even be read.
+template <class Made>
+class qvMadeOfPictures {
+ public:
+  // Null for a new picture, and for one whose origin is unknown.
+  const Made* Find(const qvPictureKey& key) const {
+    const qvPDFSource* const file = key.file_.get();
+    const auto known = file ? made_.find(key.place_) : made_.end();
+    return known != made_.end() && known->second.first.get() == file ? &known->second.second
+                                                                     : nullptr;
+  }
+  void Add(const qvPictureKey& key, Made made) {
+    if (std::get<0>(key.place_) != 0)
+      made_.insert_or_assign(key.place_, std::pair(key.file_, std::move(made)));
+  }
+  void Clear() { made_.clear(); }
+
+ private:
+  std::map<std::tuple<std::uint32_t, bool, COLORREF>, std::pair<qvWeak<qvPDFSource>, Made>> made_;
+};
 
 // A device has one of these for the time of its export.
 class qvExportServices {
@@ -21,6 +60,8 @@ class qvExportServices {
   // The name of the file that shows an equal picture; null when there is none yet. Then the
   // device writes one, and says which.
   const std::string* LookupImageCache(const qvDrawnImage& image);
+  // The same for a picture that is too large to be read for this: only its origin is asked.
+  const std::string* LookupOrigin(const qvDrawnImage& image);
   // Of the picture that was looked up last and not found.
   void AddImageName(std::string name);
 
@@ -34,7 +75,9 @@ class qvExportServices {
  private:
   using ImageKey = std::array<std::uint8_t, 32>;  // a digest of all that is seen
 
+  qvMadeOfPictures<std::string> names_by_origin_;
   std::map<ImageKey, std::string> image_names_;
+  qvPictureKey pending_origin_;
   ImageKey pending_key_{};
   bool has_pending_key_ = false;
   std::map<std::u16string, std::shared_ptr<const zwExternalResource>> resources_;

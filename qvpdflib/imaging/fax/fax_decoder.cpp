@@ -333,17 +333,23 @@ bool FaxDecoder::AddRow() {
   return true;
 }
 
+// False when there is nothing else up to the end.
+bool SkipZeros(BitReader& bits) {
+  bits.Fill();
+  while (bits.Peek(1) == 0) {
+    bits.Skip(bits.CountZeros());
+    if (bits.IsAtEnd()) return false;
+    bits.Fill();
+  }
+  return true;
+}
+
 // Eleven zeros, any number of further ones, and a one; with K > 0 a bit that says how the next
 // row is coded.
 bool FaxDecoder::ReadEndOfLine() {
   BitReader ahead = bits_;
   ahead.Fill();
-  if (ahead.CountZeros() < 11) return false;
-  while (ahead.Peek(1) == 0) {
-    ahead.Skip(ahead.CountZeros());
-    if (ahead.IsAtEnd()) return false;
-    ahead.Fill();
-  }
+  if (ahead.CountZeros() < 11 || !SkipZeros(ahead)) return false;
   ahead.Skip(1);
   bits_ = ahead;
   ReadTag();
@@ -357,12 +363,11 @@ void FaxDecoder::ReadTag() {
 }
 
 bool FaxDecoder::FindEndOfLine() {
-  while (!bits_.IsAtEnd()) {
-    if (ReadEndOfLine()) return true;
-    bits_.Fill();
-    bits_.Skip(std::min(bits_.CountZeros() + 1, 56));
+  while (!ReadEndOfLine()) {
+    if (!SkipZeros(bits_)) return false;
+    bits_.Skip(1);
   }
-  return false;
+  return true;
 }
 
 // What follows the last row may be another reader's data: take only what is surely ours.

@@ -55,6 +55,8 @@ bool PngReader::ReadHeader() {
   if (!info_ || setjmp(png_jmpbuf(png_))) return false;
   png_set_read_fn(png_, this, Read);
   png_set_user_limits(png_, 0x7FFFFFFF, 0x7FFFFFFF);
+  // Texts are passed over: nobody asks for them, and each unpacks to megabytes.
+  png_set_chunk_cache_max(png_, 1);
   png_read_info(png_, info_);
   return true;
 }

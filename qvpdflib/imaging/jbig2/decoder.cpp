@@ -24,6 +24,8 @@ struct Results {
   }
   std::uint64_t HeldBytes() const {
     std::uint64_t bytes = region ? region->bits.size() : 0;
+    if (table) bytes += table->HeldBytes();
+    if (contexts) bytes += contexts->HeldBytes();
     for (const auto* list : {&symbols, &patterns}) {
       for (const Jbig2Symbol& bitmap : *list)
         bytes += sizeof(vgl_bitmap) + bitmap->bits.size();
@@ -193,7 +195,7 @@ bool vgl_jbig2_decoder::State::Feed(std::span<const std::uint8_t> data) {
     if (!(flags & 2)) bits.Read(32);  // number of pages
   }
   std::vector<vgl_jbig2_segment> waiting;
-  while (!end_of_file_ && bits.Rest().size() >= vgl_jbig2_segment::kShortest) {
+  while (!end_of_file_ && !work_.IsOver() && bits.Rest().size() >= vgl_jbig2_segment::kShortest) {
     std::optional<vgl_jbig2_segment> segment = img_jbig2_read_segment_header(bits);
     if (!segment) {
       status_ = IMG_END_OF_STREAM;
@@ -208,6 +210,7 @@ bool vgl_jbig2_decoder::State::Feed(std::span<const std::uint8_t> data) {
     }
   }
   for (vgl_jbig2_segment& segment : waiting) {
+    if (work_.IsOver()) break;
     const std::span<const std::uint8_t> segment_data = TakeData(segment, bits);
     FeedSegment(segment, segment_data);
   }
@@ -314,6 +317,7 @@ img_status vgl_jbig2_decoder::State::ReadEndOfStripe(const vgl_jbig2_segment& se
 
 img_status vgl_jbig2_decoder::State::ReadTable(std::span<const std::uint8_t> data,
                                                Results& results) {
+  if (!work_.Take(data.size() * vgl_huff_table::kBytesPerByte)) return IMG_OUT_OF_MEMORY;
   std::optional<vgl_huff_table> table = img_huff_read_table(data);
   if (!table) return IMG_CODING_FAILED;
   results.table = std::make_unique<vgl_huff_table>(std::move(*table));
@@ -358,6 +362,7 @@ img_status vgl_jbig2_decoder::State::ReadSymbolDictionary(const vgl_jbig2_segmen
   auto contexts = std::make_unique<Jbig2Contexts>();
   contexts->generic = jb2_generic_contexts(parameters.SDTEMPLATE);
   contexts->refinement = jb2_refine_contexts(parameters.SDRTEMPLATE);
+  if (!work_.Take(contexts->HeldBytes())) return IMG_OUT_OF_MEMORY;
   if (uses_contexts) {
     const Jbig2Contexts* kept = nullptr;
     ForEachReferred(segment, [&](const Results& referred) {
@@ -373,7 +378,10 @@ img_status vgl_jbig2_decoder::State::ReadSymbolDictionary(const vgl_jbig2_segmen
   reader.contexts = contexts.get();
   const img_status status =
       jb2_symdict_decode(reader, std::move(parameters), work_, results.symbols);
-  if (keeps_contexts) results.contexts = std::move(contexts);
+  if (keeps_contexts) {
+    contexts->IAID = {};
+    results.contexts = std::move(contexts);
+  }
   return status;
 }
 

@@ -114,6 +114,7 @@ img_status jb2_halftone_decode(std::span<const std::uint8_t> data,
                                vgl_bitmap& region) {
   const Jbig2Grid& grid = parameters.grid;
   if (parameters.HPATS.empty()) return IMG_CODING_FAILED;
+  if (grid.HGW == 0) return IMG_OK;  // however many rows there are
   const vgl_bitmap& first_pattern = *parameters.HPATS[0];
   vgl_bitmap skip;
   if (parameters.HENABLESKIP) {

@@ -46,6 +46,11 @@ struct vgl_huff_line {
 
 class vgl_huff_table {
  public:
+  // A line takes two bits at least, and so many bytes with its code.
+  static constexpr std::uint64_t kBytesPerLine = 16;
+  static constexpr std::uint64_t kBytesPerByte = 4 * kBytesPerLine;
+  std::uint64_t HeldBytes() const { return lines_.size() * kBytesPerLine; }
+
   // The lines end with the one for everything below (its bits are subtracted), the one for
   // everything above and, with HTOOB, the one for "out of band".
   vgl_huff_table(std::vector<vgl_huff_line> lines, bool HTOOB);

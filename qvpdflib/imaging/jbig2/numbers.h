@@ -35,6 +35,7 @@ struct Jbig2Contexts {
   std::vector<vgl_mq_context> generic;
   std::vector<vgl_mq_context> refinement;
 
+  std::uint64_t HeldBytes() const { return sizeof(*this) + generic.size() + refinement.size(); }
   Jbig2NumberContexts& operator[](Jbig2Kind kind) {
     return numbers[static_cast<std::size_t>(kind)];
   }

@@ -24,8 +24,11 @@ class Jbig2Work {
     unchecked_ += pixels;
     if (unchecked_ < kPixelsPerLook) return true;
     unchecked_ = 0;
-    return !limits_.TimeIsOver() && !qvPageWork::IsOver();
+    if (limits_.TimeIsOver() || qvPageWork::IsOver()) left_ = 0;
+    return left_ > 0;
   }
+  // Nothing more can be done, whatever follows.
+  bool IsOver() const { return left_ == 0; }
 
   // A white bitmap; false, and nothing done, beyond the limits.
   bool Allocate(vgl_bitmap& bitmap, std::uint64_t width, std::uint64_t height) {

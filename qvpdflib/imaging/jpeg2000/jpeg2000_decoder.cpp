@@ -7,6 +7,7 @@
 #include "imaging/color/lab_samples.h"
 #include "imaging/jpeg2000/jpeg2000.h"
 #include "imaging/jpeg2000/jpeg2000_library.h"
+#include "imaging/jpeg2000/stream_memory.h"
 
 namespace {
 
@@ -107,7 +108,10 @@ img_status CheckTiles(std::span<const std::uint8_t> data, const Limits& limits) 
   constexpr std::uint64_t bytes_of_a_tile = 14;  // its headers alone
   constexpr std::uint64_t always_allowed = 1000;
   if (tiles > always_allowed + data.size() / bytes_of_a_tile) return IMG_CODING_FAILED;
-  return limits.Allows(tiles * (6000 + components * 1200)) ? IMG_OK : IMG_OUT_OF_MEMORY;
+  const double pieces = img_jp2_stream_memory(FindCodeStream(data));
+  const auto allowed = static_cast<double>(limits.Get().single);
+  return pieces < allowed && limits.Allows(tiles * (6000 + components * 1200)) ? IMG_OK
+                                                                               : IMG_OUT_OF_MEMORY;
 }
 
 class Jpeg2000Reader {

@@ -40,6 +40,13 @@ static void NeedComplete(const qvHandOver& hand_over) {
     throw qvExportError("the document's own file cannot be read any more");
 }
 
+void qvReportLossOfPage(qvReportDoc& document, std::size_t index) {
+  qvPDFPage* const page = document.Pdf().GetPagePtr(index);
+  if (!page || !qvPageWork::TakeLoss()) return;
+  const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
+  qvContentContext(*page).Report(qvContentProblem::TooMuch, "Painting");
+}
+
 void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pages,
                          const qvPageExporter& work) {
   const auto report = [&](std::int64_t steps, std::int64_t done) {
@@ -53,10 +60,7 @@ void qvForEachExportPage(qvReportDoc& document, std::span<const std::size_t> pag
     const qvPageWork one_page;
     work(qvDescribeExportPage(document, index));
     // Devices also paint behind the drawing of the page.
-    if (qvPDFPage* const page = document.Pdf().GetPagePtr(index); page && qvPageWork::TakeLoss()) {
-      const qvReportDoc::PageReading reading(document, static_cast<std::int32_t>(index));
-      qvContentContext(*page).Report(qvContentProblem::TooMuch, "Painting");
-    }
+    qvReportLossOfPage(document, index);
   }
   report(-1, 0);
   NeedComplete(hand_over);

@@ -36,6 +36,9 @@ struct qvExportPage {
 std::vector<std::size_t> qvChooseExportPages(qvReportDoc& document, qvPageRange range);
 qvExportPage qvDescribeExportPage(qvReportDoc& document, std::size_t index);
 
+// Says of a page that some of it is missing, where that is so and nobody has said it yet.
+void qvReportLossOfPage(qvReportDoc& document, std::size_t index);
+
 // Tells the host of each page, and hands it on. Throws qvExportError when the host cancels, and
 // at the end when the document's own file could not be read: before the new one is committed.
 using qvPageExporter = std::function<void(const qvExportPage&)>;

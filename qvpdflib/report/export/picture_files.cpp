@@ -19,11 +19,23 @@ namespace {
 using FileType = qvImageFile::Type;
 using RowFormat = qvPictureRows::Format;
 
-// Rows at another size. What damaged data doesn't give is white.
+// Reads a row, white where damaged data gives none; false when the time of the page is over.
+bool ReadOrWhiten(qvPictureRows& rows, std::span<std::uint8_t> row) {
+  if (rows.ReadRow(row)) return true;
+  std::ranges::fill(row, 0xFF);
+  return !qvPageWork::IsOver();
+}
+
+// Rows at another size.
 class FittedRows : public qvPictureRows {
  public:
   FittedRows(std::shared_ptr<qvPictureRows> rows, int width, int height)
-      : rows_(std::move(rows)), given_(rows_->RowBytes()), width_(width), height_(height) {}
+      : rows_(std::move(rows)), given_(rows_->RowBytes()), width_(width), height_(height) {
+    const auto given_width = static_cast<std::size_t>(rows_->Width());
+    columns_.resize(static_cast<std::size_t>(width));
+    for (std::size_t x = 0; x < columns_.size(); ++x)
+      columns_[x] = static_cast<std::uint32_t>(x * given_width / columns_.size());
+  }
 
   int Width() const override { return width_; }
   int Height() const override { return height_; }
@@ -35,15 +47,18 @@ class FittedRows : public qvPictureRows {
   bool ReadRow(std::span<std::uint8_t> row) override {
     const std::int64_t wanted = y_++ * rows_->Height() / height_;
     for (; rows_read_ <= wanted; ++rows_read_) {
-      if (!rows_->ReadRow(given_)) std::ranges::fill(given_, 0xFF);
+      if (!ReadOrWhiten(*rows_, given_)) return false;
     }
-    const std::size_t size = GetFormat() == Format::BGRA ? 4 : GetFormat() == Format::Gray;
-    const auto given_width = static_cast<std::size_t>(rows_->Width());
-    std::ranges::fill(row, 0);
-    for (std::size_t x = 0; x < static_cast<std::size_t>(width_); ++x) {
-      const std::size_t from = x * given_width / width_;
-      if (size == 0) row[x / 8] |= (given_[from / 8] << from % 8 & 0x80) >> x % 8;
-      std::copy_n(given_.begin() + from * size, size, row.begin() + x * size);
+    const Format format = GetFormat();
+    if (format == Format::Bits) std::ranges::fill(row, 0);
+    for (std::size_t x = 0; x < columns_.size(); ++x) {
+      const std::size_t from = columns_[x];
+      if (format == Format::BGRA)
+        std::memcpy(&row[4 * x], &given_[4 * from], 4);
+      else if (format == Format::Gray)
+        row[x] = given_[from];
+      else
+        row[x / 8] |= (given_[from / 8] << from % 8 & 0x80) >> x % 8;
     }
     return true;
   }
@@ -51,6 +66,7 @@ class FittedRows : public qvPictureRows {
  private:
   std::shared_ptr<qvPictureRows> rows_;
   Bytes given_;
+  std::vector<std::uint32_t> columns_;  // from which each of its own comes
   int width_;
   int height_;
   std::int64_t y_ = 0;
@@ -116,8 +132,10 @@ bool IsFullColor(qvPictureRows& rows) {
   std::unordered_set<std::int32_t> colors;
   qvPixelReader reader(rows);
   for (int y = 0; y < rows.Height() && colors.size() <= palette; ++y) {
+    const std::span<const std::int32_t> pixels = reader.Read();
+    if (pixels.empty()) break;
     std::int32_t last = -1;
-    for (const std::int32_t pixel : reader.Read()) {
+    for (const std::int32_t pixel : pixels) {
       if (std::exchange(last, pixel) != pixel) colors.insert(pixel);
     }
   }
@@ -140,7 +158,7 @@ std::optional<qvImageFile> WritePlainPng(qvPictureRows& rows, std::vector<std::u
   if (!rows.Rewind()) return std::nullopt;
   Bytes row(rows.RowBytes());
   for (int y = 0; y < header.height; ++y) {
-    if (!rows.ReadRow(row)) std::ranges::fill(row, 0xFF);
+    if (!ReadOrWhiten(rows, row)) return std::nullopt;
     encoder.AddRow(row);
   }
   return encoder.Finish() ? std::optional(std::move(file)) : std::nullopt;
@@ -193,6 +211,7 @@ COLORREF qvWithCurves(COLORREF color, const qvColorCurves& curves) {
 
 qvDrawnImage qvWithCurves(qvDrawnImage image, const qvColorCurves& curves) {
   image.rows = std::make_shared<CurvedRows>(image.rows, curves);
+  image.origin = {};
   image.encoded = {};
   return image;
 }
@@ -211,6 +230,26 @@ std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink, Fil
   if (auto file = WriteColors(image, ink, type)) return file;
   image.rows = std::make_shared<FittedRows>(image.rows, image.rows->Width(), image.rows->Height());
   return WriteColors(image, ink, type);
+}
+
+std::shared_ptr<const qvImageFile> qvRecentImageFiles::Make(const qvDrawnImage& image, COLORREF ink,
+                                                            FileType type) {
+  constexpr std::size_t largest = 1 << 24;
+  qvDrawnImage as_seen = image;
+  if (image.stencil) as_seen.matte = ink;
+  const qvPictureKey key(as_seen);
+  if (const auto* const known = files_.Find(key)) return *known;
+  std::optional<qvImageFile> made = qvMakeImageFile(image, ink, type);
+  if (!made) return nullptr;
+  const auto file = std::make_shared<const qvImageFile>(std::move(*made));
+  size_ += file->bytes.size();
+  if (size_ > largest) {
+    files_.Clear();
+    size_ = 0;
+  } else {
+    files_.Add(key, file);
+  }
+  return file;
 }
 
 void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<void(qvDC&)>& draw) {

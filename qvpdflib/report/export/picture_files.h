@@ -10,6 +10,7 @@
 #include "core/filters/coder.h"
 #include "dc/drawing/image.h"
 #include "dc/drawing/pen.h"
+#include "dc/export/export_services.h"
 
 class qvDC;
 
@@ -29,6 +30,19 @@ COLORREF qvWithCurves(COLORREF color, const qvColorCurves& curves);
 // Stencils are painted in the ink. Nothing when the rows can't be read.
 std::optional<qvImageFile> qvMakeImageFile(qvDrawnImage image, COLORREF ink,
                                            qvImageFile::Type type = qvImageFile::Type::Fitting);
+
+// Pages show the same pictures again and again, and some formats need each of them in full. Keeps
+// the last files that it made, as far as they are not too large.
+class qvRecentImageFiles {
+ public:
+  // Null when the rows can't be read.
+  std::shared_ptr<const qvImageFile> Make(const qvDrawnImage& image, COLORREF ink,
+                                          qvImageFile::Type type);
+
+ private:
+  qvMadeOfPictures<std::shared_ptr<const qvImageFile>> files_;
+  std::size_t size_ = 0;
+};
 
 // As the device would want it drawn.
 void qvDrawOnCanvas(const qvDC& device, qvCanvas& canvas, const std::function<void(qvDC&)>& draw);

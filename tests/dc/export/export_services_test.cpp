@@ -5,6 +5,8 @@
 
 #include "core/streams/stream.h"
 #include "imaging/files/picture_file.h"
+#include "pdf/syntax/objects/class_table.h"
+#include "pdf/syntax/reading/source.h"
 #include "tests/support/picture_rows.h"
 
 namespace {
@@ -58,6 +60,24 @@ TEST(ExportServices, EqualPicturesAreWrittenOnce) {
   ASSERT_TRUE(known);
   EXPECT_EQ(*known, "1.png");
   EXPECT_EQ(*services.LookupImageCache(Make(many, &half)), "2.png");
+}
+
+TEST(ExportServices, APictureOfAFileIsKnownWithoutBeingRead) {
+  const qvPDFClassTable classes;
+  IqvPDFOwner owner(classes);
+  qvPDFSource file(std::make_shared<qvBasicStream>(), owner);
+  qvExportServices services;
+  qvDrawnImage picture = Make(many);
+  picture.origin = {&file, 7};
+  EXPECT_EQ(services.LookupImageCache(picture), nullptr);
+  services.AddImageName("1.png");
+
+  picture.rows = std::make_shared<TestRows>(few);  // which tell nothing if nobody looks
+  const std::string* const known = services.LookupImageCache(picture);
+  ASSERT_TRUE(known);
+  EXPECT_EQ(*known, "1.png");
+  picture.origin.number = 8;
+  EXPECT_EQ(services.LookupImageCache(picture), nullptr);
 }
 
 TEST(ExportServices, EqualResourcesAreFoundUnderTheirName) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 #include <string_view>
 
 #include "tests/support/files.h"
@@ -190,6 +191,17 @@ TEST(Fax, EndsAndDamage) {
     EXPECT_EQ(rows->rows, c.decoded);
     EXPECT_EQ(rows->used, c.used);
   }
+}
+
+TEST(Fax, GoesThroughZerosWithoutAnEndOnce) {
+  const Bytes zeros(4 << 20);
+  const std::clock_t start = std::clock();
+  const auto rows = qvCCITTFaxDecode(
+      zeros, {.K = 0, .EndOfLine = true, .Rows = 2, .DamagedRowsBeforeError = 2}, Limits());
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  ASSERT_TRUE(rows);
+  EXPECT_EQ(rows->rows, 0);
+  EXPECT_EQ(rows->used, zeros.size());
 }
 
 TEST(Fax, BitsMayComeLeastSignificantFirst) {

@@ -1,12 +1,17 @@
 #include "imaging/files/png.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
+
+#include <ctime>
+#include <string_view>
 
 #include "tests/imaging/files/png_file.h"
 #include "tests/support/files.h"
 
 namespace {
 
+using namespace std::string_view_literals;
 using Bytes = std::vector<std::uint8_t>;
 
 PngImage Sample(int components, int bits, std::vector<std::uint32_t> palette = {}) {
@@ -61,6 +66,33 @@ TEST(Png, AnInterlacedFileOfAnotherProgram) {
   for (int y = 0; y < 16; ++y) {
     EXPECT_EQ(Bytes(image.samples.begin() + 3 * y, image.samples.begin() + 3 * y + 3), row);
   }
+}
+
+// Each of them unpacks to megabytes.
+TEST(Png, PassesOverTexts) {
+  uLongf size = 20'000;
+  Bytes text(size);
+  ASSERT_EQ(compress2(text.data(), &size, Bytes(7'900'000).data(), 7'900'000, 9), Z_OK);
+  text.resize(size);
+  constexpr std::string_view head = "zTXtkey\0\0"sv;
+  text.insert(text.begin(), head.begin(), head.end());
+  const auto put = [](Bytes& bytes, std::uint64_t number) {
+    for (const int shift : {24, 16, 8, 0})
+      bytes.push_back(static_cast<std::uint8_t>(number >> shift));
+  };
+  Bytes chunks;
+  for (int i = 0; i < 300; ++i) {
+    put(chunks, text.size() - 4);
+    chunks.insert(chunks.end(), text.begin(), text.end());
+    put(chunks, crc32_z(0, text.data(), text.size()));
+  }
+  Bytes file = PngFile(Sample(3, 8));
+  constexpr std::ptrdiff_t behind_header = 33;
+  file.insert(file.begin() + behind_header, chunks.begin(), chunks.end());
+  PngImage image;
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(img_png_decode(file, image, Limits()), IMG_OK);
+  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
 }
 
 TEST(Png, DamagedAndHostileData) {

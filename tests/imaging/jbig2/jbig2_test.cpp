@@ -351,6 +351,26 @@ TEST(Jbig2, KeepsItsLimits) {
   }
 }
 
+// A few bytes each, of which the decoder keeps thousands.
+TEST(Jbig2, CountsTheTablesAndContextsThatItKeeps) {
+  const Limits limits({.memory = 8 << 20, .single = 8 << 20});
+  const Bytes keeps_contexts = FromHex("020000000000000000000000000000000000000000");
+  Bytes table = FromHex("000000000000013498");  // 79,000 lines
+  table.resize(20'000);
+  for (const auto& [type, data] : {std::pair(Jbig2SegmentType::SymbolDictionary, keeps_contexts),
+                                   std::pair(Jbig2SegmentType::Tables, table)}) {
+    Bytes few, many;
+    for (std::uint32_t number = 0; number < 200; ++number)
+      AddSegment(number < 3 ? few : many, type, data, number);
+    vgl_jbig2_decoder decoder(limits);
+    decoder.img_jbig2_dec_feed(few);
+    EXPECT_NE(decoder.Status(), IMG_OUT_OF_MEMORY);
+    vgl_jbig2_decoder other(limits);
+    other.img_jbig2_dec_feed(many);
+    EXPECT_EQ(other.Status(), IMG_OUT_OF_MEMORY);
+  }
+}
+
 // 4 billion symbols and those of another dictionary: their numbers need 33 bits.
 TEST(Jbig2, RefusesMoreSymbolsThanNumbers) {
   const auto dot = std::make_shared<vgl_bitmap>(Picture({"#"}));

@@ -1,6 +1,8 @@
 // The coding procedures below whole JBIG2 streams, both ways.
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "imaging/jbig2/halftone.h"
 #include "imaging/jbig2/refine.h"
 #include "tests/imaging/bitmap_picture.h"
@@ -73,6 +75,19 @@ TEST(Jbig2Generic, QuickAndSlowRowsAgree) {
     }
     EXPECT_EQ(data[0], data[1]) << GBTEMPLATE;
   }
+}
+
+TEST(Jbig2Halftone, RowsWithoutCellsTakeNoTime) {
+  const std::vector<Jbig2Symbol> patterns = {std::make_shared<vgl_bitmap>(bmp_alloc(1, 1))};
+  Jbig2HalftoneParameters parameters;
+  parameters.grid = {.HGW = 0, .HGH = 0xFFFFFFFF};
+  parameters.HPATS = patterns;
+  Jbig2Work work{Limits()};
+  vgl_bitmap region = bmp_alloc(8, 8);
+  const std::clock_t start = std::clock();
+  for (int i = 0; i < 20; ++i)
+    EXPECT_EQ(jb2_halftone_decode({}, parameters, work, region), IMG_OK);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 TEST(Jbig2Generic, RefusesAdaptivePixelsThatAreNotThereYet) {

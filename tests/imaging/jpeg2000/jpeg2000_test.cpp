@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "imaging/jpeg2000/stream_memory.h"
 #include "tests/support/files.h"
 
 namespace {
@@ -135,4 +136,16 @@ TEST(Jpeg2000, WhatCantBeDecodedSaysSo) {
   const Bytes size = {0, 0, 0xFF, 0xFF, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 1};
   std::copy(size.begin(), size.end(), tiles.begin() + 8);
   EXPECT_EQ(img_jp2_decode_grey(tiles, gray_image, Limits()), IMG_CODING_FAILED);
+  // A million blocks of 4 x 4 samples, or 65,535 layers of many precincts.
+  Bytes blocks = CodedFile("gray16.j2k");
+  const Bytes side = {0, 0, 0x10, 0};
+  for (const int at : {8, 12, 24, 28})
+    std::copy(side.begin(), side.end(), blocks.begin() + at);
+  EXPECT_LT(img_jp2_stream_memory(blocks), 20e6);
+  const Bytes coding = {0xFF, 0x52};
+  const auto parameters = std::search(blocks.begin(), blocks.end(), coding.begin(), coding.end());
+  ASSERT_NE(parameters, blocks.end());
+  parameters[10] = parameters[11] = 0;
+  EXPECT_GT(img_jp2_stream_memory(blocks), 2e9);
+  EXPECT_EQ(img_jp2_decode_grey(blocks, gray_image, Limits()), IMG_OUT_OF_MEMORY);
 }

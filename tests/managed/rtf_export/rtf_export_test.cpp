@@ -1,4 +1,5 @@
 // Pages as RTF and as plain text, and what a word processor makes of them.
+#include <ctime>
 #include <sstream>
 
 #include "tests/managed/sample_page.h"
@@ -46,6 +47,20 @@ TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
   EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
             "\xEF\xBB\xBF"
             "first\r\nunder\r\nover\r\none two three four five\r\nsix\r\n");
+}
+
+TEST(PlainTextExport, ALineMayBeDrawnFromTheRightInAnyNumberOfParts) {
+  constexpr int parts = 10'000;
+  std::string content;
+  for (int i = parts; i > 0; --i)
+    content += "BT /F .03 Tf " + std::to_string(i * 0.019) +
+               " 50 Td /Span<</ActualText<FEFF05D0>>>BDC (x) Tj EMC ET\n";
+  IqvDocument document = SamplePage{content}.Open();
+  const std::clock_t start = std::clock();
+  const std::string text = ExportedAs(document, qvRtfExportOptionText);
+  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+  EXPECT_GT(text.size(), 2 * parts);
+  EXPECT_EQ(std::ranges::count(text, '\n'), 1);
 }
 
 TEST(PlainTextExport, ARowThatIsReadFromTheRightBeginsThere) {

@@ -158,6 +158,10 @@ bool zwDocxDC::EndDocument() {
   return package_->EndDocument();
 }
 
+void zwDocxDC::ReportLossOfPage(int index) const {
+  qvReportLossOfPage(document_, pages_.at(static_cast<std::size_t>(index)));
+}
+
 bool zwDocxDC::HasLostAllWords() const {
   return package_->has_lost_hidden_words && !package_->has_words;
 }

@@ -45,6 +45,8 @@ class zwDocxDC : public qvDC {
   void EndGroup() override { groups_.End(); }
 
   zwDocxGraphics& Graphics() { return *graphics_; }
+  // Of a page, from 0 among the exported ones, that has just been worked on.
+  void ReportLossOfPage(int index) const;
   // All words of the document are invisible ones, like those behind a scan, and were left out.
   bool HasLostAllWords() const;
 

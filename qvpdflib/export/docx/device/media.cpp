@@ -20,16 +20,16 @@ const DocxRelationship& zwDocxMedia::Add(std::span<const std::uint8_t> bytes,
 }
 
 std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvKeptDrawing& picture) {
-  const qvDrawnImage image = qvWithEnoughPixels(*picture.image, qvMatrix::Scale(0, 0));
   const COLORREF ink = picture.fill.color;
+  qvDrawnImage as_seen = *picture.image;
+  if (as_seen.stencil) as_seen.matte = ink;  // in another colour it is another picture
   // Large ones are mostly scans, and all different; their files tell that just as well.
-  const bool is_known_by_file = picture.IsLargePicture() && !image.encoded.data;
-  if (!is_known_by_file) {
-    qvDrawnImage as_seen = image;
-    if (image.stencil) as_seen.matte = ink;  // in another colour it is another picture
-    if (const std::string* const id = services_.LookupImageCache(as_seen)) return by_id_.at(*id);
-  }
+  const bool is_known_by_file = picture.IsLargePicture() && !as_seen.encoded.data;
+  if (const std::string* const id =
+          is_known_by_file ? services_.LookupOrigin(as_seen) : services_.LookupImageCache(as_seen))
+    return by_id_.at(*id);
 
+  const qvDrawnImage image = qvWithEnoughPixels(*picture.image, qvMatrix::Scale(0, 0));
   using enum qvImageFile::Type;
   auto file = image.encoded.data && !image.mask
                   ? std::optional(qvImageFile{Jpeg, *image.encoded.data})
@@ -37,9 +37,11 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvKeptDrawin
   if (!file) return std::nullopt;
   if (is_known_by_file) {
     using Format = zwExternalImageResource::Format;
-    return WriteResourceMedia(std::move(file->bytes),
-                              file->type == Jpeg ? Format::Jpeg : Format::Png,
-                              {image.rows->Width(), image.rows->Height()});
+    DocxRelationship part =
+        WriteResourceMedia(std::move(file->bytes), file->type == Jpeg ? Format::Jpeg : Format::Png,
+                           {image.rows->Width(), image.rows->Height()});
+    services_.AddImageName(part.id);
+    return part;
   }
   const DocxRelationship& part = Add(file->bytes, file->type == Jpeg ? "jpg" : "png");
   services_.AddImageName(part.id);

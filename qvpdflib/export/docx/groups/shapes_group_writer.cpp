@@ -179,8 +179,10 @@ void zwDocxShapesGroupWriter::MergeRules(zwDocxPageLayout& layout, bool vertical
 void zwDocxShapesGroupWriter::GroupShapes(zwDocxPageLayout& layout) {
   layout.shapes.Sort(zwDocxRowOrder());
   ShapeGrouping grouping(layout);
-  for (zwDocxShapeWriter* shape : layout.shapes)
-    grouping.Add(*shape);
+  std::size_t grouped = 0;
+  while (grouped < layout.shapes.size() && layout.HasTimeFor(grouped))
+    grouping.Add(*layout.shapes[grouped++]);
+  layout.shapes.KeepFirst(grouped);
   zwDocxSectionWriter& section = layout.page_section;
   for (zwDocxShapesGroupWriter* group : layout.groups) {
     ShareWrapWriter(*group);

@@ -2,11 +2,13 @@
 // strips. Every shape of a page ends in exactly one group.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "export/docx/model/element_writer.h"
 
 class zwDocxShapeWriter;
+struct DocxTable;
 
 class zwDocxShapesGroupWriter : public zwDocxElementWriter {
  public:
@@ -14,6 +16,7 @@ class zwDocxShapesGroupWriter : public zwDocxElementWriter {
       : zwDocxElementWriter(DocxElementWriterKind::ShapesGroup, &layout) {}
 
   std::vector<zwDocxShapeWriter*> shapes;  // in the order of drawing, once the page is grouped
+  std::shared_ptr<DocxTable> table;  // that is written instead of its rules
   bool behind_text = false;
   std::size_t indexInPage = 0;  // among its groups, while they are built
 

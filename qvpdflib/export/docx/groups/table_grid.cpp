@@ -90,6 +90,7 @@ class GridParting {
 bool zwDocxIsTableGrid(const zwDocxElementWriter& element) {
   const zwDocxShapesGroupWriter* const group = element.AsGroup();
   if (!group) return false;
+  if (group->table) return true;
   const auto is_ruling = [](const zwDocxShapeWriter* shape) {
     return !shape->IsPicture() && (shape->IsRule() || shape->IsSmallRectangle(0, 0));
   };
@@ -105,7 +106,8 @@ bool zwDocxIsTableGrid(const zwDocxElementWriter& element) {
 void zwDocxPartGridsByRows(zwDocxPageLayout& page) {
   const std::vector<zwDocxShapesGroupWriter*> groups(page.groups.begin(), page.groups.end());
   for (zwDocxShapesGroupWriter* const group : groups) {
-    if (!group->IsFlowTag() || !group->parent || !zwDocxIsTableGrid(*group)) continue;
+    if (!group->IsFlowTag() || !group->parent || group->table || !zwDocxIsTableGrid(*group))
+      continue;
     GridParting grid(*group);
     if (grid.IsPossible()) grid.Part();
   }

@@ -141,7 +141,7 @@ void MarkFramesBeside(const zwDocxShapesGroupWriter& group) {
 
 void zwDocxTextWrapWriter::AssignTextWrap(zwDocxPageLayout& layout) {
   for (zwDocxShapesGroupWriter* group : layout.groups) {
-    if (group->IsFlowTag()) AssignWrap(*group);
+    if (group->IsFlowTag() && !group->table) AssignWrap(*group);
     if (group->groupTag == DocxGroupTag::Absolute) MarkFramesBeside(*group);
   }
 }

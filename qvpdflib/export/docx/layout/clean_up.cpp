@@ -189,12 +189,12 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     runs.Sort(zwDocxRowOrder());
     RemoveOverprints(runs);
     const std::vector<zwDocxTextWriter*> drawn(runs.begin(), runs.end());
-    for (zwDocxTextWriter* run : drawn)
-      DetectLateScript(*run);
-    for (zwDocxTextWriter* run : drawn)
-      SplitAtCellRules(*run);
-    for (zwDocxTextWriter* run : runs)
-      DetectDropCapital(*run);
+    for (std::size_t i = 0; i < drawn.size() && HasTimeFor(i); ++i)
+      DetectLateScript(*drawn[i]);
+    for (std::size_t i = 0; i < drawn.size() && HasTimeFor(i); ++i)
+      SplitAtCellRules(*drawn[i]);
+    for (std::size_t i = 0; i < runs.size() && HasTimeFor(i); ++i)
+      DetectDropCapital(*runs[i]);
     zwDocxGenerateTextDecorations(*this);
     for (zwDocxShapeWriter* shape : shapes)
       shape->detached = IsIdleBackground(*shape);

@@ -2,6 +2,7 @@
 #include <array>
 #include <limits>
 
+#include "export/docx/groups/ruled_table.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/layout/table_lines.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -212,6 +213,8 @@ void zwDocxPageLayout::ComputeBodyBox() {
     for (const zwDocxElementWriter* element : elements) {
       if (!element->IsFlowTag()) continue;
       const zwDocxParagraph* const paragraph = element->AsParagraph();
+      const zwDocxShapesGroupWriter* const group = element->AsGroup();
+      if (group && group->table) flow = flow.United(group->table->GetTextArea());
       if (!paragraph) continue;
       flow = flow.United(paragraph->bounds);
       flow.top = std::min(flow.top, zwDocxParagraphSetting::GetTop(*paragraph));

@@ -1,11 +1,19 @@
 #include "export/docx/layout/page_layout.h"
 
+#include "export/docx/groups/ruled_table.h"
 #include "export/docx/layout/page_output.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/text_reader.h"
+#include "platform/page_work.h"
+
+namespace {
+
+constexpr std::size_t kAlwaysDone = 2000;
+
+}  // namespace
 
 zwDocxPageLayout::zwDocxPageLayout(DocxPackage& package, int page_index, int width, int height,
                                    bool landscape)
@@ -144,11 +152,27 @@ void zwDocxPageLayout::CountLinePitch(int pitch, int change) {
   line_pitch_count_ += change;
 }
 
+bool zwDocxPageLayout::HasTimeFor(std::size_t index) {
+  constexpr std::size_t between_looks = 64;
+  return index < kAlwaysDone || index % between_looks != 0 || !qvPageWork::IsOver();
+}
+
+// Between two passes.
+void zwDocxPageLayout::LeaveOutWhatIsLate() {
+  if (!qvPageWork::IsOver()) return;
+  runs.KeepFirst(kAlwaysDone);
+  shapes.KeepFirst(kAlwaysDone);
+  paragraphs.KeepFirst(kAlwaysDone);
+  groups.KeepFirst(kAlwaysDone);
+  if (elements.size() > kAlwaysDone) BuildElementList();
+}
+
 // ---- The analysis ----------------------------------------------------------------------
 
 void zwDocxPageLayout::AnalyzePage() {
   text_reader_->Finish();
   runs.RemoveDetached();
+  LeaveOutWhatIsLate();
   CleanUpRunsAndShapes();
   TakeGrounds();
   ComputeContentBounds();
@@ -161,6 +185,8 @@ void zwDocxPageLayout::AnalyzePage() {
   if (paragraphs.empty()) all_absolute = true;
   zwDocxShapesGroupWriter::GroupShapes(*this);
   if (options.GenerateHyperlinks) package.Links().DetectWebAddressRuns(*this);
+  if (zwDocxFindTables(*this) && !options.UseOnlyRelativePositioning)
+    all_absolute = DoShapesDominate();
   BuildElementList();
   package.Zones().DetectZones(*this);
   const bool is_told_absolute =
@@ -190,6 +216,7 @@ void zwDocxPageLayout::BuildElementList() {
 // ---- The writing pass ------------------------------------------------------------------
 
 void zwDocxPageLayout::PlaceElements() {
+  LeaveOutWhatIsLate();
   DetectFooterBand();
   DecideAbsoluteParagraphs();
   if (!options.UseOnlyRelativePositioning && MakeAllElementsAbsoluteIfNecessary())

@@ -38,6 +38,10 @@ class zwDocxPageLayout {
   int PageWidth() const { return page_section.pageWidth; }
   int PageHeight() const { return page_section.pageHeight; }
 
+  // Whoever goes through all elements asks before each of them, and leaves out the others when it
+  // is false: the time for the page is over. The first ones are always done.
+  static bool HasTimeFor(std::size_t index);
+
   // ---- While the page is drawn ----
 
   // How many twips on paper a twip of the drawing calls is. All elements are measured on paper.
@@ -137,6 +141,7 @@ class zwDocxPageLayout {
                              int side);
   DocxBox GetDefaultBodyBox() const;
   void JoinSectionOf(const zwDocxPageLayout& before);
+  void LeaveOutWhatIsLate();
   void ComputeContentBounds();
   void BuildElementList();
   // clean_up.cpp

@@ -1,5 +1,6 @@
 #include "export/docx/layout/page_output.h"
 
+#include "export/docx/groups/ruled_table.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 
@@ -193,7 +194,16 @@ void zwDocxPageOutput::WriteFlowParagraph(zwDocxParagraph& paragraph, const Docx
   line_height_ = std::max(paragraph.linePitch, 120);
 }
 
+void zwDocxPageOutput::WriteFlowTable(const DocxTable& table, const DocxBox& area) {
+  // Two tables without a paragraph between them would become one.
+  const int gap = std::max(AdvanceTo(table.bounds.top), 6);
+  y_ += paragraphs_.WriteVerticalSpace(gap, std::min(gap, line_height_));
+  table.Write(out_, paragraphs_, area.left);
+  y_ = std::max(y_, table.bounds.top) + table.bounds.Height();
+}
+
 void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area) {
+  if (group.table) return WriteFlowTable(*group.table, area);
   paragraphs_.EndParagraph();
   paragraphs_.OpenEmptyParagraph(1);
   out_.CloseElement(DocxElement::ParagraphProperties);
@@ -255,6 +265,9 @@ void zwDocxPageOutput::FindCoveredSpans() {
   for (zwDocxParagraph* paragraph : page_.paragraphs) {
     if (paragraph->IsFlowTag()) flowing_.Add(paragraph);
   }
+  for (const zwDocxShapesGroupWriter* group : page_.groups) {
+    if (group->table) group->table->AddParagraphsTo(flowing_);
+  }
   for (const zwDocxElementWriter* element : page_.elements) {
     const zwDocxShapesGroupWriter* const group = element->AsGroup();
     if ((group ? IsFramed(*group) && !group->hyperlink : !element->IsQuarterTurn()) &&
@@ -292,9 +305,15 @@ void zwDocxPageOutput::WritePlacedElements(
   // Frames hang on the next paragraph that is none. Readers give up on one that holds hundreds.
   constexpr int most_on_one_paragraph = 20;
   int frames = 0;
+  std::size_t written = 0;
+  bool is_late = false;
   for (zwDocxElementWriter* element : page_.elements) {
     if (!test(*element)) continue;
-    if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
+    zwDocxParagraph* const paragraph = element->AsParagraph();
+    // An entry of a table of contents may have the end of its field.
+    is_late = is_late || !page_.HasTimeFor(written++);
+    if (is_late && !(paragraph && paragraph->tocEntry)) continue;
+    if (paragraph) {
       paragraphs_.WritePlaced(zwDocxParagraphSetting(*paragraph), DisplacesText(*paragraph));
       if (++frames % most_on_one_paragraph == 0) WriteHolderOfFrames();
     } else {

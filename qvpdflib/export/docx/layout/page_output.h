@@ -30,6 +30,7 @@ class zwDocxPageOutput {
   void WriteColumns(const zwDocxSectionWriter& section);
   void WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area, bool continues);
   void WriteFlowParagraph(zwDocxParagraph& paragraph, const DocxBox& area);
+  void WriteFlowTable(const DocxTable& table, const DocxBox& area);
   void WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area);
   void WriteColumnBreak();
   void WriteHolderOfFrames();

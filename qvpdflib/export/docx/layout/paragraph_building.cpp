@@ -230,13 +230,15 @@ void SplitTablesIntoLines(zwDocxPageLayout& page) {
 // The cells of a row, from the left, which stand on one line with nothing else at its height.
 // Empty when it is no such row.
 std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
+  constexpr std::size_t most = 100;  // on a map, anything stands beside anything
   const zwDocxPageLayout& page = *cell.layout;
   const DocxBox& box = cell.bounds;
   const auto is_level = [&](const zwDocxParagraph& other) {
     return !other.IsFullHeight() && !other.detached && box.OverlapsVerticallyBy(other.bounds, 60);
   };
   std::vector<zwDocxParagraph*> row =
-      page.paragraphs.Collect(DocxBox::Band(box.top, box.bottom), is_level);
+      page.paragraphs.Collect(DocxBox::Band(box.top, box.bottom), is_level, most);
+  if (row.size() == most) return {};
   std::ranges::sort(row, {}, [](const auto* other) { return other->bounds.left; });
   DocxBox all;
   for (const zwDocxParagraph* other : row) {
@@ -254,7 +256,9 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
 
 // A row is easier to go on with as a line with tab stops than as a frame for each cell.
 void JoinRows(zwDocxPageLayout& page) {
+  std::size_t looked_at = 0;
   for (zwDocxParagraph* paragraph : page.paragraphs) {
+    if (!page.HasTimeFor(looked_at++)) break;
     if (paragraph->detached || paragraph->GetLineCount() != 1 || paragraph->IsInColumns()) continue;
     const std::vector<zwDocxParagraph*> row = CollectRow(*paragraph);
     if (row.size() < 2) continue;
@@ -327,8 +331,10 @@ void zwDocxPageLayout::BuildParagraphs() {
   FindShortColumns();
   TakeAsides();
   ParagraphBuilder builder(*this);
-  for (zwDocxTextWriter* run : runs)
-    builder.AttachRunToParagraph(*run);
+  std::size_t attached = 0;
+  while (attached < runs.size() && HasTimeFor(attached))
+    builder.AttachRunToParagraph(*runs[attached++]);
+  runs.KeepFirst(attached);
   package.Lists().GiveToParagraphs(labels);
   for (zwDocxParagraph* paragraph : paragraphs)
     paragraph->Measure();
@@ -337,8 +343,13 @@ void zwDocxPageLayout::BuildParagraphs() {
   ClassifyParagraphMargins();
 
   const std::size_t count = paragraphs.size();
-  for (std::size_t i = 0; i < count; ++i)
-    paragraphs[i]->Analyze(true, i + 1 < count ? paragraphs[i + 1] : nullptr);
+  bool is_late = false;
+  for (std::size_t i = 0; i < count; ++i) {
+    is_late = is_late || !HasTimeFor(i);
+    paragraphs[i]->detached = is_late;
+    if (!is_late) paragraphs[i]->Analyze(true, i + 1 < count ? paragraphs[i + 1] : nullptr);
+  }
+  paragraphs.RemoveDetached();
   SplitTablesIntoLines(*this);
   JoinRows(*this);
   paragraphs.Sort(zwDocxRowOrder());

@@ -1,5 +1,6 @@
 // Decides what flows and what stays at its place. Text flows where it stands in clear bands;
 // wherever it would run into drawings or other text, it is placed.
+#include "export/docx/groups/ruled_table.h"
 #include "export/docx/groups/table_grid.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
@@ -68,6 +69,7 @@ bool zwDocxPageLayout::DoShapesDominate() const {
   for (const zwDocxTextWriter* run : runs)
     text_area += run->bounds.Area();
   for (const zwDocxShapeWriter* shape : shapes) {
+    if (shape->group && shape->group->table) continue;
     if (shape->IsFullPage()) return true;
     long_rules += shape->IsHorizontalRule(PageWidth() / 2 + 1);
     shape_area += shape->bounds.Area();
@@ -171,7 +173,9 @@ void zwDocxPageLayout::PlaceShapeGroups(bool force) {
   for (const zwDocxParagraph* paragraph : paragraphs)
     reach = std::max({reach, 3 * paragraph->character_width, paragraph->linePitch / 2});
   for (zwDocxShapesGroupWriter* group : groups) {
-    if (group->groupTag != DocxGroupTag::Undecided && !(force && group->IsFlowTag())) continue;
+    if (group->table ||
+        (group->groupTag != DocxGroupTag::Undecided && !(force && group->IsFlowTag())))
+      continue;
     const auto holds_it = [&](const zwDocxParagraph& paragraph) {
       return paragraph.groupTag == DocxGroupTag::Absolute && !group->IsSeparated(paragraph);
     };
@@ -301,6 +305,7 @@ void zwDocxPageLayout::FinalizePlacements() {
   }
   ReleaseCaptions();
   TakeBackAsides();
+  zwDocxMakeTables(*this);
   if (!is_multi_column) zwDocxTextWrapWriter::AssignTextWrap(*this);
   zwDocxPartGridsByRows(*this);
   package.Lists().RegisterLists(*this);

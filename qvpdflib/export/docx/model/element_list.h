@@ -73,6 +73,9 @@ class zwDocxElementList {
   void Sort(Before before) {
     zwDocxSort(Edit(), before);
   }
+  void KeepFirst(std::size_t count) {
+    if (count < items_.size()) Edit().resize(count);
+  }
   void RemoveDetached() { zwDocxRemoveDetachedWriters(Edit()); }
   // After boxes have moved or grown. Those that shrink are still found.
   void Refresh() {
@@ -130,6 +133,7 @@ class zwDocxElementList {
   }
   template <class Visit>
   bool Search(const DocxBox& box, Visit visit) const {
+    if (box.IsEmpty()) return false;  // nothing meets it, but it would seem to span the page
     constexpr std::size_t few = 400;
     if (items_.size() <= few) {
       for (std::size_t i = 0; i < items_.size(); ++i) {

@@ -143,7 +143,10 @@ bool zwDocxElementWriter::HasFreeSpaceAbove() const {
   if (reach < 2 * enough &&
       layout->elements.Any(DocxBox::Band(bounds.top - 1 - reach / 2, bounds.top - 1 - reach / 2)))
     return false;
-  auto above = layout->elements.Collect(DocxBox::Band(highest, bounds.top - 1));
+  constexpr std::size_t most = 100;  // so many leave no room anywhere
+  auto above = layout->elements.Collect(
+      DocxBox::Band(highest, bounds.top - 1), [](const auto&) { return true; }, most);
+  if (above.size() == most) return false;
   std::ranges::sort(above, std::greater(), [](auto* element) { return element->bounds.bottom; });
   int free_until = bounds.top;
   for (const zwDocxElementWriter* element : above) {

@@ -1,5 +1,6 @@
 #include "export/docx/package/docx_package.h"
 
+#include "export/docx/device/docx_dc.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/document_properties.h"
 #include "export/docx/package/font_writer.h"
@@ -9,6 +10,7 @@
 #include "export/docx/structure/header_footer.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
+#include "platform/other_page_work.h"
 
 DocxPackage::DocxPackage(zwDocxDC& device, qvReportDoc& document, const zwDocxSettings& settings,
                          std::unique_ptr<DocxPartStore> parts)
@@ -49,8 +51,10 @@ void DocxPackage::EndPage() {
 void DocxPackage::WriteKeptPages() {
   if (kept_pages_.empty()) return;
   zones_->AnalyzeBufferedPages(kept_pages_);
-  for (auto& page : std::exchange(kept_pages_, {}))
+  for (auto& page : std::exchange(kept_pages_, {})) {
+    const qvOtherPageWork work;
     WritePage(std::move(page));
+  }
 }
 
 void DocxPackage::WritePage(std::unique_ptr<zwDocxPageLayout> page) {
@@ -64,6 +68,7 @@ void DocxPackage::WritePage(std::unique_ptr<zwDocxPageLayout> page) {
   layout_ = page.get();
   zones_->NameParts(*page, goes_on);
   page->WritePage(body_, goes_on ? written_page_.get() : nullptr);
+  device_.ReportLossOfPage(page->page_index);
   written_page_ = std::move(page);
 }
 

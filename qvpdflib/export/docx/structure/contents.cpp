@@ -11,6 +11,7 @@
 #include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/structure/page_numbers.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 
 namespace {
@@ -101,15 +102,15 @@ int GetLevel(const zwDocxParagraph& entry, const std::vector<int>& indents) {
 
 // Of the left edges of the entries, one for each level, from the left; those of one level are
 // hardly apart.
-std::vector<int> FindLevels(std::vector<int> indents) {
+std::vector<int> FindLevels(const std::set<int>& indents) {
   constexpr int least_step = 80;
-  std::ranges::sort(indents);
-  const auto is_same = [](int a, int b) { return b - a < least_step; };
   // The last of each group, so that all of it comes before the next one.
   std::vector<int> last_of_levels;
-  for (std::size_t i = 0; i < indents.size(); ++i) {
-    if (i + 1 == indents.size() || !is_same(indents[i], indents[i + 1]))
-      last_of_levels.push_back(indents[i]);
+  for (const int indent : indents) {
+    if (last_of_levels.empty() || indent - last_of_levels.back() >= least_step)
+      last_of_levels.push_back(indent);
+    else
+      last_of_levels.back() = indent;
   }
   return last_of_levels;
 }
@@ -199,7 +200,7 @@ bool zwDocxContents::BuildEntries(zwDocxPageLayout& page) {
   Table& table = tables_.back();
   table.last_page = page.page_index;
   for (const zwDocxParagraph* const paragraph : entries)
-    table.indents.push_back(paragraph->bounds.left);
+    table.indents.insert(paragraph->bounds.left);
   const std::vector<int> indents = FindLevels(table.indents);
   for (zwDocxParagraph* const paragraph : entries) {
     zwDocxTOCParagraphWriter& entry = MakeEntry(*paragraph);
@@ -270,7 +271,21 @@ void zwDocxContents::AddTarget(const zwDocxParagraph& entry, const std::string& 
   if (target.linked_page || earlier != pages_by_number_.end())
     package_.Links().LeadToPage(bookmark,
                                 target.linked_page ? *target.linked_page : earlier->second);
-  targets_.push_back(std::move(target));
+  if (target.linked_page) {
+    targets_by_linked_page_[*target.linked_page].push_back(bookmark_count_);
+  } else {
+    targets_by_key_[target.key].insert(bookmark_count_);
+    targets_by_number_[target.number].push_back(bookmark_count_);
+  }
+  targets_.emplace(bookmark_count_, std::move(target));
+}
+
+void zwDocxContents::ForgetTarget(int id) {
+  const auto target = targets_.find(id);
+  const auto same = targets_by_key_.find(target->second.key);
+  if (same != targets_by_key_.end() && same->second.erase(id) > 0 && same->second.empty())
+    targets_by_key_.erase(same);
+  targets_.erase(target);
 }
 
 void zwDocxContents::MarkHeading(zwDocxTextWriter& heading, const Target& target) {
@@ -297,10 +312,22 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
   // A heading that says just what its entry says needs no number. Without any, the entry leads to
   // the page of its number, unless the heading turns up later.
   Headings headings = CollectHeadings(page, false), in_margins = CollectHeadings(page, true);
-  std::erase_if(targets_, [&](const Target& target) {
+  std::set<int> candidates;
+  for (const auto& [key, heading] : headings) {
+    const auto same = targets_by_key_.find(key);
+    if (same != targets_by_key_.end()) candidates.insert(*same->second.begin());
+  }
+  for (const auto& [list, place] : {std::pair(&targets_by_linked_page_, page.page_index),
+                                    std::pair(&targets_by_number_, number)}) {
+    const auto of_page = list->find(place);
+    if (of_page != list->end()) candidates.insert(of_page->second.begin(), of_page->second.end());
+  }
+  for (const int id : candidates) {
+    const auto candidate = targets_.find(id);
+    if (candidate == targets_.end()) continue;
+    const Target& target = candidate->second;
     const bool is_its_page =
         target.linked_page ? target.linked_page == page.page_index : target.number == number;
-    if (target.linked_page && !is_its_page) return false;
     zwDocxTextWriter* heading = nullptr;
     const auto take_from = [&](Headings& list, const std::u16string& key) {
       if (heading) return;
@@ -312,13 +339,13 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
       // Its number may stand beside it.
       take_from(headings, KeyOfHeading(target.title));
       take_from(in_margins, KeyOfHeading(target.title));
-      if (!heading) heading = FindHeading(page, target.title);
+      if (!heading && !qvPageWork::IsOver()) heading = FindHeading(page, target.title);
     }
     if (heading) MarkHeading(*heading, target);
     if (heading || (is_its_page && owns_number))
       package_.Links().LeadToPage(target.bookmark, page.page_index);
-    return heading != nullptr;
-  });
+    if (heading) ForgetTarget(id);
+  }
 }
 
 // Without headings, its numbers are prices or the like, which must not become those of pages; and

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -89,7 +90,7 @@ class zwDocxContents {
     std::size_t headings = 0;
     bool has_links = false;  // of the document itself
     int last_page = 0;
-    std::vector<int> indents = {};  // of its entries
+    std::set<int> indents = {};  // of its entries
     std::vector<std::string> ends = {};
   };
   bool BuildEntries(zwDocxPageLayout& page);
@@ -97,13 +98,19 @@ class zwDocxContents {
   zwDocxTOCParagraphWriter& MakeEntry(zwDocxParagraph& paragraph);
   void AlignPageNumbers(zwDocxPageLayout& page);
   void AddTarget(const zwDocxParagraph& entry, const std::string& bookmark, int level);
+  void ForgetTarget(int id);
   void MarkHeading(zwDocxTextWriter& heading, const Target& target);
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
 
   DocxPackage& package_;
   std::vector<Table> tables_;
-  std::vector<Target> targets_;         // whose headings weren't found yet
-  std::map<int, int> pages_by_number_;  // that they have in print
+  // Those whose headings weren't found yet, by the numbers of their bookmarks. There may be one for
+  // each page, so a page asks only for those that may have to do with it.
+  std::map<int, Target> targets_;
+  std::map<std::u16string, std::set<int>> targets_by_key_;  // without a linked page
+  std::map<int, std::vector<int>> targets_by_linked_page_;
+  std::map<int, std::vector<int>> targets_by_number_;  // without a linked page
+  std::map<int, int> pages_by_number_;                 // that they have in print
   int bookmark_count_ = 0;
   int end_count_ = 0;
   int last_printed_number_ = 0;

@@ -98,6 +98,27 @@ bool IsLevelWith(const zwDocxParagraph& paragraph, const zwDocxElementWriter& ot
   return !paragraph.IsFlowTag() || 4 * box.VerticalOverlap(next) >= line;
 }
 
+// "2019 - 2021", and behind a tab what somebody did then: its next line is to begin there, too, as
+// those of other paragraphs do.
+bool StandsBesideLabel(const zwDocxParagraph& paragraph) {
+  constexpr int tolerance = 20, reach = 4;  // lines
+  if (!paragraph.IsFlowTag() || paragraph.GetLineCount() != 1 || paragraph.tabStops.size() != 1 ||
+      paragraph.HasMarker() || paragraph.tocEntry || paragraph.firstLineIndent != 0 ||
+      zwDocxIsTableValue(paragraph.LastRun().text))
+    return false;
+  const int stop = paragraph.tabStops[0];
+  const DocxBox &box = paragraph.bounds, &text = paragraph.layout->text_area;
+  if (paragraph.IsInColumns() || 2 * (stop - box.left) > text.Width()) return false;
+  const int height = reach * paragraph.linePitch;
+  const auto begins_there = [&](const zwDocxParagraph& other) {
+    const bool has_stop = other.tabStops.size() == 1 && other.GetLineCount() == 1;
+    return &other != &paragraph && other.IsFlowTag() &&
+           zwDocxIsNear(has_stop ? other.tabStops[0] : other.bounds.left, stop, tolerance);
+  };
+  return paragraph.layout->paragraphs.Any({stop, box.top - height, stop, box.bottom + height},
+                                          begins_there);
+}
+
 // A few words on each line, with nothing beside them that would have left no room for more.
 bool IsNarrowDisplay(const zwDocxParagraph& paragraph) {
   return 2 * paragraph.Width() < GetAvailableWidth(paragraph) && !paragraph.IsInColumns() &&
@@ -181,6 +202,11 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   AlignFewLines();
   const bool has_drop_cap = paragraph.IsFlowTag() && paragraph.IsDropCapBody();
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
+  // Numbers that keep to the right have a stop of their own.
+  const zwDocxTextWriter& label = paragraph.FirstRun();
+  if (!is_from_right && StandsBesideLabel(paragraph) &&
+      !(zwDocxIsTableValue(label.text) && KeepsToTheRight(label.bounds)))
+    first_line_indent = paragraph.bounds.left - paragraph.tabStops[0];
   left = paragraph.bounds.left;
   if (!paragraph.IsMarkerEnabled() && !is_from_right) left += std::max(-first_line_indent, 0);
   breaks_each_line_ = HasLinesOfItsWriter();

@@ -608,8 +608,9 @@ qvPDFContent qvPDFCoreObject::CopyContent() {
     if (!value.IsEmpty()) keys.Set(GetKeyRow(row)->name, std::move(value));
   }
   if (const qvDictionary* unlisted = content_.GetDictionary()) {
+    const qvDictionary listed = keys;
     for (const auto& [name, value] : *unlisted) {
-      if (!keys.Find(name)) keys.Append(name, value);
+      if (!listed.Find(name)) keys.Append(name, value);
     }
   }
   content.value = qvVariant::Dictionary(std::move(keys));

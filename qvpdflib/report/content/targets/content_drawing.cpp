@@ -4,6 +4,7 @@
 #include "core/filters/filters.h"
 #include "dc/screen/windows_dc.h"
 #include "dc/text/glyph_outlines.h"
+#include "pdf/syntax/reading/source.h"
 #include "report/content/reading/content_interpreter.h"
 
 #include <cmath>
@@ -85,6 +86,15 @@ static int ChooseReduction(qvDC& dc, const qvPDFImage& image, const qvMatrix& to
   return reduction > 1 && qvLastFilterId(image) == int(FilterId::DCT) ? reduction : 1;
 }
 
+// Pages may give the name of a colour space a meaning of their own.
+static qvPictureOrigin OriginOf(const qvPDFImage& image, const qvResourceMap& resources) {
+  if (image.ColorSpace.IsName()) {
+    const qvRef<qvPDFColorSpace> space = image.GetColorSpace(&resources);
+    if (space && space.get() != &qvPDFColorSpace::Device(space->GetFamily())) return {};
+  }
+  return {qvWeak<qvPDFSource>(image.GetSource()), image.GetSourceNumber()};
+}
+
 bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resources,
                  const qvMatrix& to_page, qvDrawnImage* kept) {
   if (!dc.NeedsImage(to_page.BoundsOf({0, 0, 1, 1}))) return true;
@@ -103,6 +113,7 @@ bool qvDrawImage(qvDC& dc, const qvPDFImage& image, const qvResourceMap& resourc
       drawn.encoded.data = std::make_shared<const Bytes>(std::move(*file));
     }
   }
+  if (dc.GetKind() == DCKind::Export) drawn.origin = OriginOf(image, resources);
   drawn.placement = qvMatrix{1, 0, 0, -1, 0, 1}.Then(to_page);
   drawn.stencil = image.IsStencil();
   drawn.interpolate = image.Interpolate;

@@ -1,7 +1,9 @@
 // What flows and what is placed; columns, sections, and text around shapes.
+#include <ctime>
 #include <random>
 
 #include "export/docx/model/element_list.h"
+#include "platform/system/settings.h"
 #include "tests/export/docx/docx_file.h"
 
 using testing::AnyOf;
@@ -130,26 +132,76 @@ TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   }
 }
 
-TEST(DocxLayout, TheRowsOfARuledTableFlow) {
+// Rows 20 points high, with three cells each, and these uprights.
+std::string DrawRuledTable(int rows, const std::vector<std::string>& uprights) {
+  std::string table;
+  for (int row = 0; row <= rows; ++row) {
+    const int y = 160 + 20 * row;
+    table += "72 " + std::to_string(792 - y) + " 468 .5 re f ";
+    if (row < rows)
+      table += ShowText(76, y + 14, "Row") + ShowText(232, y + 14, "2,241.00") +
+               ShowText(388, y + 14, "3,242.00");
+  }
+  for (const std::string& x : uprights)
+    table +=
+        x + " " + std::to_string(632 - 20 * rows) + " .5 " + std::to_string(20 * rows) + " re f ";
+  return table;
+}
+
+TEST(DocxLayout, ATableWithUprightsIsOne) {
+  const std::vector<std::string> inner = {"228", "384"}, all = {"72", "228", "384", "540"};
   for (const int rows : {3, 9, 30}) {
-    std::string table;
-    for (int row = 0; row <= rows; ++row) {
-      const int y = 160 + 20 * row;
-      table += "72 " + std::to_string(792 - y) + " 468 .5 re f ";
-      if (row < rows)
-        table += ShowText(76, y + 14, "Row") + ShowText(232, y + 14, "2,241.00") +
-                 ShowText(388, y + 14, "3,242.00");
+    for (const std::vector<std::string>& uprights : {inner, all}) {
+      const DocxFile file({{ShowProse(100) + DrawRuledTable(rows, uprights)}});
+      EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:"))));
+      EXPECT_EQ(CountOf(file.Body(), "<w:tr>"), rows);
+      EXPECT_EQ(CountOf(file.Body(), "<w:tc>"), 3 * rows);
+      EXPECT_EQ(std::ranges::count(file.Paragraphs(), "2,241.00"), rows);
     }
-    for (const std::string x : {"72", "228", "384", "540"})
-      table +=
-          x + " " + std::to_string(632 - 20 * rows) + " .5 " + std::to_string(20 * rows) + " re f ";
-    const DocxFile file({{ShowProse(100) + table}});
+  }
+}
+
+// One goes through two rows, one through two columns, and the corner at the foot has no rules.
+TEST(DocxLayout, CellsOfATableMaySpanOthers) {
+  const std::string rules =
+      "72 632 360 .5 re f 192 612 240 .5 re f 72 592 360 .5 re f 192 572 240 .5 re f "
+      "72 592 .5 40 re f 192 572 .5 60 re f 312 592 .5 40 re f 432 572 .5 60 re f ";
+  const std::string words = ShowText(76, 174, "Monday") + ShowText(196, 174, "Maths") +
+                            ShowText(316, 174, "Art") + ShowText(196, 194, "German") +
+                            ShowText(316, 194, "Physics") + ShowText(196, 214, "Sports");
+  const std::string body = DocxFile({{ShowProse(100) + rules + words + ShowProse(300)}}).Body();
+  EXPECT_EQ(CountOf(body, "<w:tc>"), 8);
+  EXPECT_EQ(CountOf(body, "<w:vMerge w:val=\"restart\"/>"), 1);
+  EXPECT_EQ(CountOf(body, "<w:vMerge w:val=\"continue\"/>"), 1);
+  EXPECT_EQ(CountOf(body, "<w:gridSpan w:val=\"2\"/>"), 1);
+  EXPECT_EQ(CountOf(body, "<w:left w:val=\"nil\"/>"), 1);
+}
+
+TEST(DocxLayout, WhatIsRaisedInACellStaysSo) {
+  const std::string table = DrawRuledTable(3, {"72", "228", "384", "540"});
+  const DocxFile file({{ShowProse(100) + table + ShowText(98.5, 170, "2", "/F 9.5")}});
+  EXPECT_THAT(file.Body(), HasSubstr("<w:position "));
+}
+
+TEST(DocxLayout, RowsThatNoRulePartsAreRowsOfTheTable) {
+  std::string table = DrawRuledTable(1, {}) + "72 532 468 .5 re f ";
+  for (const std::string x : {"72", "228", "384", "540"})
+    table += x + " 532 .5 100 re f ";
+  for (const int y : {194, 210, 226, 242})
+    table += ShowText(76, y, "Paint") + ShowText(232, y, "3.10") + ShowText(388, y, "in stock");
+  const std::string body = DocxFile({{ShowProse(100) + table + ShowProse(300)}}).Body();
+  EXPECT_EQ(CountOf(body, "<w:tr>"), 5);
+}
+
+TEST(DocxLayout, TheRowsOfATableWithFewRulesFlow) {
+  for (const int rows : {3, 9, 30}) {
+    const DocxFile file({{ShowProse(100) + DrawRuledTable(rows, {})}});
     EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox")))) << rows;
     EXPECT_EQ(std::ranges::count(file.Paragraphs(), "Row\t2,241.00\t3,242.00"), rows);
     // Each takes its rule and its parts of the others along when somebody adds one above it.
     const std::string body = file.Body();
     const std::size_t first = body.find(">Row<"), second = body.find(">Row<", first + 1);
-    EXPECT_EQ(CountOf(body.substr(first, second - first), "<v:shape "), 5);
+    EXPECT_EQ(CountOf(body.substr(first, second - first), "<v:shape "), 1);
   }
 }
 
@@ -178,8 +230,7 @@ TEST(DocxLayout, ATableFlowsThoughItsCellsHaveSeveralLines) {
   for (const std::string& page : {ShowText(72, 100, "Tom Reed") + invoice, ShowProse(90) + words}) {
     const DocxFile file({{page + ShowText(72, 300, "Thank you")}});
     EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox"))));
-    EXPECT_THAT(file.Paragraphs(), Contains(AnyOf(HasSubstr("Hinges\t4\t12.50"),
-                                                  "Clarity\tHard to read\tWrite anew")));
+    EXPECT_THAT(file.Paragraphs(), Contains(AnyOf(HasSubstr("Hinges\t4\t12.50"), "Hard to read")));
   }
 }
 
@@ -495,4 +546,20 @@ TEST(DocxGroups, ARuleBetweenWordsLeavesItsLineAlone) {
                         "121 595 4 .4 re f " + ShowText(126, 200, "value", "/M 10")}});
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), Not(Contains("square")));
+}
+
+TEST(DocxLayout, APageThatTakesTooLongLosesItsEndOnly) {
+  std::mt19937 random(1);
+  std::string content;
+  for (int i = 0; i < 200'000; ++i)
+    content += ShowText(20 + random() % 560, 20 + random() % 750, "word", "/F 3");
+  const auto document = MakeSamplePdf({{content}});
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  const std::clock_t start = std::clock();
+  const DocxFile file(*document);
+  const std::clock_t time = std::clock() - start;
+  qvOverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_LT(time, 9 * CLOCKS_PER_SEC);
+  EXPECT_THAT(file.Body(), HasSubstr("word"));
+  EXPECT_FALSE(document->GetErrors().empty());
 }

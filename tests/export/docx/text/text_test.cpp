@@ -503,6 +503,12 @@ TEST(DocxParagraphs, HangBehindTheirNumbers) {
   EXPECT_THAT(longer.Paragraphs(), ElementsAre(testing::StartsWith("1.1\t")));
 }
 
+TEST(DocxParagraphs, ALineBehindALabelHasRoomToGoOnThere) {
+  const DocxFile file({{ShowText(72, 100, "2019") + ShowText(180, 100, "Gardener at the old mill") +
+                        ShowText(180, 114, "Looked after the roses.") + ShowProse(160)}});
+  EXPECT_EQ(file.Attributes("w:ind", "w:hanging").front(), "2160");
+}
+
 TEST(DocxParagraphs, SentencesGoOnBehindAHangingLabel) {
   const DocxFile file(
       {{ShowText(72, 100, "2019", "/M 8") +

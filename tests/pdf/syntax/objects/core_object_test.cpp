@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "pdf/syntax/stream_wrapper.h"
 #include "tests/pdf/syntax/open_pdf.h"
 
@@ -138,6 +140,21 @@ TEST(KeyTable, WritesWhatWasReadUntilItChanges) {
             std::string::npos)
       << changed;
   EXPECT_EQ(changed.find("300"), std::string::npos);
+}
+
+TEST(KeyTable, CopiesManyKeysOfNoRow) {
+  constexpr int count = 50'000;
+  std::string text = "<</F 2";
+  for (int i = 0; i < count; ++i)
+    text += "/K" + std::to_string(i) + " 1";
+  Sample sample;
+  ASSERT_TRUE(sample.ReadText(text + ">>"));
+  const std::clock_t start = std::clock();
+  Sample copy;
+  ASSERT_TRUE(copy.CopyFrom(sample));
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  EXPECT_EQ(copy.F, 2);
+  EXPECT_EQ(copy.Get("K49999").ToInteger(), 1);
 }
 
 TEST(KeyTable, ReadsObjectsWhenTheyAreAskedFor) {

@@ -92,6 +92,7 @@ class qvHtml5DC : public qvWebDC {
   int page_number_ = 1;
   std::optional<OpenField> field_;
   std::set<std::string> picture_names_;
+  qvRecentImageFiles recent_files_;
   double rasterized_pixels_ = 0;  // on this page
   struct {
     qvRef<IqvSoftMask> mask;

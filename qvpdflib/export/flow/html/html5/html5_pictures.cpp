@@ -28,14 +28,18 @@ void qvHtml5DC::WritePicture(const std::string& source, const qvMatrix& placemen
 // Empty for a picture that can't be read.
 std::string qvHtml5DC::SourceOf(const qvDrawnImage& image) {
   const COLORREF ink = InkOf(image);
-  qvExportServices& known = files_.KnownPictures(ink, {});
-  if (const std::string* const source = EmbedsImages() ? nullptr : known.LookupImageCache(image))
-    return *source;
   using enum qvImageFile::Type;
-  const auto picture = qvMakeImageFile(image, ink, image.encoded.data ? Jpeg : Png);
+  const qvImageFile::Type type = image.encoded.data ? Jpeg : Png;
+  if (EmbedsImages()) {
+    const auto picture = recent_files_.Make(image, ink, type);
+    return picture ? SourceOf(*picture) : std::string();
+  }
+  qvExportServices& known = files_.KnownPictures(ink, {});
+  if (const std::string* const source = known.LookupImageCache(image)) return *source;
+  const auto picture = qvMakeImageFile(image, ink, type);
   if (!picture) return {};
   const std::string source = SourceOf(*picture);
-  if (!EmbedsImages()) known.AddImageName(source);
+  known.AddImageName(source);
   return source;
 }
 

@@ -142,7 +142,7 @@ bool qvRtfGraphics::WritePictureShape(const qvKeptDrawing& drawing) {
   using enum qvRtfShapes::PictureFormat;
   const qvDrawnImage image = qvWithEnoughPixels(*drawing.image, qvMatrix::Scale(0, 0));
   const auto type = IsWrittenAsJpeg(image) ? qvImageFile::Type::Jpeg : qvImageFile::Type::Png;
-  const auto file = qvMakeImageFile(image, drawing.fill.color, type);
+  const auto file = files_.Make(image, drawing.fill.color, type);
   if (!file) return false;
   shapes_.WritePicture(ToPaper(drawing.Box()), file->type == qvImageFile::Type::Jpeg ? Jpeg : Png,
                        {image.rows->Width(), image.rows->Height()}, file->bytes);

@@ -9,6 +9,7 @@
 
 #include "export/flow/rtf_export/graphics/rtf_shapes.h"
 #include "report/export/kept_drawing.h"
+#include "report/export/picture_files.h"
 
 class qvEmfWriter;
 
@@ -46,6 +47,7 @@ class qvRtfGraphics {
   bool WritePixels();
 
   qvRtfShapes shapes_;
+  qvRecentImageFiles files_;
   const qvDC& device_;
   COLORREF page_color_;
   qvRectF page_;

@@ -5,8 +5,9 @@
 #include "fonts/glyph_gaps.h"
 
 // In em of the first.
-qvRoomBetween::qvRoomBetween(const qvDrawnLine& line, const qvDrawnLine& next) {
-  const qvDrawnStyle& style = line.GetMainRun().style;
+qvRoomBetween::qvRoomBetween(const qvDrawnLine& line, const qvDrawnRun& main_run,
+                             const qvDrawnLine& next) {
+  const qvDrawnStyle& style = main_run.style;
   const float em = style.size * style.stretch;
   const float gap = next.origin.x - line.origin.x - line.GetWidth();
   is_line = line.angle == 0 && next.angle == 0 && gap > -0.2f * em &&
@@ -15,9 +16,8 @@ qvRoomBetween::qvRoomBetween(const qvDrawnLine& line, const qvDrawnLine& next) {
   has_blank = qvIsBlankGap(gap, em);
 }
 
-void qvJoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank) {
+void qvJoinParts(qvDrawnLine& line, qvDrawnLine&& next, bool has_blank, bool is_right_to_left) {
   const float shift = next.origin.x - line.origin.x;
-  const bool is_right_to_left = line.IsRightToLeft() || next.IsRightToLeft();
   qvDrawnRun &before = line.runs.back(), &behind = next.runs.front();
   // The blank takes the whole gap.
   if (has_blank && before.is_from_right) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "export/flow/rtf_export/text/line_joining.h"
+#include "platform/page_work.h"
 #include "platform/rounding.h"
 
 namespace {
@@ -37,28 +38,69 @@ bool FitBoxToRows(qvTextBlock& block) {
   return true;
 }
 
-// Lines that are read from the right are often drawn in that order too, part by part.
+// Lines that are read from the right are often drawn in that order too, part by part. They are
+// joined when all parts are known: there may be thousands.
+class PartsFromRight {
+ public:
+  bool IsEmpty() const { return parts_.empty(); }
+  // False for what is no part of this line.
+  bool Add(qvDrawnLine& left) {
+    const qvDrawnRun& main = left.GetMainRun();
+    const bool is_from_right = is_from_right_ || main.is_from_right;
+    bool has_blank = false;
+    if (!IsEmpty()) {
+      const qvRoomBetween room(left, main, parts_.back().line);
+      if (!is_from_right || !room.is_line) return false;
+      has_blank = room.has_blank;
+    }
+    if (main.GetWidth() >= width_of_main_) {
+      width_of_main_ = main.GetWidth();
+      is_from_right_ = main.is_from_right;
+    }
+    parts_.push_back({std::move(left), has_blank, is_from_right});
+    return true;
+  }
+  qvTextBlock Join() {
+    qvDrawnLine line = std::move(parts_.back().line);
+    for (std::size_t i = parts_.size() - 1; i > 0; --i)
+      qvJoinParts(line, std::move(parts_[i - 1].line), parts_[i].has_blank,
+                  parts_[i].is_from_right);
+    *this = {};
+    return qvTextBlock::OfLine(std::move(line));
+  }
+
+ private:
+  // The last two are those of the join with the part before, which lies at the right.
+  struct Part {
+    qvDrawnLine line;
+    bool has_blank;
+    bool is_from_right;
+  };
+  std::vector<Part> parts_;
+  float width_of_main_ = 0;
+  bool is_from_right_ = false;
+};
+
 void JoinLinesFromRight(std::vector<qvTextBlock>& blocks) {
   const auto is_from_right = [](const qvTextBlock& block) {
     return block.AsLine() && block.AsLine()->IsRightToLeft();
   };
   if (std::ranges::none_of(blocks, is_from_right)) return;
   std::vector<qvTextBlock> joined;
+  PartsFromRight parts;
+  const auto finish = [&] {
+    if (!parts.IsEmpty()) joined.push_back(parts.Join());
+  };
   for (qvTextBlock& block : blocks) {
-    const qvDrawnLine* const before = joined.empty() ? nullptr : joined.back().AsLine();
-    if (!before || !block.AsLine() || (!is_from_right(joined.back()) && !is_from_right(block))) {
+    if (!block.AsLine()) {
+      finish();
       joined.push_back(std::move(block));
-      continue;
+    } else if (qvDrawnLine& line = block.rows[0].pieces[0]; !parts.Add(line)) {
+      finish();
+      parts.Add(line);
     }
-    qvDrawnLine right = *before, left = *block.AsLine();
-    const qvRoomBetween room(left, right);
-    if (!room.is_line) {
-      joined.push_back(std::move(block));
-      continue;
-    }
-    qvJoinParts(left, std::move(right), room.has_blank);
-    joined.back() = qvTextBlock::OfLine(std::move(left));
   }
+  finish();
   blocks = std::move(joined);
 }
 
@@ -73,6 +115,10 @@ qvTextBlock qvTextBlock::OfLine(qvDrawnLine line) {
 qvPageText qvPageTextDC::TakePageText() {
   FlushText();
   DropCoveredText();
+  // To find its paragraphs and columns can take as long as to draw the page.
+  constexpr std::ptrdiff_t most_after_time = 10'000;
+  if (qvPageWork::IsOver() && std::ssize(text_.blocks) > most_after_time)
+    text_.blocks.erase(text_.blocks.begin() + most_after_time, text_.blocks.end());
   JoinLinesFromRight(text_.blocks);
   return std::exchange(text_, {});
 }

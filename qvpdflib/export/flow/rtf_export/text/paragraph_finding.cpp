@@ -14,11 +14,24 @@ namespace {
 constexpr std::size_t kNoLine = static_cast<std::size_t>(-1);
 
 struct ParagraphLine {
-  explicit ParagraphLine(qvDrawnLine drawn) : line(std::move(drawn)) { Measure(); }
+  explicit ParagraphLine(qvDrawnLine drawn)
+      : line(std::move(drawn)),
+        main_run(static_cast<std::size_t>(&line.GetMainRun() - line.runs.data())) {
+    Measure();
+  }
   void Measure() {
-    em = line.GetMainRun().style.size;
+    em = line.runs[main_run].style.size;
     left = line.origin.x;
     right = left + line.GetWidth();
+  }
+  // None of them is read from the right.
+  void Append(ParagraphLine&& next, bool has_blank) {
+    const std::size_t count = line.runs.size();
+    qvJoinParts(line, std::move(next.line), has_blank, false);
+    for (const std::size_t run : {count - 1, count + next.main_run}) {
+      if (line.runs[run].GetWidth() > line.runs[main_run].GetWidth()) main_run = run;
+    }
+    Measure();
   }
   bool LiesOver(const ParagraphLine& other) const {
     const float shared = std::min(right, other.right) - std::max(left, other.left);
@@ -26,6 +39,7 @@ struct ParagraphLine {
   }
 
   qvDrawnLine line;
+  std::size_t main_run = 0;
   float em = 0;
   float left = 0, right = 0;
   std::size_t row = 0;  // of those that stand on one baseline
@@ -203,10 +217,11 @@ class ParagraphFinder {
       for (; first != end; ++first) {
         ParagraphLine* const before = joined.size() > begin ? &joined.back() : nullptr;
         const auto room =
-            before ? std::optional<qvRoomBetween>({before->line, first->line}) : std::nullopt;
+            before ? std::optional<qvRoomBetween>(
+                         {before->line, before->line.runs[before->main_run], first->line})
+                   : std::nullopt;
         if (room && room->is_line) {
-          qvJoinParts(before->line, std::move(first->line), room->has_blank);
-          before->Measure();
+          before->Append(std::move(*first), room->has_blank);
         } else {
           joined.push_back(std::move(*first));
           joined.back().row = row;
@@ -243,11 +258,10 @@ class ParagraphFinder {
       if (is_taken[index] || line.word_count < 4) return;
       const std::vector<std::size_t> parts = FindLooseParts(index, is_above, is_taken);
       for (std::size_t i = 1; i < parts.size(); ++i) {
-        qvJoinParts(lines_[parts[0]].line, std::move(lines_[parts[i]].line), true);
+        lines_[parts[0]].Append(std::move(lines_[parts[i]]), true);
         is_taken[parts[i]] = true;
       }
       if (parts.empty()) return;
-      lines_[parts[0]].Measure();
       lines_[parts[0]].word_count = CountWordsOf(lines_[parts[0]].line);
     };
     for (std::size_t i = 0; i < lines_.size(); ++i)

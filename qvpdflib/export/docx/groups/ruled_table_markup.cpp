@@ -1,0 +1,144 @@
+#include "export/docx/groups/ruled_table.h"
+
+#include <algorithm>
+#include <map>
+
+#include "export/docx/package/docx_writer.h"
+#include "export/docx/text/paragraph_output.h"
+#include "export/docx/text/paragraph_setting.h"
+
+namespace {
+
+void WriteWidth(zwDocxWriter& out, std::string_view name, int width) {
+  out.WriteEmptyElement(name, {{"w:w", width}, {"w:type", "dxa"}});
+}
+
+constexpr std::string_view kSides[] = {"w:top", "w:left", "w:bottom", "w:right"};
+
+void WriteRule(zwDocxWriter& out, std::string_view side, const DocxTableRule& rule) {
+  constexpr int eighths_of_a_point = 8;
+  if (rule.width == 0) return out.WriteEmptyElement(side, {{"w:val", "nil"}});
+  out.WriteEmptyElement(side, {{"w:val", "single"},
+                               {"w:sz", rule.width * eighths_of_a_point / 20},
+                               {"w:space", 0},
+                               {"w:color", zwDocxRunColor(rule.color)}});
+}
+
+// Of most sides of its cells.
+DocxTableRule GetUsualRule(const DocxTable& table) {
+  std::map<DocxTableRule, int> counts;
+  for (const DocxTableRow& row : table.rows) {
+    for (const DocxTableCell& cell : row) {
+      for (const DocxTableRule& rule : cell.rules)
+        counts[rule] += rule.width > 0;
+    }
+  }
+  return std::ranges::max_element(counts, {}, [](const auto& rule) { return rule.second; })->first;
+}
+
+void WriteTableProperties(zwDocxWriter& out, const DocxTable& table, const DocxTableRule& rule,
+                          int text_left) {
+  out.WriteStartTag("w:tblPr");
+  // Hebrew and Arabic words would change the order of the columns.
+  out.WriteValue("w:bidiVisual", 0);
+  WriteWidth(out, "w:tblW", table.bounds.Width());
+  WriteWidth(out, "w:tblInd", table.bounds.left - text_left);
+  out.WriteStartTag("w:tblBorders");
+  for (const std::string_view side : kSides)
+    WriteRule(out, side, rule);
+  WriteRule(out, "w:insideH", rule);
+  WriteRule(out, "w:insideV", rule);
+  out.WriteEndTag("w:tblBorders");
+  out.WriteEmptyElement("w:tblLayout", {{"w:type", "fixed"}});
+  // At the other sides, the paragraphs keep their own distance.
+  out.WriteStartTag("w:tblCellMar");
+  WriteWidth(out, "w:left", 0);
+  WriteWidth(out, "w:bottom", table.space_below);
+  WriteWidth(out, "w:right", 0);
+  out.WriteEndTag("w:tblCellMar");
+  out.WriteEndTag("w:tblPr");
+  out.WriteStartTag("w:tblGrid");
+  for (std::size_t i = 1; i < table.column_edges.size(); ++i)
+    out.WriteEmptyElement("w:gridCol",
+                          {{"w:w", table.column_edges[i] - table.column_edges[i - 1]}});
+  out.WriteEndTag("w:tblGrid");
+}
+
+// Up to the rules there is more room than the words had, for faces that are a little wider.
+void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int padding) {
+  const DocxBox& text = setting.paragraph.bounds;
+  const int spare = padding / 3, slack = 2 * setting.paragraph.averageSpaceWidth;
+  const bool is_at_left = cell.alignment <= DocxAlignment::Left;
+  const bool is_at_right = cell.alignment == DocxAlignment::Right;
+  setting.paragraph.alignment = is_at_left ? DocxAlignment::Left : cell.alignment;
+  if (!is_at_left || text.Height() < 2 * setting.line_pitch) setting.first_line_indent = 0;
+  setting.left = is_at_left ? text.left + std::max(-setting.first_line_indent, 0)
+                            : std::min(cell.box.left + spare, text.left - slack);
+  setting.right = is_at_right ? text.right : std::max(cell.box.right - spare, text.right + slack);
+}
+
+void WriteCellProperties(zwDocxWriter& out, const DocxTableCell& cell, const DocxTableRule& usual) {
+  out.WriteStartTag("w:tcPr");
+  WriteWidth(out, "w:tcW", cell.box.Width());
+  if (cell.columns > 1) out.WriteValue("w:gridSpan", cell.columns);
+  if (cell.goes_on || cell.is_begun)
+    out.WriteValue("w:vMerge", cell.is_begun ? "continue" : "restart");
+  if (std::ranges::any_of(cell.rules, [&](const auto& rule) { return rule != usual; })) {
+    out.WriteStartTag("w:tcBorders");
+    for (std::size_t side = 0; side < cell.rules.size(); ++side)
+      WriteRule(out, kSides[side], cell.rules[side]);
+    out.WriteEndTag("w:tcBorders");
+  }
+  if (cell.fill != qvNoColor)
+    out.WriteEmptyElement("w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(cell.fill)}});
+  out.WriteEndTag("w:tcPr");
+}
+
+void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxTableCell& cell,
+               const DocxTable& table, const DocxTableRule& usual) {
+  out.WriteStartTag("w:tc");
+  WriteCellProperties(out, cell, usual);
+  // A row that grows by a little, and all others with it, may cost a page.
+  const int lowest = cell.box.top + cell.GetInnerHeight() - table.space_below;
+  int y = cell.box.top;
+  for (zwDocxParagraph* const paragraph : cell.paragraphs) {
+    zwDocxParagraphSetting setting(*paragraph);
+    FitIntoCell(setting, cell, table.padding);
+    const int room = lowest - y;
+    if (setting.GetHeight() > room)
+      setting.line_pitch = std::max(room / setting.line_count, setting.line_pitch * 3 / 4);
+    const int space_before =
+        std::max(std::min(setting.GetTop() - y, room - setting.GetHeight()), 0);
+    paragraphs.WriteFlowing(setting, cell.box, space_before);
+    paragraphs.EndParagraph();
+    y += space_before + setting.GetHeight();
+  }
+  if (cell.paragraphs.empty()) {
+    paragraphs.OpenEmptyParagraph(std::min(lowest - y, 240));
+    out.CloseElement(DocxElement::ParagraphProperties);
+    out.CloseElement(DocxElement::Paragraph);
+  }
+  out.WriteEndTag("w:tc");
+}
+
+}  // namespace
+
+void DocxTable::Write(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, int text_left) const {
+  const DocxTableRule usual = GetUsualRule(*this);
+  paragraphs.EndParagraph();
+  out.WriteStartTag("w:tbl");
+  WriteTableProperties(out, *this, usual, text_left);
+  for (const DocxTableRow& row : rows) {
+    // Some cell ends where the row does.
+    const auto height = [](const DocxTableCell& cell) { return cell.box.Height(); };
+    out.WriteStartTag("w:tr");
+    out.WriteStartTag("w:trPr");
+    out.WriteEmptyElement("w:trHeight", {{"w:val", height(std::ranges::min(row, {}, height))},
+                                         {"w:hRule", "atLeast"}});
+    out.WriteEndTag("w:trPr");
+    for (const DocxTableCell& cell : row)
+      WriteCell(out, paragraphs, cell, *this, usual);
+    out.WriteEndTag("w:tr");
+  }
+  out.WriteEndTag("w:tbl");
+}

@@ -1,0 +1,298 @@
+#include "export/docx/groups/table_reader.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "export/docx/groups/ruled_table.h"
+#include "export/docx/layout/page_layout.h"
+#include "export/docx/shapes/shape_writer.h"
+
+namespace {
+
+constexpr int kEdgeTolerance = 30;          // by which rules may miss each other
+constexpr int kLeastCellSide = 100;         // between two rules that aren't one double rule
+constexpr std::size_t kMostColumns = 63;    // that readers take
+constexpr std::size_t kMostShapes = 10000;  // more make a drawing
+
+// All rules at one place, by where they begin and end along it.
+class Edge {
+ public:
+  struct Piece {
+    int from = 0;
+    int to = 0;
+    DocxTableRule rule;
+  };
+
+  int place = 0;
+  std::vector<Piece> pieces;  // in order
+
+  // The rule along all of this part, or none; null when it ends within.
+  std::optional<DocxTableRule> Find(int from, int to) const {
+    DocxTableRule rule;
+    int reach = from;
+    for (const Piece& piece : pieces) {
+      if (piece.to <= from + kEdgeTolerance) continue;
+      if (piece.from >= to - kEdgeTolerance) break;
+      if (piece.from > reach + kEdgeTolerance) return std::nullopt;
+      reach = std::max(reach, piece.to);
+      if (piece.rule.width > rule.width) rule = piece.rule;
+    }
+    return rule.width == 0 || reach >= to - kEdgeTolerance ? std::optional(rule) : std::nullopt;
+  }
+};
+
+class Edges {
+ public:
+  void Add(int place, Edge::Piece piece) { all_.push_back({place, {piece}}); }
+
+  // From the first to the last place, where a table may lack rules.
+  std::vector<Edge> Join(int first, int last) {
+    all_.push_back({first, {}});
+    all_.push_back({last, {}});
+    std::ranges::stable_sort(all_, {}, &Edge::place);
+    std::vector<Edge> joined;
+    for (const Edge& edge : all_) {
+      if (joined.empty() || !zwDocxIsNear(joined.back().place, edge.place, kEdgeTolerance)) {
+        joined.push_back(edge);
+      } else {
+        if (joined.back().pieces.empty()) joined.back().place = edge.place;
+        std::ranges::copy(edge.pieces, std::back_inserter(joined.back().pieces));
+      }
+    }
+    for (Edge& edge : joined)
+      std::ranges::sort(edge.pieces, {}, &Edge::Piece::from);
+    return joined;
+  }
+
+ private:
+  std::vector<Edge> all_;
+};
+
+class TableReader {
+ public:
+  explicit TableReader(const zwDocxShapesGroupWriter& grid) : page_(*grid.layout), grid_(grid) {}
+
+  std::shared_ptr<DocxTable> Read() {
+    if (grid_.shapes.size() > kMostShapes) return nullptr;
+    ReadShapes();
+    if (!FindEdges() || !FindCells() || !MayHaveSpans() || !FillCells() || !TintCells())
+      return nullptr;
+    return std::make_shared<DocxTable>(std::move(table_));
+  }
+
+ private:
+  void ReadShapes() {
+    for (const zwDocxShapeWriter* const shape : grid_.shapes) {
+      const DocxBox& box = shape->bounds;
+      const DocxTableRule rule{GetThickness(*shape),
+                               shape->IsRule() ? shape->PaintColor() : shape->line_color};
+      const Edge::Piece across{box.left, box.right, rule}, down{box.top, box.bottom, rule};
+      if (shape->IsRule()) {
+        const bool is_level = shape->Width() >= shape->Height();
+        (is_level ? horizontals_ : verticals_)
+            .Add(is_level ? box.CenterY() : box.CenterX(), is_level ? across : down);
+        ruled_ = ruled_.United(box);
+        continue;
+      }
+      if (!shape->IsPlainBox()) tints_.push_back(shape);
+      if (shape->line_color == qvNoColor) continue;
+      for (const int y : {box.top, box.bottom})
+        horizontals_.Add(y, across);
+      for (const int x : {box.left, box.right})
+        verticals_.Add(x, down);
+      ruled_ = ruled_.United(box);
+    }
+  }
+
+  // In steps of a quarter of a point, so that what looks the same is the same.
+  static int GetThickness(const zwDocxShapeWriter& shape) {
+    constexpr int step = 5;
+    int width = shape.line_color == qvNoColor ? 0 : zwDocxRoundToTwips(shape.pen.GetWidth());
+    if (shape.IsRule() && width == 0) width = std::min(shape.Width(), shape.Height());
+    return std::max((width + step / 2) / step, 1) * step;
+  }
+
+  bool FindEdges() {
+    constexpr std::size_t least_edges = 3;
+    if (ruled_.IsEmpty()) return false;
+    rows_ = horizontals_.Join(ruled_.top, ruled_.bottom);
+    columns_ = verticals_.Join(ruled_.left, ruled_.right);
+    const auto is_close = [](const Edge& edge, const Edge& next) {
+      return next.place - edge.place < kLeastCellSide;
+    };
+    if (rows_.size() < least_edges || columns_.size() < least_edges ||
+        columns_.size() > kMostColumns + 1 ||
+        std::ranges::adjacent_find(rows_, is_close) != rows_.end() ||
+        std::ranges::adjacent_find(columns_, is_close) != columns_.end())
+      return false;
+    for (const Edge& edge : columns_)
+      table_.column_edges.push_back(edge.place);
+    table_.bounds = {columns_.front().place, rows_.front().place, columns_.back().place,
+                     rows_.back().place};
+    return true;
+  }
+
+  // The rule that begins a row or column in the square below or right of it.
+  std::optional<DocxTableRule> GetTop(std::size_t row, std::size_t column) const {
+    return rows_[row].Find(columns_[column].place, columns_[column + 1].place);
+  }
+  std::optional<DocxTableRule> GetLeft(std::size_t row, std::size_t column) const {
+    return columns_[column].Find(rows_[row].place, rows_[row + 1].place);
+  }
+  static bool IsOpen(const std::optional<DocxTableRule>& rule) { return rule && rule->width == 0; }
+
+  bool FindCells() {
+    const std::size_t row_count = rows_.size() - 1, column_count = columns_.size() - 1;
+    table_.rows.resize(row_count);
+    // For each column, the row down to which it is taken.
+    std::vector<std::size_t> taken(column_count);
+    for (std::size_t row = 0; row < row_count; ++row) {
+      for (std::size_t column = 0; column < column_count;) {
+        std::size_t end = column + 1, bottom = row + 1;
+        while (end < column_count && IsOpen(GetLeft(row, end)))
+          ++end;
+        if (taken[column] <= row) {
+          while (bottom < row_count && IsOpen(GetTop(bottom, column)))
+            ++bottom;
+          if (!AddCell(row, column, bottom, end)) return false;
+          std::fill(taken.begin() + column, taken.begin() + end, bottom);
+        }
+        column = end;
+      }
+      std::ranges::sort(table_.rows[row], {}, [](const auto& cell) { return cell.box.left; });
+    }
+    return true;
+  }
+
+  // False when a rule runs through it, or its sides aren't the same all along.
+  bool AddCell(std::size_t top, std::size_t left, std::size_t bottom, std::size_t right) {
+    DocxTableCell cell;
+    cell.box = {columns_[left].place, rows_[top].place, columns_[right].place, rows_[bottom].place};
+    cell.columns = static_cast<int>(right - left);
+    const auto sides = {
+        std::pair(DocxTableSide::Top, rows_[top].Find(cell.box.left, cell.box.right)),
+        std::pair(DocxTableSide::Left, columns_[left].Find(cell.box.top, cell.box.bottom)),
+        std::pair(DocxTableSide::Bottom, rows_[bottom].Find(cell.box.left, cell.box.right)),
+        std::pair(DocxTableSide::Right, columns_[right].Find(cell.box.top, cell.box.bottom))};
+    for (const auto& [side, rule] : sides) {
+      if (!rule) return false;
+      cell.At(side) = *rule;
+    }
+    const bool is_first = left == 0, is_last = right + 1 == columns_.size();
+    // What stands between two tables belongs to neither.
+    if (is_first && is_last && cell.At(DocxTableSide::Left).width == 0) return false;
+    if ((!is_first && cell.At(DocxTableSide::Left).width == 0) ||
+        (!is_last && cell.At(DocxTableSide::Right).width == 0))
+      return false;
+    for (std::size_t row = top; row < bottom; ++row) {
+      for (std::size_t column = left; column < right; ++column) {
+        if ((row > top && !IsOpen(GetTop(row, column))) ||
+            (column > left && !IsOpen(GetLeft(row, column))))
+          return false;
+      }
+      cell.goes_on = row + 1 < bottom;
+      cell.is_begun = row > top;
+      cell.box.top = rows_[row].place;
+      table_.rows[row].push_back(cell);
+    }
+    return true;
+  }
+
+  // At first, `soffice` takes rows to be higher than they are. What it parts then for the end of
+  // the page, it doesn't join again where cells go through several rows.
+  bool MayHaveSpans() const {
+    const int spare = table_.bounds.Height() / 3;
+    return table_.bounds.bottom + spare < page_.PageHeight() ||
+           std::ranges::none_of(table_.rows, [](const DocxTableRow& row) {
+             return std::ranges::any_of(row, &DocxTableCell::goes_on);
+           });
+  }
+
+  DocxTableCell* FindCell(const DocxBox& box) {
+    const auto below = std::ranges::upper_bound(rows_, box.CenterY(), {}, &Edge::place);
+    if (below == rows_.begin() || below == rows_.end()) return nullptr;
+    for (auto row = table_.rows.begin() + (below - rows_.begin() - 1);; --row) {
+      const auto cell = std::ranges::find_if(
+          *row, [&](const DocxTableCell& any) { return box.CenterX() <= any.box.right; });
+      if (cell == row->end()) return nullptr;
+      if (cell->is_begun) continue;
+      return cell->box.Inflated(kEdgeTolerance).Contains(box) ? &*cell : nullptr;
+    }
+  }
+
+  bool FillCells() {
+    const DocxBox inner = table_.bounds.Inflated(-2 * kEdgeTolerance);
+    const auto is_other = [&](const auto& group) { return &group != &grid_; };
+    if (page_.groups.Any(inner, is_other)) return false;
+    table_.former = page_.paragraphs.Collect(inner);
+    for (const zwDocxParagraph* const text : table_.former) {
+      if (text->tocEntry || text->marker || text->rotation != 0 || text->FirstRun().dropCapPartner)
+        return false;
+      for (zwDocxTextWriter* const run : text->runs) {
+        DocxTableCell* const cell = FindCell(run->bounds);
+        if (!cell || HasShapesInLine(*run)) return false;
+        cell->words.push_back(run);
+      }
+    }
+    return !table_.former.empty() && std::ranges::all_of(table_.rows, [](DocxTableRow& row) {
+      return std::ranges::all_of(row, [](DocxTableCell& cell) {
+        zwDocxSort(cell.words, zwDocxLineOrder());
+        return HasRoomForOtherFaces(cell) && !HasColumns(cell);
+      });
+    });
+  }
+
+  // That no rule parts.
+  static bool HasColumns(const DocxTableCell& cell) {
+    constexpr int widest_gap = 4;  // blanks
+    return std::ranges::adjacent_find(cell.words, [](const auto* run, const auto* next) {
+             return next->IsSameBaseline(*run) &&
+                    next->bounds.left - run->bounds.right > widest_gap * run->metrics.blank;
+           }) != cell.words.end();
+  }
+
+  // Lines that wrap once more would push the rest down, off a full page.
+  static bool HasRoomForOtherFaces(const DocxTableCell& cell) {
+    DocxBox text;
+    int blank = 0;
+    for (const zwDocxTextWriter* const run : cell.words) {
+      text = text.United(run->bounds);
+      blank = std::max(blank, run->metrics.blank);
+    }
+    return cell.words.empty() || 2 * (cell.box.Width() - text.Width()) >= 3 * blank;
+  }
+
+  // Other marks only say that rules stand between the words.
+  static bool HasShapesInLine(const zwDocxTextWriter& run) {
+    const DocxWrapType type = run.GetWrapType();
+    return type >= DocxWrapType::Inline && type < DocxWrapType::SeparatingRule;
+  }
+
+  bool TintCells() {
+    for (const zwDocxShapeWriter* const tint : tints_) {
+      if (tint->fill_style != FillStyle::Solid) return false;
+      for (DocxTableRow& row : table_.rows) {
+        for (DocxTableCell& cell : row) {
+          if (!tint->bounds.Overlaps(cell.box.Inflated(-2 * kEdgeTolerance))) continue;
+          if (!tint->bounds.Inflated(2 * kEdgeTolerance).Contains(cell.box)) return false;
+          cell.fill = tint->fill_color;
+        }
+      }
+    }
+    return true;
+  }
+
+  const zwDocxPageLayout& page_;
+  const zwDocxShapesGroupWriter& grid_;
+  Edges horizontals_, verticals_;
+  DocxBox ruled_;
+  std::vector<Edge> rows_, columns_;  // where they begin, and where the last one ends
+  std::vector<const zwDocxShapeWriter*> tints_;
+  DocxTable table_;
+};
+
+}  // namespace
+
+std::shared_ptr<DocxTable> zwDocxReadTable(const zwDocxShapesGroupWriter& grid) {
+  return TableReader(grid).Read();
+}
