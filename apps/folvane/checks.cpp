@@ -60,6 +60,8 @@ constexpr Check checks[] = {
     {"AFPercent_Keystroke", DescribeNumber},
     {"AFDate_KeystrokeEx", [](const Words& given) { return "a date like " + given[0]; }},
     {"AFDate_Keystroke", [](const Words&) { return std::string("a date"); }},
+    {"AFTime_KeystrokeEx", [](const Words& given) { return "a time like " + given[0]; }},
+    {"AFTime_Keystroke", [](const Words&) { return std::string("a time like 13:05"); }},
     {"AFSpecial_KeystrokeEx", DescribeMask},
     {"AFSpecial_Keystroke", DescribeSpecial},
     {"AFRange_Validate", DescribeRange},

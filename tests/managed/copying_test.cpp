@@ -35,6 +35,22 @@ TEST(Copying, KeepsPatternsPicturesOfButtonsAndWhatGlyphsStandFor) {
   EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(125 * 20, 65 * 20), 0xFF);
 }
 
+TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
+  IqvDocument source = SamplePage{}.Open();
+  std::vector<IqvObject> buttons;
+  for (const char* const value : {"card", "cash", "card"}) {
+    const int left = 200 + static_cast<int>(buttons.size()) * 600;
+    buttons.push_back(source.GetPage(1).CreateObject(IqvObjectType::qvObjectTypeCheckBox));
+    buttons.back().SetCoordinates({left, 200, left + 400, 600});
+    EXPECT_TRUE(buttons.back().Attribute("ButtonType").SetValue(2));
+    EXPECT_TRUE(buttons.back().Attribute("FieldName").SetValue("pay"));
+    EXPECT_TRUE(buttons.back().Attribute("ExportValues").SetValue(value));
+  }
+  EXPECT_TRUE(buttons[0].Attribute("Value").SetValue("card"));
+  IqvDocument copy = CopyAll(source);
+  EXPECT_TRUE(PngOf(copy) == PngOf(source));
+}
+
 TEST(Copying, BlendsNoObjectWithWhitePaper) {
   IqvDocument source = SamplePage{.content = "/Blend gs 0.9 0.4 0.3 rg 20 20 60 40 re f",
                                   .resources = "/ExtGState<</Blend<</BM/Difference>>>>"}

@@ -156,6 +156,28 @@ TEST(Attributes, WrittenBackChangeNothing) {
   }
 }
 
+TEST(Attributes, ThatRefuseAValueLeaveNoTrace) {
+  IqvDocument document = MakePages(1);
+  const IqvObject picture = document.GetPage(1).CreateObject(IqvObjectType::qvObjectTypePicture);
+  picture.Attribute("Locked").SetValue(true);
+  document.Undo();
+  const int levels = document.UndoLevels();
+  const std::string cut = "\x89PNG\r\n\x1A\n";
+  const std::pair<const char*, IqvValue> refused[] = {
+      {"Compression", 9},
+      {"Compression", 20},
+      {"GrayScale", true},
+      {"DownsampleResolution", 72},
+      {"ImageFileData", IqvValue::Bytes(cut.begin(), cut.end())}};
+  for (const auto& [name, value] : refused) {
+    const IqvValue before = picture.Attribute(name).Value();
+    EXPECT_FALSE(picture.Attribute(name).SetValue(value)) << name;
+    EXPECT_EQ(picture.Attribute(name).Value(), before) << name;
+    EXPECT_EQ(document.UndoLevels(), levels) << name;
+    EXPECT_EQ(document.RedoLevels(), 1) << name;
+  }
+}
+
 TEST(Attributes, HoldObjectsOfTheirOwnDocument) {
   IqvDocument document = MakePages(2);
   EXPECT_THAT(document.Attribute("Pages").Value().ToObjects(),

@@ -17,7 +17,7 @@ HRESULT qvExportSelectionToJPeg(qvReportDoc& document, const std::filesystem::pa
         if (!object->GetSelected()) continue;
         const float half = object->GetPen().IsVisible() ? object->GetPen().GetWidth() / 2 : 0;
         area = area.United(object->GetCoveredRect().Inflated(half, half));
-        area = area.United(object->GetTextArea());
+        area = area.United(object->GetTextReach());
         objects.push_back(object);
       }
     }

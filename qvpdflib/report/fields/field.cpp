@@ -77,6 +77,18 @@ std::vector<qvString> qvSplitLines(const qvString& text) {
   return lines;
 }
 
+std::vector<qvString> qvSplitGivenLines(const qvString& text) {
+  std::u16string lines;
+  if (text.FindA("\r\n") >= 0) return qvSplitLines(text);
+  for (const char16_t character : text.ToWide()) {
+    if (character == u'\r' || character == u'\n')
+      lines += u"\r\n";
+    else
+      lines += character;
+  }
+  return qvSplitLines(qvString::FromWide(lines));
+}
+
 qvFieldEx::qvFieldEx(qvReportDoc* document) : qvFieldEx(qvObjectTypePlainFormField, document, {}) {}
 
 qvFieldEx::qvFieldEx(ObjectTypeConstants type, qvReportDoc* document, std::string_view field_type)
@@ -309,18 +321,25 @@ HRESULT qvFieldEx::SetValue(const qvString& value, qvFieldWidget* widget) {
                             qvString::FromUTF8(qvDescribe(problem)), 0);
     return E_FAIL;
   }
+  qvUndoManager::Attempt attempt(GetUndoManager());
+  const HRESULT result = GiveValue(event, clicked.get());
+  if (result != S_OK) attempt.ForgetIfNothingChanged();
+  return result;
+}
+
+HRESULT qvFieldEx::GiveValue(qvFieldEvent& event, const Keys* clicked) {
   const qvUndoManager::RecordedChange as_a_whole(GetUndoManager());
   const qvUndoManager::Step with_totals(GetUndoManager());
   if (Dispatch(event)) {
     if (!event.result) return E_ABORT;
-    if (!FitValue(event.value, clicked.get())) return E_INVALIDARG;
-    if (HasValue(event.value, clicked.get())) return S_OK;
+    if (!FitValue(event.value, clicked)) return E_INVALIDARG;
+    if (HasValue(event.value, clicked)) return S_OK;
   }
   RecordChange();
-  Store(event.value, clicked.get());
+  Store(event.value, clicked);
   if (qvForm* const form = GetForm()) form->Calculate();
   Format();
-  return HasValue(event.value, clicked.get()) ? S_OK : S_FALSE;
+  return HasValue(event.value, clicked) ? S_OK : S_FALSE;
 }
 
 HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
@@ -547,15 +566,20 @@ void qvFieldEx::CopyState(qvFieldEx& source) {
 
 // Copies of all its widgets, taken for one undo, have them in common.
 std::shared_ptr<const qvFieldEx::SavedLooks> qvFieldEx::SaveLooks() {
-  if (only_look_) return std::make_shared<const SavedLooks>(1, qvSavedLook(*only_look_));
+  const auto save = [](Keys& widget) { return std::make_shared<const qvSavedLook>(widget); };
+  if (only_look_) return std::make_shared<const SavedLooks>(1, save(*only_look_));
   const std::uint32_t change = GetDocument()->topDocument().GetChangeCount();
-  auto saved = saved_looks_.lock();
-  if (saved && change == change_when_saved_) return saved;
+  const auto before = saved_looks_.lock();
+  if (before && change == change_when_saved_) return before;
   const std::vector<Keys*> widgets = keys_->GetWidgets();
   SavedLooks looks;
-  for (Keys* const widget : widgets)
-    looks.emplace_back(*widget);
-  saved = std::make_shared<const SavedLooks>(std::move(looks));
+  looks.reserve(widgets.size());
+  for (Keys* const widget : widgets) {
+    const std::size_t place = looks.size();
+    const bool is_known = before && place < before->size() && (*before)[place]->IsCurrent(*widget);
+    looks.push_back(is_known ? (*before)[place] : save(*widget));
+  }
+  const auto saved = std::make_shared<const SavedLooks>(std::move(looks));
   saved_looks_ = saved;
   change_when_saved_ = change;
   return saved;
@@ -582,20 +606,22 @@ void qvFieldEx::Restore(const Original& original) {
   // Copies of several widgets, restored one after the other, have these in common.
   if (original.looks && restored_looks_.lock() == original.looks) return;
   restored_looks_ = original.looks;
-  if (!original.has_all_looks) return RestoreLook(original.looks->front());
+  if (!original.has_all_looks) return RestoreLook(*original.looks->front());
   const SavedLooks looks_of_none;
   const SavedLooks& looks = original.looks ? *original.looks : looks_of_none;
   auto saved = looks.begin();
   for (Keys* const widget : keys_->GetWidgets()) {
-    const auto is_its = [&](const qvSavedLook& look) { return look.IsOf(*widget); };
+    const auto is_its = [&](const auto& look) { return look->IsOf(*widget); };
     // They mostly stand in the same order.
     if (saved == looks.end() || !is_its(*saved)) saved = std::ranges::find_if(looks, is_its);
     if (saved == looks.end()) {
       WidgetAdded(*widget);
       continue;
     }
-    form->Rerank(*widget, saved->GetRank());
-    (saved++)->ApplyTo(*widget);
+    const qvSavedLook& look = **saved++;
+    if (look.IsCurrent(*widget)) continue;
+    form->Rerank(*widget, look.GetRank());
+    look.ApplyTo(*widget);
   }
   NameWidgets();
   Keys* keys = original.name.IsEqual(GetName()) ? keys_.get() : nullptr;

@@ -24,6 +24,9 @@ class qvUndoManager;
 // Several texts as attributes have them: with "\r\n" between them.
 qvString qvJoinLines(const std::vector<qvString>& lines);
 std::vector<qvString> qvSplitLines(const qvString& text);
+// Hosts may end lines with either character alone. Where both stand together, only that ends one:
+// the items of a file may have the others inside.
+std::vector<qvString> qvSplitGivenLines(const qvString& text);
 
 // Ids of the rows whose change can be refused.
 namespace FieldAttributeId {
@@ -181,7 +184,8 @@ class qvFieldEx : public qvPDFObject {
   friend class qvFieldWidget;
   friend class qvForm;
   using Actions = std::array<qvSharedReference, qvFieldEvent::kind_count>;
-  using SavedLooks = std::vector<qvSavedLook>;
+  // Of each widget. Levels of undo share those that haven't changed between them.
+  using SavedLooks = std::vector<std::shared_ptr<const qvSavedLook>>;
   // What a copy knows of the field that it was taken from, so that an undo brings that back.
   struct Original {
     qvRef<qvFieldEx> field;
@@ -195,6 +199,8 @@ class qvFieldEx : public qvPDFObject {
   qvForm* GetForm() const;
   qvUndoManager* GetUndoManager() const;
   bool Shows(const qvFieldWidget& known) const;
+  // The rest of SetValue, with a value that fits.
+  HRESULT GiveValue(qvFieldEvent& validation, const Keys* widget);
   void Store(const qvString& value, const Keys* widget);
   HRESULT SetValueAttribute(const Attribute& row, const qvString& text, qvFieldWidget* widget);
   static bool IsValueRow(const Attribute& row);

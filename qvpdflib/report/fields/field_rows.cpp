@@ -247,20 +247,6 @@ std::vector<qvString> ListItems(const qvChoiceField& field, qvString qvChoiceFie
   return list;
 }
 
-// Hosts may end lines with either character alone. Where both stand together, only that ends one:
-// the items of a file may have the others inside.
-std::vector<qvString> SplitGivenLines(const qvString& text) {
-  std::u16string lines;
-  if (text.FindA("\r\n") >= 0) return qvSplitLines(text);
-  for (const char16_t character : text.ToWide()) {
-    if (character == u'\r' || character == u'\n')
-      lines += u"\r\n";
-    else
-      lines += character;
-  }
-  return qvSplitLines(qvString::FromWide(lines));
-}
-
 constexpr Attribute choice_rows[] = {
     {.Id = 350, .Category = 'F', .Name = u"SelectionType", .Type = Type::Enum, .HelpString = u"Kind of choice", .Values = u"/0ListBox/1ComboBox", .Access = Flag<Combo>(0, {}, {}).Access},
     Flag<Edit>(351, u"EditBox", u"Takes other texts than its items"),
@@ -268,13 +254,13 @@ constexpr Attribute choice_rows[] = {
     Flag<CommitOnSelChange>(353, u"CommitOnSelChange", u"A choice counts at once"),
     {.Id = 354, .Category = 'F', .Name = u"Items", .Type = Type::String, .HelpString = u"What can be chosen, one in each line", .Access = OfField<qvChoiceField>(
          [](qvChoiceField& field) { return qvJoinLines(ListItems(field, &qvChoiceField::Item::text)); },
-         [](qvChoiceField& field, Value&& texts) { field.SetItems(SplitGivenLines(texts.ToString()), {}); })},
+         [](qvChoiceField& field, Value&& texts) { field.SetItems(qvSplitGivenLines(texts.ToString()), {}); })},
     {.Id = 355, .Category = 'F', .Name = u"ExportValues", .Type = Type::String, .HelpString = u"What the items export, one in each line", .Access = OfField<qvChoiceField>(
          [](qvChoiceField& field) {
            return qvJoinLines(ListItems(field, &qvChoiceField::Item::export_value));
          },
          [](qvChoiceField& field, Value&& values) {
-           field.SetItems(ListItems(field, &qvChoiceField::Item::text), SplitGivenLines(values.ToString()));
+           field.SetItems(ListItems(field, &qvChoiceField::Item::text), qvSplitGivenLines(values.ToString()));
          })},
     {.Id = 356, .Name = u"JSNumItems", .Type = Type::Int16, .Options = read_only | AttributeIsHidden, .Access = OfField<qvChoiceField>([](qvChoiceField& field) {
        return static_cast<std::int32_t>(std::min<std::size_t>(field.GetItems().size(), INT16_MAX));
@@ -297,7 +283,7 @@ qvString GetExportValues(const qvObject& object) {
 void SetExportValues(qvObject& object, const qvString& text) {
   if (IsBeingCopied(object) || GetExportValues(object).IsEqual(text)) return;
   auto& field = FieldOf<qvButtonField>(object);
-  std::vector<qvString> values = SplitGivenLines(text);
+  std::vector<qvString> values = qvSplitGivenLines(text);
   if (const qvFieldWidget* const widget = AsWidget(object)) {
     const int index = field.FindWidgetIndex(*widget);
     if (index < 0) return;

@@ -178,6 +178,7 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     return checked;
   // With the value goes what the object itself does about it.
   qvReportDoc* const recording = GetDocument();
+  qvUndoManager::Attempt attempt(recording ? recording->GetUndoManager() : nullptr);
   std::optional<qvUndoManager::Step> together(std::in_place,
                                               recording ? recording->GetUndoManager() : nullptr);
   const qvFollowers followers(*this, row);
@@ -185,7 +186,14 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   std::optional<qvUndoManager::RecordedChange> as_a_whole(
       std::in_place, recording ? recording->topDocument().GetUndoManager() : nullptr);
   if (flags_.undo_enabled) RecordUndo();
-  if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) return refused;
+  // Fields record themselves in the hook, and what their scripts did stays.
+  const bool is_recorded = attempt.HasLevels();
+  if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) {
+    together.reset();
+    as_a_whole.reset();
+    if (is_recorded) attempt.TakeBack();
+    return refused;
+  }
   if (value.FitTo(row.Type)) StoreValue(row, std::move(value));
   // Others record themselves, or not at all.
   qvUndoManager* const undo = recording ? recording->GetUndoManager() : nullptr;
@@ -199,6 +207,7 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   followers.Follow();
   together.reset();
   as_a_whole.reset();
+  if (FAILED(result) && attempt.TakeBack()) return result;
   NotifyAttributeChanged(row);
   return result;
 }

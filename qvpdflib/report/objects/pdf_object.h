@@ -93,6 +93,8 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   virtual qvRectF GetAppearanceRect() const;
   // Where all lines of its text stand, which may go on below the rectangle.
   qvRectF GetTextArea() const;
+  // The same with what its glyphs paint above and below their lines.
+  virtual qvRectF GetTextReach() const { return GetTextArea(); }
   static constexpr std::int32_t no_page = -1;
   // The number of its page, from 0.
   std::int32_t GetPage() const {

@@ -138,7 +138,7 @@ class PaperDC : public qvPdfDC {
     const float reach = object->GetPen().IsVisible() ? object->GetPen().GetReach() : 0;
     const qvRectF area = object->GetCoveredRect()
                              .Inflated(reach, reach)
-                             .United(object->GetTextArea())
+                             .United(object->GetTextReach())
                              .Intersected(page_.area);
     if (!area.IsEmpty()) DrawAsPicture({.area = area, .annotations = false, .page_number = false});
     return true;

@@ -79,6 +79,17 @@ TEST(Entries, ThatAScriptRefusesLeaveNothingToUndo) {
   EXPECT_EQ(shown.document.GetPageText(1), "good\n");
 }
 
+TEST(Entries, ThatACalculationReplacesLeaveNothingToUndo) {
+  ScriptedForm form(MakeInvoice());
+  EXPECT_TRUE(form.Enter("price", "2"));
+  EXPECT_TRUE(form.Enter("name", "x"));
+  form.document.Undo();
+  EXPECT_FALSE(form.document.ObjectByName("total").Attribute("Value").SetValue("7"));
+  EXPECT_EQ(form.document.UndoLevels(), 1);
+  form.document.Redo();
+  EXPECT_EQ(form.Shown(), "2.00\nX\nwas\n6.00\n3");
+}
+
 TEST(Entries, SurviveScriptsThatFail) {
   ScriptedForm form({.fields = {{"a", {{"K", "if ("}, {"V", "event.rc = false;\nnobody()"}}},
                                 {"b", {{"C", "event.value = 1; throw 'no'"}}},

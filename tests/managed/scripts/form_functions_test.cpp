@@ -63,8 +63,8 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
       {"Date", "(13)", "1/5/2020 24:00", "refused"},
       {"Time", "(1)", "13:05", "1:05 pm", "1:05 pm"},
       {"Time", "Ex('HH:MM:ss')", "12:5:7 am", "00:05:07", "00:05:07"},
-      {"Time", "(0)", "25:00", "25:00", "25:00"},
-      {"Time", "(0)", "7", "7", "7"},
+      {"Time", "(0)", "25:00", "refused"},
+      {"Time", "Ex('h:MM tt')", "noon", "refused"},
   };
   for (const Case& test : cases) {
     SCOPED_TRACE(test.kind + test.arguments + " " + test.typed);

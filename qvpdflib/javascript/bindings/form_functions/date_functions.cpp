@@ -113,7 +113,7 @@ JSValue AFDate_KeystrokeEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& 
   return CheckDateKeystroke(JSToText(arguments[0], roots), roots);
 }
 
-// ---- Times, of which none is refused ----
+// ---- Times ----
 
 JSValue AFTime_Format(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   return FormatByNumber(arguments[0], AFTimeFormats, AFTimeReformat, roots);
@@ -129,21 +129,36 @@ JSValue AFTime_FormatEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roo
   return true;
 }
 
+// What is half typed can't be judged.
+bool AcceptsTimeKeystroke(const AFEvent& event, std::string_view format) {
+  const std::string_view value = event.GetValue();
+  if (value.empty() || !AFKnowsDateFormat(format)) return true;
+  const std::optional<std::string> time = AFTimeReformat(value, format);
+  if (time) event.SetValue(*time);
+  return time || !event.WillCommit();
+}
+
+JSValue CheckTimeKeystroke(std::string_view format, JSLocalRoots& roots) {
+  const AFEvent event(roots);
+  const bool is_accepted = AcceptsTimeKeystroke(event, format);
+  if (!is_accepted) event.SetResult(false);
+  return is_accepted;
+}
+
 JSValue AFTime_Keystroke(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   const std::size_t index = AFTableIndex(arguments[0].ToNumber(roots), std::size(AFTimeFormats));
-  const AFEvent event(roots);
-  const std::string_view value = event.GetValue();
-  if (value.size() < shortest_date || index == std::size(AFTimeFormats)) return true;
-  const std::optional<std::string> time = AFTimeReformat(value, AFTimeFormats[index]);
-  if (time) event.SetValue(*time);
-  return time.has_value();
+  return CheckTimeKeystroke(index < std::size(AFTimeFormats) ? AFTimeFormats[index] : "", roots);
+}
+
+JSValue AFTime_KeystrokeEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  return CheckTimeKeystroke(JSToText(arguments[0], roots), roots);
 }
 
 constexpr JSMethod date_functions[] = {
     {"AFDate_Format", 2, AFDate_Format},       {"AFDate_FormatEx", 2, AFDate_FormatEx},
     {"AFDate_Keystroke", 2, AFDate_Keystroke}, {"AFDate_KeystrokeEx", 2, AFDate_KeystrokeEx},
     {"AFTime_Format", 2, AFTime_Format},       {"AFTime_FormatEx", 2, AFTime_FormatEx},
-    {"AFTime_Keystroke", 2, AFTime_Keystroke}, {"AFTime_KeystrokeEx", 2, AFTime_FormatEx},
+    {"AFTime_Keystroke", 2, AFTime_Keystroke}, {"AFTime_KeystrokeEx", 2, AFTime_KeystrokeEx},
     {"AFParseDateEx", 2, AFParseDateEx},
 };
 

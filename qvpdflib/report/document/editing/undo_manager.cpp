@@ -59,6 +59,20 @@ class Snapshot {
     return widget && widget->GetField().KnowsAllLooks();
   }
 
+  // Asked of fields alone: their values, and what their records say beside the name.
+  bool Tells(qvPDFObject& object) const {
+    auto* const field = dynamic_cast<qvFieldEx*>(&object);
+    auto* const copy = dynamic_cast<qvFieldEx*>(copy_.get());
+    if (!field || !copy || !field->GetValue().IsEqual(copy->GetValue())) return false;
+    return std::ranges::all_of(field->GetAttributeTable().Rows(), [&](const Attribute& row) {
+      if (row.Id == AttributeId::Name || row.Is(AttributeIsNotSaved)) return true;
+      AttributeValue now, then;
+      field->GetAttribute(row.Id, now);
+      copy->GetAttribute(row.Id, then);
+      return now == then;
+    });
+  }
+
   void Restore(qvPDFObject& object) const {
     const std::int32_t page = object.GetPage();
     // A name that was made on demand since may have been handed to somebody.
@@ -129,6 +143,12 @@ class Change : public qvUndoManager::qvStackItem {
     return entries_.empty();
   }
 
+  bool ChangedNothing(Noted& noted) const override {
+    return std::ranges::all_of(entries_, [&](const Entry& entry) {
+      return !noted.insert(entry.object.get()).second || entry.other.Tells(*entry.object);
+    });
+  }
+
  private:
   struct Entry {
     qvRef<qvPDFObject> object;
@@ -165,6 +185,11 @@ class JoinedLevels : public qvUndoManager::qvStackItem {
   bool Forget(Lost& lost) override {
     ForgetInLevels(levels_, lost);
     return levels_.empty();
+  }
+
+  bool ChangedNothing(Noted& noted) const override {
+    return std::ranges::all_of(levels_,
+                               [&](const auto& level) { return level->ChangedNothing(noted); });
   }
 
  private:
@@ -446,6 +471,45 @@ qvUndoManager::Step::~Step() {
   stack.push_back(
       std::make_shared<JoinedLevels>(manager_->container_.GetReportDoc(), std::move(levels)));
   if (qvAsItsFileSays* const file = manager_->AsItsFileSays()) file->LevelsJoined(stack.size());
+}
+
+void qvUndoManager::DropRedo() {
+  if (attempt_) attempt_->redo_ = std::move(redo_);
+  redo_.clear();
+}
+
+qvUndoManager::Attempt::Attempt(qvUndoManager* manager)
+    : manager_(manager),
+      outer_(manager ? std::exchange(manager->attempt_, this) : nullptr),
+      first_(manager ? manager->undo_.size() : 0),
+      age_(manager ? manager->age_ : 0) {}
+
+qvUndoManager::Attempt::~Attempt() {
+  if (!manager_) return;
+  manager_->attempt_ = outer_;
+  if (outer_ && outer_->redo_.empty()) outer_->redo_ = std::move(redo_);
+}
+
+bool qvUndoManager::Attempt::HasLevels() const {
+  return manager_ && manager_->IsRecording() && manager_->age_ == age_ &&
+         manager_->undo_.size() > first_;
+}
+
+bool qvUndoManager::Attempt::TakeBack() {
+  if (!HasLevels()) return false;
+  while (manager_->undo_.size() > first_)
+    manager_->Undo();
+  // A step around it still ends as one level.
+  manager_->age_ = age_;
+  manager_->redo_ = std::move(redo_);
+  return true;
+}
+
+void qvUndoManager::Attempt::ForgetIfNothingChanged() {
+  if (!HasLevels()) return;
+  qvStackItem::Noted noted;
+  const auto changed_nothing = [&](const auto& level) { return level->ChangedNothing(noted); };
+  if (std::ranges::all_of(manager_->undo_ | std::views::drop(first_), changed_nothing)) TakeBack();
 }
 
 qvAsItsFileSays* qvUndoManager::AsItsFileSays() const {

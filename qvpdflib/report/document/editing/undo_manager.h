@@ -38,6 +38,10 @@ class qvUndoManager {
     virtual void Replay() = 0;
     // Lets go of its part in that; true when nothing is left of the level.
     virtual bool Forget(Lost& lost) = 0;
+    // All is as the level found it. What an older level has noted tells more of an object; the
+    // objects that were noted join those.
+    using Noted = std::unordered_set<const qvPDFObject*>;
+    virtual bool ChangedNothing(Noted& /*noted*/) const { return false; }
   };
 
   explicit qvUndoManager(IqvControlContainer& container) : container_(container) {}
@@ -78,7 +82,7 @@ class qvUndoManager {
     if (!IsRecording()) return true;
     const Pause while_copying(this);
     undo_.push_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...));
-    redo_.clear();
+    if (!redo_.empty()) DropRedo();
     if (qvAsItsFileSays* const file = AsItsFileSays()) file->LevelAdded(undo_.size());
     return true;
   }
@@ -116,6 +120,33 @@ class qvUndoManager {
     std::size_t age_;
   };
 
+  // Something that may turn out to be refused, or to change nothing. Begin it before a Step, and
+  // ask it after that and the RecordedChange have ended. The manager may be null.
+  class Attempt {
+   public:
+    explicit Attempt(qvUndoManager* manager);
+    ~Attempt();
+    Attempt(const Attempt&) = delete;
+    Attempt& operator=(const Attempt&) = delete;
+
+    // Something was recorded since, and can be taken back.
+    bool HasLevels() const;
+    // Brings back what was there when it began, also to be done again, and leaves no level. False
+    // when nothing was recorded.
+    bool TakeBack();
+    // The same, but only where each field that was recorded is as it was.
+    void ForgetIfNothingChanged();
+
+   private:
+    friend class qvUndoManager;
+
+    qvUndoManager* manager_;
+    Attempt* outer_;
+    std::size_t first_;
+    std::size_t age_;
+    std::vector<std::shared_ptr<qvStackItem>> redo_;  // as it was, once a level was added
+  };
+
   // While it lives, something is done that levels tell as a whole: an undo then brings the document
   // back to what its file says, and a signed file stays the same bytes. The manager may be null.
   class RecordedChange : public qvAsItsFileSays::Change {
@@ -137,10 +168,12 @@ class qvUndoManager {
   // Hosts hear of a replay, and may clear the stacks while its item is still at work.
   using Stack = std::vector<std::shared_ptr<qvStackItem>>;
   bool Replay(Stack& from, Stack& to);
+  void DropRedo();
 
   IqvControlContainer& container_;
   Stack undo_;
   Stack redo_;
+  Attempt* attempt_ = nullptr;  // the innermost one that goes on
   int pauses_ = 0;
   std::size_t age_ = 0;  // counts how often levels have gone from the stacks
 };

@@ -141,10 +141,14 @@ void qvButtonField::WidgetAdded(Keys& widget) {
   if (GetKind() == Kind::PushButton) return;
   const std::string state = GetOnState(widget);
   bool is_on = state == StateOf(GetKeys().GetValue());
-  // A copy of the button that is on shows the same; a new one of a group doesn't.
+  // A copy of the button that is on, at the same place, shows the same; another one of a group
+  // doesn't.
   const bool is_copy = widget.AS == state;
-  if (is_on && !is_copy && GetKind() == Kind::RadioButton && !Has(PDFFieldFlag::RadiosInUnison)) {
-    const auto is_other_on = [&](Keys* other) { return other != &widget && other->AS == state; };
+  if (is_on && GetKind() == Kind::RadioButton && !Has(PDFFieldFlag::RadiosInUnison)) {
+    const auto is_other_on = [&](Keys* other) {
+      return other != &widget && other->AS == state &&
+             !(is_copy && other->GetRect() == widget.GetRect());
+    };
     is_on = std::ranges::none_of(GetKeys().GetWidgets(), is_other_on);
   }
   widget.AS = is_on ? std::string_view(state) : off;

@@ -147,7 +147,7 @@ std::optional<std::vector<int>> qvChoiceField::FindItems(const Items& items,
   // An item may have several lines itself.
   if (const int whole = finder.FindGiven(value); whole >= 0) return std::vector{whole};
   std::vector<int> indices;
-  for (const qvString& line : qvSplitLines(value)) {
+  for (const qvString& line : qvSplitGivenLines(value)) {
     indices.push_back(finder.FindGiven(line));
     if (indices.back() < 0) return std::nullopt;
   }

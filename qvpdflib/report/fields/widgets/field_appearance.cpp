@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "colorspace/images/image.h"
 #include "dc/pdf/pdf_dc.h"
@@ -132,7 +133,11 @@ qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget)
 bool qvHasFaces(const qvFieldEx& field) {
   qvReportDoc* const document = field.GetDocument();
   if (!document || !HasText(field)) return true;
+  // Most widgets of a field write alike.
+  const std::string* seen = nullptr;
   return std::ranges::all_of(field.GetKeys().GetWidgets(), [&](Keys* widget) {
+    const std::string* const before = std::exchange(seen, &widget->GetDefaultAppearance());
+    if (before && *before == *seen) return true;
     const qvDefaultAppearance text = qvWidgetLook(document, *widget).GetText();
     const qvRef<qvPDFFont> font =
         text.font ? text.font : document->CreateAppearanceFont(text.font_key);

@@ -125,6 +125,7 @@ void qvFieldWidget::FollowPlace() {
   qvForm& form = GetDocument()->GetForm();
   // Flattened, it keeps the picture that it shows, whatever becomes of the form.
   if (is_placed_ && !belongs) qvUpdateAppearance(*field_, *keys_);
+  if (belongs) WritePlace();  // by which its field tells copies from others
   belongs ? form.Add(*this) : form.Remove(*this);
 }
 

@@ -198,6 +198,14 @@ qvSavedLook::qvSavedLook(qvPDFAcroFormField& widget)
       rect_(widget.GetRect()),
       rank_(widget.rank) {}
 
+bool qvSavedLook::IsCurrent(const qvPDFAcroFormField& widget) const {
+  return IsOf(widget) && drawn_ == widget.drawn && rank_ == widget.rank &&
+         rect_ == widget.GetRect() && alignment_ == widget.GetJustification() &&
+         state_ == widget.AS && text_ == widget.GetDefaultAppearance() &&
+         characteristics_.GetValue() == widget.MK.GetValue() &&
+         border_.GetValue() == widget.BS.GetValue() && appearances_ == widget.AP;
+}
+
 void qvSavedLook::ApplyTo(qvPDFAcroFormField& widget) const {
   widget.MK = characteristics_;
   widget.BS = border_;

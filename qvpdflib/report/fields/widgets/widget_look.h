@@ -64,6 +64,8 @@ class qvSavedLook {
   bool IsOf(const qvPDFAcroFormField& widget) const { return widget_ == &widget; }
   qvPDFAcroFormField& GetWidget() const { return *widget_; }
   std::uint32_t GetRank() const { return rank_; }
+  // Whether saving the widget now would tell the same.
+  bool IsCurrent(const qvPDFAcroFormField& widget) const;
   void ApplyTo(qvPDFAcroFormField& widget) const;
 
  private:

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dc/drawing/image.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/objects/pdf_object_rows.h"
@@ -73,6 +74,18 @@ struct qvPicture::Rows {
   static HRESULT HasColors(qvObject& picture, AttributeValue& value) {
     const bool has_colors = static_cast<qvPicture&>(picture).GetDecodedBitmap().HasColorRows();
     return has_colors || value.ToInteger() == 0 ? S_OK : E_FAIL;
+  }
+
+  static HRESULT HasPixels(qvObject& picture, AttributeValue& value) {
+    return static_cast<qvPicture&>(picture).GetImage() || value.ToInteger() == 0 ? S_OK : E_FAIL;
+  }
+  static HRESULT CanBeCompressed(qvObject& picture, AttributeValue& value) {
+    const std::int32_t code = value.ToInteger();
+    const bool is_known =
+        (code >= DocumentDefault &&
+         code <= static_cast<std::int32_t>(qvEncodedPicture::Code::Jbig2Huffman)) ||
+        code == Automatic;
+    return is_known ? HasPixels(picture, value) : E_INVALIDARG;
   }
 
   template <auto Member>
@@ -224,7 +237,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {.Id = FileName, .Category = '*', .Name = u"FileName", .Type = File, .HelpString = u"File name; the rectangle gets as high as the picture then is", .Values = u"Image Files(*.bmp;*.jpg;*.jpeg)", .Access = Rows::Setting<&Settings::file_name>(), .Check = Rows::CanBeLoaded},
       Common::InCategory(Common::BorderColor, '*'),
       Common::InCategory(Common::BorderWidth, '*'),
-      {.Id = CompressionRow, .Category = '*', .Name = u"Compression", .Type = Enum, .HelpString = u"Image compression algorithm", .Values = compressions, .Access = Rows::Setting<&Settings::compression>()},
+      {.Id = CompressionRow, .Category = '*', .Name = u"Compression", .Type = Enum, .HelpString = u"Image compression algorithm", .Values = compressions, .Access = Rows::Setting<&Settings::compression>(), .Check = Rows::CanBeCompressed},
       Common::HyperLink,
       Common::Locked,
       {.Id = BitmapData, .Name = u"BitmapData", .Type = Data, .Options = hidden, .HelpString = u"Bitmap Data", .Access = Rows::Functions<Rows::GetRows, Rows::SetRows>()},
@@ -235,7 +248,7 @@ const AttributeTable& qvPicture::GetAttributeTable() const {
       {.Id = 18, .Name = u"Palette", .Type = Array, .Options = hidden, .HelpString = u"Palette", .Access = Rows::Field<&Bitmap::palette>()},
       {.Id = Mask, .Name = u"Mask", .Type = Int32, .Default = -1, .Options = hidden, .HelpString = u"Mask", .Access = Rows::Field<&Bitmap::mask>()},
       Common::ObjectTypeOf(qvObjectTypePicture),
-      {.Id = GrayScale, .Category = 'A', .Name = u"GrayScale", .Type = Boolean, .Options = trigger, .Access = Rows::Setting<&Settings::gray_scale>()},
+      {.Id = GrayScale, .Category = 'A', .Name = u"GrayScale", .Type = Boolean, .Options = trigger, .Access = Rows::Setting<&Settings::gray_scale>(), .Check = Rows::HasPixels},
       Common::Hidden,
       {.Id = RGBMask, .Category = 'A', .Name = u"RGBMask", .Type = Color, .Default = -1, .Options = AttributeIsNotSaved, .HelpString = u"RGBMask", .Access = Rows::Functions<Rows::GetMaskColor, Rows::SetMaskColor>()},
       Common::ClipPoints, Common::ClipVertices, Common::ClipOps,

@@ -93,6 +93,7 @@ class qvText : public qvPDFObject {
   bool SetEditableText(const FString& text) override;
   qvMatrix GetTurn() const override;
   std::uint32_t GetAnnotationFlags() const override { return 9; }
+  qvRectF GetTextReach() const override;
   qvRectF GetAppearanceRect() const override;
   void Transform(const qvMatrix& matrix) override;
   bool InterpretContent(qvDC& dc, qvPDFCoreObject& stream, qvPDFCoreObject* resources,

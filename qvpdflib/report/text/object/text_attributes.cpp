@@ -255,21 +255,25 @@ void qvText::DescribeAnnotation(qvAnnotationDescription& description) const {
   description.keys.SetText("Contents", *GetText());
 }
 
-// Text may run out of its box, glyphs stand out of their line, and the border lies half outside.
-qvRectF qvText::GetAppearanceRect() const {
-  qvRectF area = GetCoveredRect();
+// Text may run out of its box, and glyphs stand out of their line.
+qvRectF qvText::GetTextReach() const {
+  qvRectF area;
   if (glyphs_) {
     const qvRectF box = GetBoundRect().Normalized();
     const qvRectF run = glyphs_->GetBox();
-    area = area.United(GetTurn().BoundsOf(run.Offset(box.left - run.left, box.top - run.top)));
+    area = GetTurn().BoundsOf(run.Offset(box.left - run.left, box.top - run.top));
   } else {
-    area = area.United(GetTextArea());
+    area = GetTextArea();
   }
   qvTextReach drawn(const_cast<qvText*>(this));
   DrawCharacters(drawn);
-  area = area.United(drawn.GetArea());
+  return area.United(drawn.GetArea());
+}
+
+// The border lies half outside.
+qvRectF qvText::GetAppearanceRect() const {
   const float reach = static_cast<float>(GetBorder().width) * 10 + 20;
-  return area.Inflated(reach, reach);
+  return GetCoveredRect().United(GetTextReach()).Inflated(reach, reach);
 }
 
 bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const {
