@@ -204,30 +204,59 @@ std::span<const std::uint8_t> Bytes(std::string_view text) {
   return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
 }
 
-// Raw deflate data without a header; empty when it fails.
-std::vector<std::uint8_t> Deflate(std::span<const std::uint8_t> content,
-                                  qvZipOutput::Packing packing) {
-  constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_NO_COMPRESSION};
-  z_stream stream = {};
-  if (deflateInit2(&stream, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
-                   Z_DEFAULT_STRATEGY) != Z_OK) {
-    return {};
+// Raw deflate data without a header.
+class Deflater {
+ public:
+  explicit Deflater(qvZipOutput::Packing packing) {
+    constexpr int levels[] = {Z_DEFAULT_COMPRESSION, Z_NO_COMPRESSION};
+    is_open_ = deflateInit2(&stream_, levels[static_cast<int>(packing)], Z_DEFLATED, -MAX_WBITS, 8,
+                            Z_DEFAULT_STRATEGY) == Z_OK;
   }
-  stream.next_in = const_cast<Bytef*>(content.data());
-  stream.avail_in = static_cast<uInt>(content.size());
-  std::vector<std::uint8_t> packed;
-  const std::size_t piece = std::min<std::size_t>(deflateBound(&stream, content.size()), kZipPiece);
-  int result = Z_OK;
-  while (result == Z_OK) {
-    packed.resize(stream.total_out + std::max<std::size_t>(stream.total_out, piece));
-    stream.next_out = packed.data() + stream.total_out;
-    stream.avail_out = static_cast<uInt>(packed.size() - stream.total_out);
-    result = deflate(&stream, Z_FINISH);
+  ~Deflater() {
+    if (is_open_) deflateEnd(&stream_);
   }
-  packed.resize(result == Z_STREAM_END ? stream.total_out : 0);
-  deflateEnd(&stream);
-  return packed;
-}
+  Deflater(const Deflater&) = delete;
+  Deflater& operator=(const Deflater&) = delete;
+
+  bool Put(std::span<const std::uint8_t> content) {
+    size_ += content.size();
+    is_sound_ = is_sound_ && is_open_ && size_ < kFormatLimit / 2;
+    if (!is_sound_ || content.empty()) return is_sound_;
+    checksum_ = crc32_z(checksum_, content.data(), content.size());
+    stream_.next_in = const_cast<Bytef*>(content.data());
+    stream_.avail_in = static_cast<uInt>(content.size());
+    while (stream_.avail_in > 0 && is_sound_)
+      is_sound_ = Pack(Z_NO_FLUSH) == Z_OK;
+    return is_sound_;
+  }
+  // Empty when anything failed.
+  std::vector<std::uint8_t> Finish() {
+    int result = is_sound_ && is_open_ ? Z_OK : Z_STREAM_ERROR;
+    while (result == Z_OK)
+      result = Pack(Z_FINISH);
+    packed_.resize(result == Z_STREAM_END ? stream_.total_out : 0);
+    return std::move(packed_);
+  }
+  std::uint64_t Size() const { return size_; }
+  std::uint64_t Checksum() const { return checksum_; }
+
+ private:
+  int Pack(int flush) {
+    if (packed_.size() == stream_.total_out)
+      packed_.resize(std::max<std::size_t>(2 * packed_.size(), kFirstPiece));
+    stream_.next_out = packed_.data() + stream_.total_out;
+    stream_.avail_out = static_cast<uInt>(packed_.size() - stream_.total_out);
+    return deflate(&stream_, flush);
+  }
+
+  static constexpr std::size_t kFirstPiece = 4096;
+  z_stream stream_ = {};
+  bool is_open_ = false;
+  bool is_sound_ = true;
+  std::uint64_t size_ = 0;
+  std::uint64_t checksum_ = 0;
+  std::vector<std::uint8_t> packed_;
+};
 
 }  // namespace
 
@@ -239,10 +268,18 @@ bool qvZipOutput::Put(std::span<const std::uint8_t> bytes) {
 
 bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> content,
                       Packing packing) {
+  return AddPieces(
+      name, [&](const Sink& sink) { sink(content); }, packing);
+}
+
+bool qvZipOutput::AddPieces(std::string_view name, const Source& source, Packing packing) {
   constexpr std::uint32_t kMost = std::numeric_limits<std::uint16_t>::max();
-  const bool fits = name.size() <= kMost && entries_ < kMost && content.size() < kFormatLimit / 2;
+  Deflater deflater(packing);
   std::vector<std::uint8_t> packed;
-  if (!failed_ && fits) packed = Deflate(content, packing);
+  if (!failed_ && name.size() <= kMost && entries_ < kMost) {
+    source([&](std::span<const std::uint8_t> content) { return deflater.Put(content); });
+    packed = deflater.Finish();
+  }
   failed_ = packed.empty();
   if (failed_) return false;
   // The part that an entry's own header and its row in the directory share. The date is always
@@ -250,8 +287,8 @@ bool qvZipOutput::Add(std::string_view name, std::span<const std::uint8_t> conte
   constexpr std::uint32_t kDeflated = 8, kFirstOfJanuary1980 = 0x21, kNameIsUtf8 = 0x800;
   Record shared;
   shared.Put16(20).Put16(kNameIsUtf8).Put16(kDeflated).Put16(0).Put16(kFirstOfJanuary1980);
-  shared.Put32(crc32_z(0, content.data(), content.size()));
-  shared.Put32(packed.size()).Put32(content.size());
+  shared.Put32(deflater.Checksum());
+  shared.Put32(packed.size()).Put32(deflater.Size());
   shared.Put16(static_cast<std::uint32_t>(name.size())).Put16(0);
 
   Record row;

@@ -56,6 +56,9 @@ class qvZipOutput {
   // limits of 4 GB and 65,535 entries), every further call answers false.
   bool Add(std::string_view name, std::span<const std::uint8_t> content,
            Packing packing = Packing::Usual);
+  // The same for content that is made piece by piece, and never held as a whole.
+  using Source = std::function<void(const Sink&)>;
+  bool AddPieces(std::string_view name, const Source& source, Packing packing = Packing::Usual);
   // The archive is complete only after this.
   bool Finish();
 

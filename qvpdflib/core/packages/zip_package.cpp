@@ -125,12 +125,18 @@ ZipWriter::ZipWriter(qvIOBasic& stream)
 
 bool ZipWriter::WritePart(const PartName& name, const MetroData& data,
                           qvZipOutput::Packing packing) {
+  return WritePieces(
+      name, [&](const qvZipOutput::Sink& sink) { sink(data.Bytes()); }, packing);
+}
+
+bool ZipWriter::WritePieces(const PartName& name, const qvZipOutput::Source& source,
+                            qvZipOutput::Packing packing) {
   if (LeadsOutside(name.GetValue())) {
     throw MetroException("A name leads out of the package: " + name.GetValue(),
                          ErrorType::IllegalArguments);
   }
   const std::string_view entry = EntryName(name.GetValue());
-  return written_.emplace(entry).second && output_.Add(entry, data.Bytes(), packing);
+  return written_.emplace(entry).second && output_.AddPieces(entry, source, packing);
 }
 
 bool ZipWriter::Close() {

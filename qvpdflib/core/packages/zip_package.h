@@ -61,6 +61,9 @@ class ZipWriter {
   // failed, which Close tells at the end.
   bool WritePart(const PartName& name, const MetroData& data,
                  qvZipOutput::Packing packing = qvZipOutput::Packing::Usual);
+  // The same for a part that is made piece by piece, and never held as a whole.
+  bool WritePieces(const PartName& name, const qvZipOutput::Source& source,
+                   qvZipOutput::Packing packing = qvZipOutput::Packing::Usual);
   // Completes the package; false when anything went wrong since the beginning. A file that can't be
   // written ends in a MetroException, which says why.
   bool Close();

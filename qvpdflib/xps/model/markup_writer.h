@@ -2,7 +2,9 @@
 // the "="; a name is given with the blank that goes before it.
 #pragma once
 
+#include <functional>
 #include <string_view>
+#include <utility>
 
 #include "xps/model/values.h"
 
@@ -15,7 +17,15 @@ double AsWritten(double number);
 
 class MarkupWriter {
  public:
-  explicit MarkupWriter(MetroString& text) : text_(text) {}
+  // Who takes the text gets it in pieces between elements: a page's can be very long.
+  using Taker = std::function<void(const MetroString&)>;
+  explicit MarkupWriter(MetroString& text, Taker take = {}) : text_(text), take_(std::move(take)) {}
+  void EndElement() {
+    constexpr std::size_t piece = 64 * 1024;
+    if (!take_ || text_.size() < piece) return;
+    take_(text_);
+    text_.clear();
+  }
 
   MarkupWriter& Raw(std::string_view markup) {
     text_ += markup;
@@ -57,6 +67,7 @@ class MarkupWriter {
 
  private:
   MetroString& text_;
+  Taker take_;
 };
 
 }  // namespace xps

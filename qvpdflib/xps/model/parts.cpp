@@ -13,10 +13,15 @@ bool WriteLinks(opc::ZipWriter& writer, opc::MetroPart& part) {
 }
 
 bool WriteMarkupPart(opc::ZipWriter& writer, const PartName& name, const auto& write) {
-  MetroString markup;
-  MarkupWriter out(markup);
-  write(out);
-  return writer.WritePart(name, opc::MetroData(std::move(markup)));
+  return writer.WritePieces(name, [&](const qvZipOutput::Sink& sink) {
+    const auto take = [&](const MetroString& markup) {
+      sink({reinterpret_cast<const std::uint8_t*>(markup.data()), markup.size()});
+    };
+    MetroString markup;
+    MarkupWriter out(markup, take);
+    write(out);
+    take(markup);
+  });
 }
 
 }  // namespace
@@ -36,8 +41,10 @@ void FixedPage::WriteMarkup(MarkupWriter& out) const {
     out.Raw(" BleedBox=\"").Put(all, 6).Raw("\" ContentBox=\"").Put(all, 6).Raw("\"");
   }
   out.NonEmpty(" Name", ST_Name(Name)).Line(">").Line("");
-  for (const ElementRef& element : Elements)
+  for (const ElementRef& element : Elements) {
     is_xaml ? element->XAMLWrite(out) : element->XMLWrite(out);
+    out.EndElement();
+  }
   out.Line("").Raw(is_xaml ? "</Canvas>" : "</FixedPage>");
 }
 

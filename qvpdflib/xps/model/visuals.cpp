@@ -97,8 +97,10 @@ void Canvas::Write(MarkupWriter& out, bool as_xaml) const {
   out.Value(" Opacity", Opacity).NonEmpty(" Name", ST_Name(Name));
   out.NonEmpty(" FixedPage.NavigateUri", NavigateUri).Value(" xml:lang", Lang);
   out.NonEmpty(" x:Key", Key).Line(">").Property("Canvas.OpacityMask", OpacityMask);
-  for (const ElementRef& child : Children)
+  for (const ElementRef& child : Children) {
     as_xaml ? child->XAMLWrite(out) : child->XMLWrite(out);
+    out.EndElement();
+  }
   out.Line("</Canvas>");
 }
 

@@ -228,6 +228,21 @@ TEST(XpsExport, AHeadingWithoutAPageLeadsWhereItsFirstEntryDoes) {
               testing::ContainsRegex("Heading.*Page2\".*\n.*Entry.*Page2\""));
 }
 
+// The markup of such a page reaches the package in pieces, from within a canvas and without one.
+TEST(XpsExport, ALongPageHasAllOfItsLinesInOrder) {
+  constexpr int lines = 1000;
+  std::string half;
+  for (int i = 0; i < lines; ++i)
+    half += "0 " + std::to_string(i * 0.075) + " m 150 75 l S ";
+  const Exported exported({half + "q 9 9 m 140 9 l 75 70 l W n " + half + "Q"});
+  const std::string markup = exported.Part("Pages/page_1.fpage");
+  const auto starts = FindMatches(markup, "StartPoint = \"0.00,([0-9.]+)");
+  ASSERT_EQ(starts.size(), 2u * lines);
+  for (int i = 0; i < 2 * lines; ++i)
+    ASSERT_NEAR(std::stod(starts[i][0]), 100 - i % lines * 0.1, 0.02) << i;
+  EXPECT_TRUE(markup.ends_with("</FixedPage>"));
+}
+
 TEST(XpsExport, ALongOutlineEndsWhereItShould) {
   std::string content = "5 5 m";
   for (int i = 1; i <= 20'000; ++i)
