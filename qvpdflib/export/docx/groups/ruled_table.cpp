@@ -288,14 +288,17 @@ void DocxTable::AddParagraphsTo(zwDocxElementList<zwDocxParagraph>& list) const 
   }
 }
 
+bool zwDocxIsRuledTable(const zwDocxElementWriter& element) {
+  return element.AsGroup() && element.AsGroup()->table;
+}
+
 bool zwDocxFindTables(zwDocxPageLayout& page) {
   if (page.HasColumns() || page.options.UseOnlyAbsolutePositioning) return false;
   bool has_tables = false;
   for (zwDocxShapesGroupWriter* const grid : page.groups) {
-    if (!zwDocxIsTableGrid(*grid) || !IsAloneInItsBand(*grid)) continue;
+    if (!zwDocxIsRuling(*grid) || !IsAloneInItsBand(*grid)) continue;
     std::shared_ptr<DocxTable> table = zwDocxReadTable(*grid);
-    // Columns are made of paragraphs, so some must be left.
-    if (!table || table->former.size() == page.paragraphs.size()) continue;
+    if (!table) continue;
     TakeFromPage(page, *table);
     grid->table = std::move(table);
     grid->SetGroupTag(DocxGroupTag::Flow, "it is a table with nothing beside it");
@@ -308,7 +311,7 @@ void zwDocxMakeTables(zwDocxPageLayout& page) {
   for (zwDocxShapesGroupWriter* const grid : page.groups) {
     const bool flows = grid->IsFlowTag() && grid->parent;
     if (grid->table && !flows) ReturnToPage(page, *grid);
-    if (!flows || !zwDocxIsTableGrid(*grid)) continue;
+    if (!flows || !zwDocxIsRuling(*grid)) continue;
     if (!grid->table) {
       if (!IsAloneInItsBand(*grid)) continue;
       const std::shared_ptr<DocxTable> table = zwDocxReadTable(*grid);

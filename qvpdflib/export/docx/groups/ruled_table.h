@@ -57,13 +57,17 @@ struct DocxTable {
   int space_below = 0;                   // the least between the words and the rule below them
   std::vector<zwDocxParagraph*> former;  // that the words made before
 
-  // Its outer rules may lie in the margins.
-  DocxBox GetTextArea() const { return bounds.Inflated(-padding); }
+  // Its rules at the left and right may lie in the margins.
+  DocxBox GetTextArea() const {
+    return {bounds.left + padding, bounds.top, bounds.right - padding, bounds.bottom};
+  }
   void AddParagraphsTo(zwDocxElementList<zwDocxParagraph>& list) const;
   // Relative to the left edge of the text around it. Ends the open paragraph.
   void Write(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, int text_left) const;
 };
 
+// Whether it has become one, which is as good as text.
+bool zwDocxIsRuledTable(const zwDocxElementWriter& element);
 // Takes tables that have the width of the page for themselves out of it, before it is decided what
 // flows. The others get their chance at the end, if all that stands in them flows. Answers whether
 // there are any.

@@ -87,18 +87,21 @@ class GridParting {
 
 }  // namespace
 
+bool zwDocxIsRuling(const zwDocxShapesGroupWriter& group) {
+  return std::ranges::all_of(group.shapes, [](const zwDocxShapeWriter* shape) {
+    return !shape->IsPicture() && (shape->IsRule() || shape->IsSmallRectangle(0, 0));
+  });
+}
+
 bool zwDocxIsTableGrid(const zwDocxElementWriter& element) {
   const zwDocxShapesGroupWriter* const group = element.AsGroup();
   if (!group) return false;
   if (group->table) return true;
-  const auto is_ruling = [](const zwDocxShapeWriter* shape) {
-    return !shape->IsPicture() && (shape->IsRule() || shape->IsSmallRectangle(0, 0));
-  };
   constexpr std::size_t least_rows = 3;
   const auto is_within = [&](const zwDocxParagraph& row) {
     return group->bounds.Contains(row.bounds);
   };
-  return std::ranges::all_of(group->shapes, is_ruling) &&
+  return zwDocxIsRuling(*group) &&
          group->layout->paragraphs.Collect(group->bounds, is_within, least_rows).size() ==
              least_rows;
 }

@@ -4,7 +4,10 @@
 
 class zwDocxElementWriter;
 class zwDocxPageLayout;
+class zwDocxShapesGroupWriter;
 
+// Whether it has nothing but rules and tints.
+bool zwDocxIsRuling(const zwDocxShapesGroupWriter& group);
 // They show nothing without the text between them.
 bool zwDocxIsTableGrid(const zwDocxElementWriter& element);
 // Makes a group for each row of the grids that flow, once the page's elements are placed.

@@ -6,6 +6,7 @@
 #include "export/docx/groups/ruled_table.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/lists.h"
 
 namespace {
 
@@ -220,19 +221,26 @@ class TableReader {
     }
   }
 
+  bool PutIntoCell(zwDocxTextWriter& run) {
+    DocxTableCell* const cell = FindCell(run.bounds);
+    if (!cell || HasShapesInLine(run)) return false;
+    cell->words.push_back(&run);
+    return true;
+  }
+
   bool FillCells() {
     const DocxBox inner = table_.bounds.Inflated(-2 * kEdgeTolerance);
     const auto is_other = [&](const auto& group) { return &group != &grid_; };
     if (page_.groups.Any(inner, is_other)) return false;
     table_.former = page_.paragraphs.Collect(inner);
     for (const zwDocxParagraph* const text : table_.former) {
-      if (text->tocEntry || text->marker || text->rotation != 0 || text->FirstRun().dropCapPartner)
+      const bool has_drawn_label = text->marker && !text->marker->run;
+      if (text->tocEntry || has_drawn_label || text->rotation != 0 ||
+          text->FirstRun().dropCapPartner)
         return false;
-      for (zwDocxTextWriter* const run : text->runs) {
-        DocxTableCell* const cell = FindCell(run->bounds);
-        if (!cell || HasShapesInLine(*run)) return false;
-        cell->words.push_back(run);
-      }
+      if (text->marker && !PutIntoCell(*text->marker->run)) return false;
+      if (!std::ranges::all_of(text->runs, [&](auto* run) { return PutIntoCell(*run); }))
+        return false;
     }
     return !table_.former.empty() && std::ranges::all_of(table_.rows, [](DocxTableRow& row) {
       return std::ranges::all_of(row, [](DocxTableCell& cell) {

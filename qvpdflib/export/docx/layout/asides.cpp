@@ -174,8 +174,19 @@ class AsideSearch {
     return page_.shapes.FindFirst(all, [&](const zwDocxShapeWriter& shape) {
       const DocxBox& box = shape.bounds;
       if (box.MeetsHorizontally(prose)) return false;
-      if (shape.IsVerticalRule(all.Height() * 3 / 4)) return !box.MeetsHorizontally(others);
+      if (shape.IsVerticalRule(all.Height() * 3 / 4))
+        return !box.MeetsHorizontally(others) && !PartsRows(box, others, prose);
       return box.Contains(others) && 2 * box.Height() > page_.PageHeight();
+    });
+  }
+
+  // Rules that go on from one side of it to the other make it one of a table.
+  bool PartsRows(const DocxBox& upright, const DocxBox& others, const DocxBox& prose) const {
+    return page_.shapes.Any(upright, [&](const zwDocxShapeWriter& shape) {
+      const DocxBox& box = shape.bounds;
+      return shape.IsHorizontalRule(0) && box.MeetsHorizontally(others) &&
+             box.MeetsHorizontally(prose) && box.top > upright.top + 100 &&
+             box.bottom < upright.bottom - 100;
     });
   }
 

@@ -101,7 +101,11 @@ class ColumnBuilder {
 
   // Between gutters, shapes that fit no column stay where they are.
   void Finish() {
-    if (page_.columns.empty() || page_.HasColumns()) return;
+    if (page_.HasColumns()) return;
+    const auto is_table = [](const auto* element) { return zwDocxIsRuledTable(*element); };
+    if (page_.columns.empty() && std::ranges::any_of(pending_, is_table))
+      page_.columns.push_back(&page_.Make<zwDocxSectionColumn>());
+    if (page_.columns.empty()) return;
     for (zwDocxElementWriter* shapes : pending_)
       page_.columns.back()->AddElement(*shapes);
   }

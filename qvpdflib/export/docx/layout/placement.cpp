@@ -43,9 +43,10 @@ bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements
     (is_text ? text_area : shape_area) += band.IsEmpty() ? 0 : band.Area();
   };
   for (const zwDocxElementWriter* element : elements) {
-    if (zwDocxIsTableGrid(*element)) continue;
+    const bool has_text = element->AsParagraph() || zwDocxIsRuledTable(*element);
+    if (!has_text && zwDocxIsTableGrid(*element)) continue;
     if (!band.IsEmpty() && element->bounds.bottom <= band.bottom) continue;
-    if ((element->AsParagraph() != nullptr) != is_text) {
+    if (has_text != is_text) {
       close_band();
       band = {};
       is_text = !is_text;
@@ -193,7 +194,7 @@ bool zwDocxPageLayout::MakeAllElementsAbsoluteIfNecessary() {
     return true;
   std::int64_t placed_area = 0, flowing_area = 0;
   for (const zwDocxElementWriter* element : elements) {
-    if (!element->IsFullPage() && !zwDocxIsTableGrid(*element))
+    if (!element->IsFullPage() && (zwDocxIsRuledTable(*element) || !zwDocxIsTableGrid(*element)))
       (element->MayFlow() ? flowing_area : placed_area) += element->bounds.Area();
   }
   return placed_area > 2 * flowing_area;
@@ -295,8 +296,9 @@ void zwDocxPageLayout::FinalizePlacements() {
     paragraph->FirstRun().dropCapPartner = text->dropCapPartner = nullptr;
     text->paragraph->RebuildLayout();
   }
-  const bool has_flow = std::ranges::any_of(paragraphs, [](const zwDocxParagraph* paragraph) {
-    return paragraph->IsFlowTag() && paragraph->parent;
+  const bool has_flow = std::ranges::any_of(elements, [](const zwDocxElementWriter* element) {
+    return (element->AsParagraph() || zwDocxIsRuledTable(*element)) && element->IsFlowTag() &&
+           element->parent;
   });
   if (!has_flow) sections.clear();
   for (zwDocxElementWriter* element : elements) {

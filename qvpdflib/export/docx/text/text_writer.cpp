@@ -179,7 +179,9 @@ bool zwDocxTextWriter::IsScriptOf(const zwDocxTextWriter& other) const {
                                  static_cast<int>(std::lround(100 * (1 - size))));
   const int rise = other.baseline - baseline;
   const int percent = std::abs(rise) * 100 / other.textHeight;
-  return shortfall >= 20 && shortfall <= 60 &&
+  // Those of browsers are only a sixth smaller than the text, but clearly raised or lowered.
+  const int least_shortfall = percent >= 15 ? 15 : 20;
+  return shortfall >= least_shortfall && shortfall <= 60 &&
          (rise > 0 ? percent >= 10 && percent <= 60 : percent >= 3 && percent <= 40);
 }
 

@@ -133,13 +133,14 @@ TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
 }
 
 // Rows 20 points high, with three cells each, and these uprights.
-std::string DrawRuledTable(int rows, const std::vector<std::string>& uprights) {
+std::string DrawRuledTable(int rows, const std::vector<std::string>& uprights,
+                           const std::string& name = "Row") {
   std::string table;
   for (int row = 0; row <= rows; ++row) {
     const int y = 160 + 20 * row;
     table += "72 " + std::to_string(792 - y) + " 468 .5 re f ";
     if (row < rows)
-      table += ShowText(76, y + 14, "Row") + ShowText(232, y + 14, "2,241.00") +
+      table += ShowText(76, y + 14, name) + ShowText(232, y + 14, "2,241.00") +
                ShowText(388, y + 14, "3,242.00");
   }
   for (const std::string& x : uprights)
@@ -150,7 +151,7 @@ std::string DrawRuledTable(int rows, const std::vector<std::string>& uprights) {
 
 TEST(DocxLayout, ATableWithUprightsIsOne) {
   const std::vector<std::string> inner = {"228", "384"}, all = {"72", "228", "384", "540"};
-  for (const int rows : {3, 9, 30}) {
+  for (const int rows : {2, 9, 30}) {
     for (const std::vector<std::string>& uprights : {inner, all}) {
       const DocxFile file({{ShowProse(100) + DrawRuledTable(rows, uprights)}});
       EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:"))));
@@ -159,6 +160,42 @@ TEST(DocxLayout, ATableWithUprightsIsOne) {
       EXPECT_EQ(std::ranges::count(file.Paragraphs(), "2,241.00"), rows);
     }
   }
+}
+
+TEST(DocxLayout, LabelsInATableAreWordsOfItsCells) {
+  const std::string table = DrawRuledTable(3, {"72", "228", "384", "540"}, "1. Budget");
+  const DocxFile file({{ShowProse(100) + table + ShowProse(300)}});
+  EXPECT_EQ(CountOf(file.Body(), "<w:tr>"), 3);
+  EXPECT_THAT(file.Paragraphs(), Contains("1. Budget"));
+}
+
+// Its first column isn't one that stands beside a text.
+TEST(DocxLayout, ATableKeepsItsColumnOfNames) {
+  std::string table;
+  for (const int x : {51, 94, 145, 192, 239, 284})
+    table += std::to_string(x) + " 627 .5 75.5 re f ";
+  for (const int y : {90, 105, 120, 135, 150, 165})
+    table += "51 " + std::to_string(792 - y) + " 233 .5 re f ";
+  table += ShowText(97, 101, "Planning", "/B 10.5") + ShowText(148, 101, "Welding", "/B 10.5") +
+           ShowText(195, 101, "First aid", "/B 10.5") + ShowText(243, 101, "Driving", "/B 10.5");
+  for (const int y : {116, 131, 146, 161}) {
+    table += ShowText(53, y, "Anna", "/F 10.5");
+    for (const int x : {96, 194, 241})
+      table += ShowText(x, y, "x", "/F 10.5");
+  }
+  const DocxFile file(
+      {{ShowText(51, 79, "Skills", "/B 18") + table +
+        ShowText(51, 176, "An x means that the certificate is valid.", "/F 10.5")}});
+  EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+  EXPECT_EQ(CountOf(file.Body(), "<w:tc>"), 25);
+}
+
+// A long one goes on there.
+TEST(DocxLayout, ATableMayBeAllThatAPageHas) {
+  const std::string table = DrawRuledTable(20, {"72", "228", "384", "540"});
+  const DocxFile file({{ShowProse(100) + table}, {table}});
+  EXPECT_EQ(CountOf(file.Body(), "<w:tr>"), 40);
+  EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:"))));
 }
 
 // One goes through two rows, one through two columns, and the corner at the foot has no rules.

@@ -145,6 +145,15 @@ TEST(DocxRuns, SpacedLettersThatAreDrawnTwiceTakeNoLonger) {
   EXPECT_THAT(DocxFile({{letters}}).Paragraphs(), Contains(HasSubstr("a a a a a")));
 }
 
+TEST(DocxRuns, ScriptsOfBrowsersAreLittleSmaller) {
+  const std::string note = ShowText(72, 297.3, "1", "/F 6.67") +
+                           ShowText(78, 300, "Not in July and August, when H", "/F 8") +
+                           ShowText(189, 301.6, "2", "/F 6.67") +
+                           ShowText(193, 300, "O is dear", "/F 8");
+  const DocxFile file({{ShowProse(100) + note}});
+  EXPECT_THAT(file.Attributes("w:vertAlign", "w:val"), ElementsAre("superscript", "subscript"));
+}
+
 TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
   const DocxFile file(
       {{InText("(x) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts ( in H) Tj "
