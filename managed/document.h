@@ -188,8 +188,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // pages away again.
   bool Append(const IqvDocument& other);
   bool Append(IqvStream& stream);
-  // Draws the pages on those of the other document, as IqvMergeOptions say. Of form data, the
-  // values go into the fields. No undo reaches back beyond it.
+  // Draws the pages on those of the other document, which take their place: a letterhead merges the
+  // letter (see IqvMergeOptions). Form data go into the fields. No undo reaches back beyond it.
   bool Merge(const IqvDocument& other, std::uint32_t options = 0);
   bool Merge(IqvStream& stream, std::uint32_t options = 0);
 

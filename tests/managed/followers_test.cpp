@@ -17,10 +17,12 @@ TEST(Followers, FormulasAndLinksFollowANewNameAndItsUndo) {
   cell("2,1").Attribute("Value").SetValue("=\"inv.Cells[1,1]\".Result + 1");
   const IqvObject link = AddText(document.GetPage(1), "there", {100, 3000, 3000, 3500});
   link.Attribute("HyperLink").SetValue("#inv");
+  const IqvBookmark bookmark = document.RootBookmark().InsertChild(0, "Invoice", "inv");
   for (const bool is_renamed : {true, false}) {
     is_renamed ? void(table.Attribute("Name").SetValue("bill")) : void(document.Undo());
     EXPECT_EQ(ValueOf(cell("2,1"), "Result"), "21") << table.Name();
     EXPECT_EQ(ValueOf(link, "HyperLink"), '#' + table.Name());
+    EXPECT_EQ(bookmark.BookmarkObject(), table.Name());
   }
 }
 

@@ -274,15 +274,17 @@ TEST(Reading, GlyphsSayWhatTheirMakerDoesNotKnow) {
       .content = SampleText(0, 80,
                             "(page ) Tj /Span<</ActualText<FEFF0008FFFDFFFD>>>BDC (..) Tj EMC "
                             "( 7) Tj") +
-                 "BT /G 10 Tf 0 50 Td <00410062> Tj ET",
+                 "BT /G 10 Tf 0 50 Td <00410062> Tj /H 10 Tf 20 0 Td (Cd) Tj ET",
       .objects = {"<</Type/Font/Subtype/CIDFontType2/BaseFont/Unheard/CIDSystemInfo<</Registry"
                   "(Adobe)/Ordering(Identity)/Supplement 0>>>>",
-                  MakeStream("1 begincidrange <0000> <FFFF> 0 endcidrange")},
+                  MakeStream("1 begincidrange <0000> <FFFF> 0 endcidrange"),
+                  MakeStream("2 beginbfchar <43> <0000> <64> <FFFD> endbfchar")},
       .fonts =
           "/G<</Type/Font/Subtype/Type0/BaseFont/Unheard/Encoding/Identity-H"
-          "/DescendantFonts[10 0 R]/ToUnicode 11 0 R>>"};
+          "/DescendantFonts[10 0 R]/ToUnicode 11 0 R>>"
+          "/H<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 12 0 R>>"};
   IqvDocument document = sample.Open();
-  EXPECT_EQ(document.GetPageText(1), "page .. 7\nAb\n");
+  EXPECT_EQ(document.GetPageText(1), "page .. 7\nAbCd\n");
 }
 
 TEST(Reading, WordsAndLinesEndWhereOneSeesIt) {

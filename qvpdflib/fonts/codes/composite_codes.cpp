@@ -5,6 +5,7 @@
 
 #include "fonts/codes/font_codes.h"
 #include "fonts/font.h"
+#include "fonts/glyph_text.h"
 #include "fonts/writers/standard_glyph_order.h"
 #include "platform/text.h"
 
@@ -49,6 +50,7 @@ class CompositeCodes : public qvFontCodes {
   std::uint32_t FindGlyph(std::uint32_t cid) const;
   void SetForColumns(std::uint32_t code, Glyph& glyph) const;
   void FindByText(std::uint32_t code, Glyph& glyph) const;
+  std::u16string FindText(std::uint32_t code) const;
   const qvCMap* CollectionText() const;
 
   qvCMap::Ref map_;
@@ -222,17 +224,24 @@ const qvCMap* CompositeCodes::CollectionText() const {
 }
 
 void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const {
-  if (to_unicode_ && to_unicode_->AppendText(code, text)) return;
+  std::u16string said;
+  const bool is_known = to_unicode_ && to_unicode_->AppendText(code, said);
+  const std::u16string found = is_known && !qvSaysNothing(said) ? u"" : FindText(code);
+  text += found.empty() ? said : found;
+}
+
+// Of a code of which ToUnicode tells nothing.
+std::u16string CompositeCodes::FindText(std::uint32_t code) const {
+  std::u16string text;
   if (const qvCMap* collection = CollectionText()) {
-    const std::size_t start = text.size();
     collection->AppendText(map_->GetCID(code), text);
     // The blank between Latin letters is half an em wide there, but a blank all the same.
-    if (text.size() == start + 1 && text[start] == 0x2002) text[start] = ' ';
+    if (text == u"\u2002") text = u' ';
     // The selector of a variant only says which figure was taken; it would keep words from being
     // found.
     constexpr char16_t first_half_of_selectors = 0xDB40;
-    text.resize(std::min(text.find(first_half_of_selectors, start), text.size()));
-    return;
+    text.resize(std::min(text.find(first_half_of_selectors), text.size()));
+    return text;
   }
   if (has_standard_order_) {
     const std::uint32_t cid = map_->GetCID(code);
@@ -241,6 +250,7 @@ void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const 
     if (character) text += character;
   }
   if (GetProgram().embedded) AppendCharacterOf(GetGlyph(code).glyph, text);
+  return text;
 }
 
 std::vector<std::uint32_t> CompositeCodes::ListCodes() const {

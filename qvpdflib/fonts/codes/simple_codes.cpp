@@ -1,7 +1,8 @@
 // Codes of Type 1, TrueType and Type 3 fonts: one byte, which an encoding leads to the name of a
 // glyph.
 #include <algorithm>
-#include <bitset>
+#include <array>
+#include <memory>
 #include <numeric>
 #include <optional>
 
@@ -9,9 +10,27 @@
 #include "fonts/codes/font_codes.h"
 #include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 
 namespace {
+
+// What is known of each code, made when somebody asks. A document may have 20,000 fonts of which it
+// shows a few letters each.
+template <class T>
+class OfCodes {
+ public:
+  std::optional<T>& operator[](std::uint32_t code) {
+    std::unique_ptr<Part>& part = parts_[code / part_size % parts_.size()];
+    if (!part) part = std::make_unique<Part>();
+    return (*part)[code % part_size];
+  }
+
+ private:
+  static constexpr std::size_t part_size = 8;
+  using Part = std::array<std::optional<T>, part_size>;
+  std::array<std::unique_ptr<Part>, 256 / part_size> parts_;
+};
 
 class SimpleCodes : public qvFontCodes {
  public:
@@ -21,15 +40,12 @@ class SimpleCodes : public qvFontCodes {
     return {static_cast<std::uint8_t>(bytes[0]), 1};
   }
   const Glyph& GetGlyph(std::uint32_t code) const override {
-    code &= 255;
-    if (!known_[code]) {
-      glyphs_[code] = MakeGlyph(code);
-      known_.set(code);
-    }
-    return glyphs_[code];
+    std::optional<Glyph>& known = glyphs_[code & 255];
+    if (!known) known = MakeGlyph(code & 255);
+    return *known;
   }
   void AppendText(std::uint32_t code, std::u16string& text) const override;
-  std::string_view GetName(std::uint32_t code) const override { return names_[code & 255]; }
+  std::string_view GetName(std::uint32_t code) const override { return (*names_)[code & 255]; }
   std::vector<std::uint32_t> ListCodes() const override;
 
  private:
@@ -48,14 +64,15 @@ class SimpleCodes : public qvFontCodes {
   bool symbolic_ = false;
   bool has_encoding_ = false;
   bool has_dingbats_ = false;
-  // Names by code; those that the document gives live in `differences_`.
-  qvEncodingNames names_;
+  // Names by code: those of an encoding, or own ones, where the document gives some. These live in
+  // `differences_`.
+  const qvEncodingNames* names_;
+  std::unique_ptr<qvEncodingNames> own_names_;
   CVariantArray differences_;
   std::array<float, 256> widths_;  // em; negative: as wide as the glyph
   qvCMap::Ref to_unicode_;
-  mutable std::array<Glyph, 256> glyphs_;
-  mutable std::bitset<256> known_;
-  mutable std::vector<std::optional<std::u16string>> texts_;
+  mutable OfCodes<Glyph> glyphs_;
+  mutable OfCodes<char16_t> letters_;  // of those whose text is one
 };
 
 SimpleCodes::SimpleCodes(qvPDFFont& font, qvFontProgram program)
@@ -92,14 +109,18 @@ void SimpleCodes::ReadEncoding(qvPDFFont& font) {
   const qvEncodingNames* names = qvFindEncoding(base);
   has_encoding_ = names || !differences_.IsEmpty();
   if (!names) names = OwnEncoding(font, GetProgram().embedded, is_truetype);
-  if (names) names_ = *names;
+  static const qvEncodingNames no_names{};
+  names_ = names ? names : &no_names;
+  if (differences_.IsEmpty()) return;
 
+  own_names_ = std::make_unique<qvEncodingNames>(*names_);
+  names_ = own_names_.get();
   std::int64_t code = 0;
   for (const qvVariant& entry : differences_) {
     if (entry.IsNumber()) {
       code = std::min<std::int64_t>(entry.ToInteger64(), 256);
     } else if (entry.IsName()) {
-      if (code >= 0 && code < 256) names_[static_cast<std::size_t>(code)] = entry.Bytes();
+      if (code >= 0 && code < 256) (*own_names_)[static_cast<std::size_t>(code)] = entry.Bytes();
       ++code;
     }
   }
@@ -124,7 +145,7 @@ qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
   if (kind_ == FontKind::Type3) return {.glyph = code, .advance = widths_[code]};
   Glyph glyph{.glyph = FindGlyph(code), .advance = widths_[code]};
   if (!glyph.glyph && !GetProgram().embedded) {
-    const std::u16string text = qvTextOfGlyphName(names_[code]);
+    const std::u16string text = qvTextOfGlyphName(GetName(code));
     std::size_t used = 0;
     if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
   }
@@ -137,8 +158,8 @@ qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
 bool SimpleCodes::IsBlank(std::uint32_t code) const {
   std::u16string text;
   if (!to_unicode_ || !to_unicode_->AppendText(code, text)) {
-    if (names_[code].empty()) return code == ' ';
-    text = qvTextOfGlyphName(names_[code]);
+    if (GetName(code).empty()) return code == ' ';
+    text = qvTextOfGlyphName(GetName(code));
   }
   return text == u" " || text == u"\u00A0";
 }
@@ -150,7 +171,7 @@ std::uint32_t SimpleCodes::FindGlyph(std::uint32_t code) const {
   if (!face) return 0;
   const bool is_truetype = face->GetFormat() == qvFontFace::Format::TrueType;
   if (GetProgram().embedded && is_truetype) return FindInTrueType(code);
-  const std::string_view name = names_[code];
+  const std::string_view name = GetName(code);
   if (!name.empty()) return name == ".notdef" ? 0 : FindByName(name);
   return GetProgram().embedded ? FindByOwnMap(code) : 0;
 }
@@ -197,7 +218,7 @@ std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
     return 0;
   };
   const auto by_name = [&]() -> std::uint32_t {
-    const std::string_view name = names_[code];
+    const std::string_view name = GetName(code);
     if (name.empty() || name == ".notdef") return 0;
     const std::u16string text = qvTextOfGlyphName(name);
     if (text.size() == 1) {
@@ -222,10 +243,11 @@ std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
 // ---- Text ----------------------------------------------------------------------
 
 void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
-  if (texts_.empty()) texts_.resize(256);
-  std::optional<std::u16string>& known = texts_[code & 255];
-  if (!known) known = MakeText(code & 255);
-  text += *known;
+  std::optional<char16_t>& known = letters_[code & 255];
+  if (known) return text.push_back(*known);
+  const std::u16string made = MakeText(code & 255);
+  if (made.size() == 1) known = made[0];
+  text += made;
 }
 
 std::u16string SimpleCodes::TextOfName(std::string_view name) const {
@@ -239,16 +261,18 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
 }
 
 std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
+  std::u16string said;
+  if (to_unicode_ && to_unicode_->AppendText(code, said) && !qvSaysNothing(said)) return said;
+  const std::string_view name = GetName(code);
+  if (name == ".notdef") return said;
   std::u16string text;
-  if (to_unicode_ && to_unicode_->AppendText(code, text)) return text;
-  const std::string_view name = names_[code];
-  if (name == ".notdef") return text;
   if (!name.empty()) text = TextOfName(name);
   if (name.empty() && GetProgram().embedded) {
     text = TextOfName(GetProgram().face->GlyphName(GetGlyph(code).glyph));
   }
-  if (text.empty()) text = Windows1252ToWide(static_cast<char>(code));  // better than nothing
-  return text;
+  if (!text.empty()) return text;
+  if (said.empty()) said = Windows1252ToWide(static_cast<char>(code));  // better than nothing
+  return said;
 }
 
 std::vector<std::uint32_t> SimpleCodes::ListCodes() const {

@@ -112,7 +112,7 @@ std::size_t qvPDFDocument::GetPageIndexByObjectNumber(const qvPDFSource& source,
 qvPDFPage* qvPDFDocument::FindPage(qvPDFSource* source, const qvVariant& value) {
   if (value.IsReference() && source)
     return GetPagePtr(GetPageIndexByObjectNumber(*source, value.GetNumber()));
-  if (value.IsNumber()) return GetPagePtr(static_cast<std::size_t>(value.ToInteger64(-1)));
+  if (value.IsNumber()) return GetPagePtr(pages_->FindByPlaceInFile(source, value.ToInteger64(-1)));
   return dynamic_cast<qvPDFPage*>(value.GetObject());
 }
 

@@ -13,7 +13,7 @@ bool IsOpaque(const qvPDFObject& object) {
       !object.IsVisible() || object.GetHidden())
     return false;
   if (object.GetType() == qvObjectTypeFrame)
-    return !object.GetFill().brush && object.GetFill().color != qvNoColor;
+    return !object.GetFill().brush && object.GetFill().IsVisible();
   if (object.GetType() != qvObjectTypePicture) return false;
   const qvPDFImage* const image = static_cast<const qvPicture&>(object).GetImage();
   return image && !image->IsStencil() && image->Mask.IsEmpty() && !image->SMask.Get();

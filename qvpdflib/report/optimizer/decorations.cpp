@@ -1,6 +1,7 @@
 #include "report/optimizer/decorations.h"
 
 #include <algorithm>
+#include <span>
 
 #include "core/values/layout_math.h"
 #include "fonts/rich_text/rich_text.h"
@@ -10,29 +11,50 @@
 
 namespace {
 
-// The height at which the object is a plain horizontal line of the piece's colour and width.
-std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFObject& object) {
+// Nothing for what is no horizontal line.
+std::optional<qvRect> FindLevelLine(const qvPDFObject& object, std::int32_t height_of_text) {
   const bool is_frame = object.GetType() == qvObjectTypeFrame;
   if (!is_frame && object.GetType() != qvObjectTypeLine) return std::nullopt;
   const qvRect rect = object.GetIntegerRect().Normalized();
-  const std::optional<qvRect> line = is_frame ? qvFrameToLine(rect, piece.box.Height()) : rect;
+  const std::optional<qvRect> line = is_frame ? qvFrameToLine(rect, height_of_text) : rect;
+  return line && line->top == line->bottom ? line : std::nullopt;
+}
+
+// A plain line of the piece's colour.
+bool IsPaintedAs(const qvPDFObject& line, const qvTextPiece& piece) {
+  const bool is_frame = line.GetType() == qvObjectTypeFrame;
+  const bool is_plain = is_frame ? !line.GetFill().brush : line.GetPen().GetStyle() == qvPen::Solid;
+  const COLORREF color = is_frame ? line.GetFill().color : line.GetPen().GetColor();
+  return is_plain && color == piece.GetColor() && !line.IsAnnotation() && !line.HasValidText() &&
+         line.GetHidden() == piece.text->GetHidden() &&
+         line.GetLayer().IsEqual(piece.text->GetLayer());
+}
+
+// The height at which the object is a line of the piece's colour and width.
+std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFObject& object) {
+  const std::optional<qvRect> line = FindLevelLine(object, piece.box.Height());
   const auto ends_at = [&](std::int32_t end, std::int32_t edge) {
     return qvCompareWithTolerance(end, edge, piece.box.Width() + 1, 10) == 0;
   };
-  if (!line || line->top != line->bottom || line->top <= piece.box.top ||
-      line->top >= piece.box.bottom || !ends_at(line->left, piece.box.left) ||
-      !ends_at(line->right, piece.box.right)) {
-    return std::nullopt;
-  }
-  const bool is_plain =
-      is_frame ? !object.GetFill().brush : object.GetPen().GetStyle() == qvPen::Solid;
-  const COLORREF color = is_frame ? object.GetFill().color : object.GetPen().GetColor();
-  if (!is_plain || color != piece.GetColor() || object.IsAnnotation() || object.HasValidText() ||
-      object.GetHidden() != piece.text->GetHidden() ||
-      !object.GetLayer().IsEqual(piece.text->GetLayer())) {
+  if (!line || line->top <= piece.box.top || line->top >= piece.box.bottom ||
+      !ends_at(line->left, piece.box.left) || !ends_at(line->right, piece.box.right) ||
+      !IsPaintedAs(object, piece)) {
     return std::nullopt;
   }
   return line->top;
+}
+
+// Further up it is the bar of a root or of a fraction.
+bool IsTooHigh(const qvTextPiece& piece, std::int32_t y) {
+  return static_cast<float>(piece.baseline - y) > 0.55f * piece.em;
+}
+
+void Decorate(qvTextPiece& piece, std::int32_t y) {
+  (piece.baseline <= y + 20 ? piece.underline : piece.strike_out) = true;
+}
+
+bool CanBeDecorated(const qvTextPiece& piece) {
+  return piece.IsLine() && qvFillsText(piece.text->GetRenderingMode());
 }
 
 std::vector<qvRect> FindBars(const qvMembers& objects) {
@@ -91,16 +113,53 @@ void qvMarkFractions(qvTextPieces& pieces, const qvMembers& objects) {
 }
 
 void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
-  if (!piece.IsLine() || !qvFillsText(piece.text->GetRenderingMode())) return;
+  if (!CanBeDecorated(piece)) return;
   constexpr std::size_t around = 50;
   const std::size_t end = std::min(piece.place + around, objects.size());
   for (std::size_t place = piece.place - std::min(piece.place, around); place < end; ++place) {
     const auto y = objects[place] ? FindLineAlong(piece, *objects[place]) : std::nullopt;
-    // Further up it is the bar of a root or of a fraction.
-    if (!y || static_cast<float>(piece.baseline - *y) > 0.55f * piece.em) continue;
+    if (!y || IsTooHigh(piece, *y)) continue;
     if (EndsInCrossing(objects, place)) continue;
     if (piece.glyphs && !piece.CanLayOutAgain(qvLigatures::Count)) return;
-    (piece.baseline <= *y + 20 ? piece.underline : piece.strike_out) = true;
+    Decorate(piece, *y);
+    objects[place] = nullptr;
+  }
+}
+
+void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
+  for (std::size_t place = 0; place < objects.size(); ++place) {
+    constexpr std::int32_t usual_height = 200;  // twips
+    const auto line = objects[place] ? FindLevelLine(*objects[place], usual_height) : std::nullopt;
+    if (!line) continue;
+    const auto lies_along = [&](const qvTextPiece& piece) {
+      const auto room = static_cast<std::int32_t>(std::min(piece.em, 1e6f) / 4);
+      return CanBeDecorated(piece) && piece.box.left >= line->left - room &&
+             piece.box.right <= line->right + room && line->top > piece.box.top &&
+             line->top < piece.box.bottom && !IsTooHigh(piece, line->top) &&
+             IsPaintedAs(*objects[place], piece);
+    };
+    constexpr std::ptrdiff_t most = 500;
+    const auto next = std::ranges::lower_bound(pieces, place, {}, &qvTextPiece::place);
+    auto first = next, end = next;
+    while (first != pieces.begin() && next - first < most && lies_along(*(first - 1)))
+      --first;
+    while (end != pieces.end() && end - next < most && lies_along(*end))
+      ++end;
+    const std::span<qvTextPiece> decorated(first, end);
+    if (decorated.size() < 2 || EndsInCrossing(objects, place)) continue;
+    qvRect all = decorated.front().box;
+    for (const qvTextPiece& piece : decorated)
+      all = all.United(piece.box);
+    const float room = decorated.front().em / 2;
+    if (static_cast<float>(all.left - line->left) > room ||
+        static_cast<float>(line->right - all.right) > room ||
+        !std::ranges::all_of(decorated, [](const qvTextPiece& piece) {
+          return !piece.glyphs || piece.CanLayOutAgain(qvLigatures::Count);
+        })) {
+      continue;
+    }
+    for (qvTextPiece& piece : decorated)
+      Decorate(piece, line->top);
     objects[place] = nullptr;
   }
 }

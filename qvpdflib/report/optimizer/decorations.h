@@ -17,5 +17,9 @@ void qvMarkFractions(qvTextPieces& pieces, const qvMembers& objects);
 // that line. Glyphs that couldn't be laid out again keep their line.
 void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects);
 
+// The same for lines along several pieces that were drawn one after another: many programs set each
+// letter or word by itself. The pieces are in the order of their places.
+void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects);
+
 // The text gets the lines that its piece is marked with.
 void qvApplyDecorations(qvTextPiece& piece);

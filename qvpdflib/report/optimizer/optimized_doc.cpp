@@ -89,6 +89,7 @@ void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
   for (qvTextPiece& piece : pieces) {
     if (IsInArea(*piece.text)) qvTakeDecoration(piece, others);
   }
+  if (!options_.area) qvTakeSharedDecorations(pieces, others);
   qvSortPieces(pieces);
   qvJoinLines(pieces, {.apart_when_overlapping = (options_.flags & ApartWhenOverlapping) != 0,
                        .apart_beyond_a_blank = (options_.flags & ApartBeyondABlank) != 0,

@@ -105,6 +105,29 @@ std::size_t SplitBySpacing(LineRun lines) {
   return count;
 }
 
+// How many lines there are up to where a picture or a column beside them begins or ends: justified
+// ones end at another edge from there on, and the first word of each next one would fit in there.
+std::size_t SplitByWidth(LineRun lines) {
+  const auto end_alike = [&](std::size_t a, std::size_t b) {
+    const auto distance = static_cast<float>(std::abs(lines[a]->box.right - lines[b]->box.right));
+    return distance < 0.15f * lines[a]->em;
+  };
+  const auto is_short = [&](std::size_t line, std::int32_t edge) {
+    return static_cast<float>(edge - lines[line]->box.right) >
+           lines[line]->em + qvGetFirstWordWidth(*lines[line + 1]);
+  };
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const std::int32_t above = lines[i - 1]->box.right, edge = lines[i]->box.right;
+    if (i > 1 && edge > above && end_alike(i - 2, i - 1) && is_short(i - 2, edge) &&
+        is_short(i - 1, edge))
+      return i;
+    if (i + 2 < lines.size() && edge < above && end_alike(i, i + 1) && end_alike(i, i + 2) &&
+        is_short(i, above))
+      return i;
+  }
+  return lines.size();
+}
+
 // How many there are up to one behind which the next word would have had room.
 std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
   const auto is_flush = [&](const qvTextPiece& line) {
@@ -173,8 +196,10 @@ class ParagraphBuilder {
     while (!lines.empty()) {
       LineRun alike = lines.first(CollectParagraphLines(lines));
       lines = lines.subspan(alike.size());
-      while (!alike.empty())
-        alike = alike.subspan(BuildFromBlock(alike.first(SplitBySpacing(alike))));
+      while (!alike.empty()) {
+        const LineRun block = alike.first(SplitBySpacing(alike));
+        alike = alike.subspan(BuildFromBlock(block.first(SplitByWidth(block))));
+      }
     }
   }
 

@@ -50,8 +50,20 @@ bool GoesOnWith(const qvRectF& words, const qvRectF& next) {
   return shared >= height / 2 && next.left >= words.left && next.left - words.right < height;
 }
 
-// Its lines, where the file gives more than a rectangle.
-std::vector<qvRectF> AreasOf(const qvPDFObject& link) {
+// What a host said of the object takes the place of the file's link. Copies of an object have been
+// told what that is, though.
+bool LeadsElsewhere(const qvPDFObject& words, const qvPDFObject& link, bool is_whole) {
+  const qvString& own = words.GetHyperLink();
+  if (own.IsEmpty()) return words.IsLinkSet() || words.HasLinkedCharacters();
+  auto* const of_file = dynamic_cast<qvPDFHyperLink*>(link.GetSourceAnnotation().get());
+  return !is_whole || !of_file || !qvGetLinkTarget(*of_file).IsEqual(own);
+}
+
+}  // namespace
+
+// ---- The object of a link ----
+
+std::vector<qvRectF> qvGetLinkAreas(const qvPDFObject& link) {
   const qvRectF box = link.GetCoveredRect();
   std::vector<qvRectF> areas;
   const std::vector<qvPoint>& quads = link.GetQuadPoints();
@@ -66,19 +78,6 @@ std::vector<qvRectF> AreasOf(const qvPDFObject& link) {
   if (areas.empty()) areas.push_back(box);
   return areas;
 }
-
-// What a host said of the object takes the place of the file's link. Copies of an object have been
-// told what that is, though.
-bool LeadsElsewhere(const qvPDFObject& words, const qvPDFObject& link, bool is_whole) {
-  const qvString& own = words.GetHyperLink();
-  if (own.IsEmpty()) return words.IsLinkSet() || words.HasLinkedCharacters();
-  auto* const of_file = dynamic_cast<qvPDFHyperLink*>(link.GetSourceAnnotation().get());
-  return !is_whole || !of_file || !qvGetLinkTarget(*of_file).IsEqual(own);
-}
-
-}  // namespace
-
-// ---- The object of a link ----
 
 qvPlacedLink::qvPlacedLink(qvPDFObject& link, qvLinkPlace place)
     : link_(&link),
@@ -103,7 +102,7 @@ void qvPageLinks::Note(Objects links, Objects objects) {
     if (Find(*link)) continue;
     by_link_[link.get()] = links_.size();
     links_.push_back({qvWeak<qvPDFObject>(link.get()), link->GetBoundRect()});
-    for (const qvRectF& area : AreasOf(*link)) {
+    for (const qvRectF& area : qvGetLinkAreas(*link)) {
       for (const auto& [object, is_whole] : words.FindOn(area)) {
         const qvRectF shared = is_whole ? area.Intersected(object->GetCoveredRect()) : area;
         Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1, words);

@@ -28,6 +28,10 @@ struct qvLinkPlace {
   std::vector<qvPoint> quads = {};
 };
 
+// The lines of a link or of another annotation on words, where the file gives more than a
+// rectangle.
+std::vector<qvRectF> qvGetLinkAreas(const qvPDFObject& link);
+
 // The object stands there while this lives. Nobody is told.
 class qvPlacedLink {
  public:

@@ -57,8 +57,7 @@ qvContentRedactor::qvContentRedactor(Job& job, const qvResourceMap& resources,
     : job_(job),
       resources_(resources),
       form_(form),
-      interpreter_(job.context, *this, resources, start),
-      new_resources_(resources) {
+      interpreter_(job.context, *this, resources, start) {
   interpreter_.ShowAllLayers();
   // Without patterns each operator is one element, and a stencil a picture.
   interpreter_.KeepColors();
@@ -97,6 +96,10 @@ Bytes qvContentRedactor::TakeContent() {
   }
   DropComments(result);
   return result;
+}
+
+qvResourceMap qvContentRedactor::TakeResources() {
+  return new_resources_ ? *std::exchange(new_resources_, {}) : resources_;
 }
 
 // ---- What the present operator shows ----
@@ -180,11 +183,20 @@ qvRef<qvPDFImage> qvContentRedactor::RedactForm(qvPDFImage& form, qvContentState
   job_.open_forms.pop_back();
   if (!inner.HasRemoved()) return nullptr;
 
-  const auto copy = qvMakeRef<qvPDFImage>();
+  Bytes bytes = inner.TakeContent();
+  std::vector<const qvPDFResource*> calls;
+  for (const qvRef<qvPDFResource>& added : inner.added_resources_)
+    calls.push_back(added.get());
+  const auto [known, is_new] = job_.redacted_forms.try_emplace(
+      RedactionOfForm(&form, &inner.resources_, bytes, std::move(calls)));
+  qvRef<qvPDFImage>& copy = known->second.form;
+  if (!is_new) return copy;
+
+  known->second.calls = std::move(inner.added_resources_);
+  copy = qvMakeRef<qvPDFImage>();
   job_.has_failed |= !copy->CopyFrom(form);
   for (const char* const key : {"PieceInfo", "Metadata", "OPI"})
     copy->Remove(key);
-  Bytes bytes = inner.TakeContent();
   copy->GetResources() = inner.TakeResources();
   qvRemoveUnusedResources(bytes, copy->GetResources());
   copy->RemoveBody();
@@ -408,7 +420,9 @@ qvPDFResource* qvContentRedactor::FindCalled(Range bytes, ResourceType type) con
 
 // Answers its name as an operand.
 std::string qvContentRedactor::AddResource(const qvRef<qvPDFResource>& resource) {
-  const std::string name = new_resources_.MakeName(resource->GetResourceType());
-  new_resources_.SetAt(name, resource);
+  if (!new_resources_) new_resources_ = resources_;
+  const std::string name = new_resources_->MakeName(resource->GetResourceType());
+  new_resources_->SetAt(name, resource);
+  added_resources_.push_back(resource);
   return '/' + name;
 }

@@ -3,8 +3,10 @@
 // places keep theirs, and nothing that exists is changed.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "report/content/reading/content_interpreter.h"
@@ -14,12 +16,22 @@
 
 class qvContentRedactor : private IqvContentTarget {
  public:
+  // A form that lost something, and what it calls instead of what it called.
+  struct RedactedForm {
+    qvRef<qvPDFImage> form;
+    std::vector<qvRef<qvPDFResource>> calls;
+  };
+  // Where it came from, the resources that it had, its new content, and what that calls anew.
+  using RedactionOfForm =
+      std::tuple<const qvPDFImage*, const qvResourceMap*, Bytes, std::vector<const qvPDFResource*>>;
   // What the contents of one page share.
   struct Job {
     const qvRedactionArea& area;
     qvContentContextRef context;
     qvRedactionLosses losses = {};
     std::vector<const qvPDFImage*> open_forms = {};
+    // A form may be shown a million times, and mostly loses the same.
+    std::map<RedactionOfForm, RedactedForm> redacted_forms = {};
     bool is_in_hidden_form = false;
     bool leaves_out_unread = false;  // so that nothing makes it fail but a lack of fonts
     bool has_failed = false;         // something that lies there can't be read
@@ -35,7 +47,7 @@ class qvContentRedactor : private IqvContentTarget {
   bool HasRemoved() const { return has_removed_; }
   // It closes all that it opens, and leaves the state that it found.
   Bytes TakeContent();
-  qvResourceMap TakeResources() { return std::move(new_resources_); }
+  qvResourceMap TakeResources();
 
  private:
   struct Range {
@@ -101,7 +113,8 @@ class qvContentRedactor : private IqvContentTarget {
   ByteView content_;
 
   std::vector<Edit> edits_;
-  qvResourceMap new_resources_;
+  std::optional<qvResourceMap> new_resources_;  // with the added ones, once there are any
+  std::vector<qvRef<qvPDFResource>> added_resources_;
   bool has_removed_ = false;
 
   // ---- Of the present operator ----

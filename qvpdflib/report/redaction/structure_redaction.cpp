@@ -20,6 +20,14 @@ bool LeadsTo(const qvPDFLinkBase& link, const qvPDFCoreObject& object) {
                              held->GetSource() == object.GetSource());
 }
 
+// 0 for what is in no file yet.
+std::uint32_t NumberBehind(const qvPDFLinkBase& link) {
+  const qvVariant& value = link.GetValue();
+  if (value.IsReference()) return value.GetNumber();
+  const auto* const held = dynamic_cast<const qvPDFCoreObject*>(value.GetObject());
+  return held ? held->GetSourceNumber() : 0;
+}
+
 // Which element stands below which. Each page that is redacted walks through the whole structure,
 // which may have 100,000 elements: nearly all are objects of a file, and found by their numbers.
 class Parents {
@@ -63,7 +71,10 @@ class Parents {
 class StructureRedactor {
  public:
   StructureRedactor(const qvPDFPage& page, const qvRedactionLosses& losses)
-      : page_(page), losses_(losses) {}
+      : page_(page), losses_(losses) {
+    for (const Loss& loss : losses.objects)
+      lost_by_number_[loss.first->GetSourceNumber()].push_back(&loss);
+  }
 
   void Run(qvPDFStructTreeRoot& root) {
     std::vector<qvPDFStructTreeNode*> open{&root};
@@ -85,6 +96,15 @@ class StructureRedactor {
   }
 
  private:
+  using Loss = decltype(qvRedactionLosses::objects)::value_type;
+
+  const Loss* FindLoss(const qvPDFLinkBase& link) const {
+    const auto of_number = lost_by_number_.find(NumberBehind(link));
+    if (of_number == lost_by_number_.end()) return nullptr;
+    const auto lost = std::ranges::find_if(
+        of_number->second, [&](const Loss* loss) { return LeadsTo(link, *loss->first); });
+    return lost == of_number->second.end() ? nullptr : *lost;
+  }
   bool HasLost(const qvPDFCoreObject* form, std::int32_t mcid) const {
     return losses_.marks.contains({form, mcid});
   }
@@ -101,11 +121,9 @@ class StructureRedactor {
       if (HasLost(nullptr, end.MCID) && IsOnPage(owner, &end)) ClearTexts(&owner);
       return;
     }
-    const auto lost = std::ranges::find_if(
-        losses_.objects, [&](const auto& object) { return LeadsTo(link, *object.first); });
-    const bool is_resource =
-        lost != losses_.objects.end() && dynamic_cast<qvPDFResource*>(lost->first.get());
-    if (lost == losses_.objects.end() || (is_resource && !IsOnPage(owner, &end))) return;
+    const Loss* const lost = FindLoss(link);
+    if (!lost) return;
+    if (dynamic_cast<qvPDFResource*>(lost->first.get()) && !IsOnPage(owner, &end)) return;
     const auto& [former, successor] = *lost;
     if (!successor || end.MCID < 0 || HasLost(former.get(), end.MCID)) ClearTexts(&owner);
     successor ? link.Set(successor) : owner.RemoveKid(index);
@@ -122,6 +140,7 @@ class StructureRedactor {
 
   const qvPDFPage& page_;
   const qvRedactionLosses& losses_;
+  std::unordered_map<std::uint32_t, std::vector<const Loss*>> lost_by_number_;
   Parents parents_;
   std::set<const qvPDFStructTreeElement*> cleared_;
 };

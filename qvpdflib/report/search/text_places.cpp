@@ -289,12 +289,17 @@ class FileTexts {
     TakeNotes(*content);
     const qvPageWork work;
     const auto context = std::make_shared<qvContentContext>(*page);
+    if (has_gone_too_far_) context->LimitWork();
     qvTextTarget text;
     {
       qvContentDrawing drawing(text, context);
       const qvResourceMap& own = drawn->GetResources();
       qvContentInterpreter(context, drawing, own.HasValue() ? own : page->GetResourceMap(), {})
           .Run(*content);
+    }
+    if (context->HasGoneTooFar()) {
+      has_gone_too_far_ = true;
+      Add({0, std::string(too_long), wanted_.Get(), true});
     }
     const auto quote = wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish())));
     const auto is_said_by_page = [&](const qvTextPlace& said) {
@@ -439,7 +444,8 @@ class FileTexts {
   std::set<std::uint32_t> pages_;  // of the document; others may be in the file, too
   std::set<std::uint32_t> seen_;
   std::deque<Object> waiting_;
-  std::vector<Object> parents_;  // of what was followed: they lead to all the rest
+  std::vector<Object> parents_;    // of what was followed: they lead to all the rest
+  bool has_gone_too_far_ = false;  // a drawing that calls others over and over
   std::uint64_t unpacked_left_ = std::uint64_t{64} << 20;  // bytes, from all archives together
 };
 

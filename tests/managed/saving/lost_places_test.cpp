@@ -91,6 +91,31 @@ TEST(LostPlaces, SoDoesAPageThatIsNotChosen) {
   ExpectOnlyTheFirstPage(document, 3);  // with the one that holds all
 }
 
+// Some makers count the pages in place of naming them.
+TEST(LostPlaces, ACountedPageIsTheSameOneWhereverItStands) {
+  IqvDocument document =
+      SamplePage{
+          .page_keys = "/Annots[14 0 R]",
+          .catalog_keys = "/Outlines 10 0 R",
+          .objects = {"<</First 11 0 R/Last 12 0 R/Count 3>>",
+                      "<</Title(one)/A<</S/GoTo/D[0/Fit]>>/Parent 10 0 R/Next 12 0 R>>",
+                      "<</Title(others)/Parent 10 0 R/Prev 11 0 R/First 13 0 R/Last 13 0 R>>",
+                      "<</Title(two)/Dest[1/Fit]/Parent 12 0 R>>",
+                      "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest[1/Fit]>>"},
+          .second_content = SampleText(10, 50, "(second) Tj")}
+          .Open();
+  ASSERT_TRUE(document.AddPage(0));
+  IqvDocument saved;
+  ASSERT_TRUE(saved.Open(SavedFile(document).Path()));
+  for (IqvDocument* const each : {&document, &saved}) {
+    EXPECT_TRUE(each->ReachBookmark("two"));
+    EXPECT_EQ(each->CurrentPageNumber(), 3);
+  }
+  document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
+  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(one)"), Not(HasSubstr("(two)")),
+                                        Not(HasSubstr("(others)")), Not(HasSubstr("/Dest"))));
+}
+
 // Each page shows a layer of its own, beside one that both have.
 TEST(LostPlaces, APartHasTheLayersOfItsPages) {
   IqvDocument document =

@@ -449,6 +449,13 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
                                        sample.catalog_keys;
     EXPECT_TRUE(found[0].has_same_capitals);
   }
+  // Forms in forms are not read to the end, which may say it.
+  SamplePage nested{.resources = "/XObject<</Fm 10 0 R>>"};
+  for (int next = 11; next < 60; ++next)
+    nested.objects.push_back(
+        SampleForm("/Fm Do", "/Resources<</XObject<</Fm " + MakeReference(next) + ">>>>"));
+  nested.objects.push_back(SampleForm(""));
+  EXPECT_FALSE(nested.Open().FindEverywhere("Secret").empty());
   const SamplePage slide{picture + SampleText(50, 50, "(on a picture) Tj")};
   EXPECT_TRUE(slide.Open().FindEverywhere("Secret").empty());
   const SamplePage form{

@@ -55,6 +55,7 @@ TEST(Optimizer, JoinsAndCutsLinesWithoutMovingAGlyph) {
            SampleText(10, 77, "/F 5 Tf (27) Tj") + At(16, "of"),
        {"(figure)", "1", "27", "of"}},
       {SampleText(10, 80, "98 Tz (caption) Tj 100 Tz") + At(49, "beside"), {"caption", "beside"}},
+      {At(10, "u") + At(16, "p") + "10 78 12 .5 re f 0 60 99 35 re S", {"(figure)", "up"}},
       {At(10, "old") + "q 1 g 5 75 50 20 re f Q" + At(10, "n") + At(16, "ew"),
        {"old", "(figure)", "new"}},
       {At(10, "in") + "q 0 0 30 100 re W n" + At(22, "side") + "Q", {"in", "side"}},
@@ -312,18 +313,22 @@ TEST(Optimizer, RowsOfNumbersStayInTheirColumnsAndAHangingParagraphIsOne) {
   EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
-// A frame and the texts of another column keep their places, and so does what is far enough away.
+// Texts of another column, page numbers, and what is far enough away keep their places.
 TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
   const std::string paragraph =
       At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) + At(6, "kk", 66);
   const struct {
     std::string others;
-    int lines;  // by which the last text moves
-  } cases[] = {{At(6, "below", 50), 1},
+    int distance;  // by which the last object moves, and the lower edge of the first one
+    int lower = 0;
+  } cases[] = {{At(6, "below", 50), 220},
                {At(6, "far below", 30), 0},
-               {"0 45 110 54 re S" + At(6, "in its frame", 50), 0},
-               {At(120, "beside", 77) + At(120, "below that", 50), 0}};
-  for (const auto& [others, lines] : cases) {
+               {"0 45 110 54 re S" + At(6, "in its frame", 50), 220, 220},
+               {At(6, "item", 50) + At(110, "its sum", 50), 220},
+               {At(120, "beside", 77) + At(120, "below that", 50), 0},
+               // Closer to each other on a full page.
+               {At(6, "a", 51) + At(6, "b", 30) + At(6, "page 1", 2), 0}};
+  for (const auto& [others, distance, lower] : cases) {
     SCOPED_TRACE(others);
     IqvDocument document = SamplePage{paragraph + others}.Open();
     const Picture before = PictureOf(document);
@@ -334,11 +339,42 @@ TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
              object.Attribute("Text").Value().ToString().starts_with("aa");
     });
     const int top = objects.back().Coordinates().top;
+    const int bottom = objects.front().Coordinates().bottom;
     ASSERT_TRUE(text->Attribute("Text").SetValue("aa bb cc dd ee fff g h i jjjj kk lll mm nnnnn"));
-    EXPECT_NEAR(objects.back().Coordinates().top - top, lines * 220, 2);
+    EXPECT_NEAR(objects.back().Coordinates().top - top, distance, 2);
+    if (lower != 0) {
+      EXPECT_NEAR(objects.front().Coordinates().bottom - bottom, lower, 2);
+    }
+    for (std::size_t i = 1; i < objects.size(); ++i) {
+      const IqvRectangle above = objects[i - 1].Coordinates(), below = objects[i].Coordinates();
+      EXPECT_TRUE(above.bottom <= below.top + 20 || above.right <= below.left ||
+                  objects[i - 1].Type() != qvObjectTypeText);
+    }
     ASSERT_TRUE(document.Undo());
     EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
   }
+}
+
+TEST(Optimizer, HighlightsGoWithTheirWords) {
+  IqvDocument document =
+      SamplePage{
+          .content = At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) + At(6, "kk", 66),
+          .page_keys = "/Annots[10 0 R]",
+          .objects = {"<</Type/Annot/Subtype/Highlight/F 4/Rect[42 86 54 96]"
+                      "/QuadPoints[42 96 54 96 42 86 54 86]>>"}}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  const auto place_of = [&](IqvObjectType type) {
+    const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+    return *std::ranges::find(objects, type, &IqvObject::Type);
+  };
+  const int left = place_of(qvObjectTypeHighlight).Coordinates().left;
+  ASSERT_TRUE(
+      place_of(qvObjectTypeText).Attribute("Text").SetValue("a bb cc dd ee fff g h i jjjj kk"));
+  // Its line is justified, so two of the blanks are wider now.
+  EXPECT_NEAR(place_of(qvObjectTypeHighlight).Coordinates().left, left - 120 + 60, 3);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(place_of(qvObjectTypeHighlight).Coordinates().left, left);
 }
 
 TEST(Optimizer, ParagraphsGoOnInAnotherFontOfTheirFaceButNotWithLettersSetApart) {
@@ -389,6 +425,17 @@ TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
 
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(page.Objects(), objects);
+}
+
+TEST(Optimizer, LinesBesideAPictureAreAParagraphOfTheirOwn) {
+  IqvDocument document =
+      SamplePage{At(6, "aa bb cc dd", 88) + At(6, "ee ff gg hh", 77) + At(6, "ii jj kk ll", 66) +
+                 At(6, "mm nn oo pp qq rr ss tt uu", 55) + At(6, "vv ww xx yy zz aa bb cc dd", 44)}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document),
+              ElementsAre("aa bb cc dd ee ff gg hh ii jj kk ll",
+                          "mm nn oo pp qq rr ss tt uu vv ww xx yy zz aa bb cc dd"));
 }
 
 // Screen readers go through the structure, which knows words by the marks around them.

@@ -338,24 +338,21 @@ zwDocxFontWriter* zwDocxFontTable::MakeUniqueName(zwDocxFontWriter& writer) {
   }
 }
 
-const zwDocxFontWriter* zwDocxFontTable::FindWriterOf(const std::string& face_name) const {
-  const zwDocxFontWriter* user = nullptr;
-  for (const zwDocxFontWriter& writer : writers_) {
-    if (!writer.is_used_) continue;
-    if (writer.IsEmbedded() ? writer.name_ == face_name : writer.alt_name_ == face_name)
-      return &writer;
-    // For single texts, fonts of signs name others.
-    if (!user && !writer.IsEmbedded()) user = &writer;
-  }
-  return user;
-}
-
 void zwDocxFontTable::WriteFontTable(zwDocxWriter& out, DocxPartStore& parts,
                                      const std::set<std::string>& face_names) const {
+  std::unordered_map<std::string_view, const zwDocxFontWriter*> by_face;
+  // For single texts, fonts of signs name others.
+  const zwDocxFontWriter* user_of_others = nullptr;
+  for (const zwDocxFontWriter& writer : writers_) {
+    if (!writer.is_used_) continue;
+    by_face.try_emplace(writer.IsEmbedded() ? writer.name_ : writer.alt_name_, &writer);
+    if (!user_of_others && !writer.IsEmbedded()) user_of_others = &writer;
+  }
   out.WriteDeclaration();
   out.OpenRoot(DocxElement::Fonts, DocxPartKind::FontTable);
   for (const std::string& face_name : face_names) {
-    const zwDocxFontWriter* const writer = FindWriterOf(face_name);
+    const auto known = by_face.find(face_name);
+    const zwDocxFontWriter* const writer = known != by_face.end() ? known->second : user_of_others;
     if (!writer) continue;
     out.OpenElement(DocxElement::Font, {{"w:name", face_name}});
     if (writer->IsEmbedded()) {

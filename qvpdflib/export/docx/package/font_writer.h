@@ -103,7 +103,6 @@ class zwDocxFontTable {
                       const std::set<std::string>& face_names) const;
 
  private:
-  const zwDocxFontWriter* FindWriterOf(const std::string& face_name) const;
   zwDocxFontWriter* MakeUniqueName(zwDocxFontWriter& writer);
 
   const zwDocxOptions& options_;

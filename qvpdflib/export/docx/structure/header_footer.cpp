@@ -373,9 +373,13 @@ bool zwDocxZones::Part::Shows(const DocxZoneContent* other) const {
 int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
   const auto& content = ZoneOfPage(page, zone).content;
   std::vector<Part>& parts = Of(zone).parts;
-  const auto same =
-      std::ranges::find_if(parts, [&](const Part& part) { return part.Shows(content.get()); });
-  if (same != parts.end()) return static_cast<int>(same - parts.begin()) + 1;
+  // Pages that put the same texts at ever new places are no reason to compare each with all.
+  constexpr std::size_t most_compared = 100;
+  std::vector<int>& alike = Of(zone).by_fingerprint[content ? content->Fingerprint() : 0];
+  for (std::size_t i = alike.size() - std::min(alike.size(), most_compared); i < alike.size();
+       ++i) {
+    if (parts[alike[i] - 1].Shows(content.get())) return alike[i];
+  }
 
   for (zwDocxParagraph* const paragraph : page.paragraphs) {
     if (paragraph->groupTag == TagOfZone(zone)) package_.Lists().DissolveParagraphLabel(*paragraph);
@@ -387,7 +391,8 @@ int zwDocxZones::FindOrRegister(zwDocxPageLayout& page, DocxZone zone) {
   if (content) page.WriteAbsoluteElements(out, TagOfZone(zone));
   WriteClosingParagraph(out);
   out.CloseElement(root);
-  return static_cast<int>(parts.size());
+  alike.push_back(static_cast<int>(parts.size()));
+  return alike.back();
 }
 
 // Readers go by the number that a page has.

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "export/docx/package/docx_writer.h"
@@ -77,6 +78,7 @@ class zwDocxZones {
     bool is_in_margin = false;  // on the pages that were compared
     int reach = 0;              // on those that have the same; 0 until they were compared
     std::vector<Part> parts;
+    std::unordered_map<std::size_t, std::vector<int>> by_fingerprint;  // their numbers
     // By the type of reference: the parts that the last section had, and those that the next needs.
     std::array<int, 3> named{};
     std::array<int, 3> needed{};

@@ -1,6 +1,7 @@
 #include "export/docx/structure/zone_content.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "export/docx/groups/shapes_group_writer.h"
 #include "export/docx/shapes/gradient_brush.h"
@@ -61,4 +62,27 @@ bool DocxZoneContent::IsSameContent(const DocxZoneContent& other) const {
   };
   return std::ranges::equal(texts_, other.texts_, is_same_text) &&
          std::ranges::equal(shapes_, other.shapes_, is_same_shape);
+}
+
+std::size_t DocxZoneContent::Fingerprint() const {
+  std::size_t fingerprint = texts_.size();
+  const auto add = [&]<class T>(const T& value) {
+    fingerprint = fingerprint * 1099511628211u + std::hash<T>()(value);
+  };
+  for (const Text& text : texts_) {
+    add(text.text);
+    add(text.style);
+    add(text.link);
+  }
+  for (const Shape& shape : shapes_) {
+    add(shape.link);
+    add(shape.look.fill_color);
+    add(shape.look.line_color);
+    add(shape.look.image.id);
+    for (const DocxPathPoint& point : shape.look.points) {
+      add(point.x);
+      add(point.y);
+    }
+  }
+  return fingerprint;
 }

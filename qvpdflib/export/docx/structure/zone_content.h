@@ -2,6 +2,7 @@
 // another. It points into no page.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,8 @@ class DocxZoneContent {
   void Add(const zwDocxElementWriter& element);
   bool IsEmpty() const { return texts_.empty() && shapes_.empty(); }
   bool IsSameContent(const DocxZoneContent& other) const;
+  // Those with the same content have the same one. Others, too, where only places differ.
+  std::size_t Fingerprint() const;
 
  private:
   struct Text {

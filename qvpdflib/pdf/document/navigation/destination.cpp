@@ -6,6 +6,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/pages/page.h"
+#include "pdf/document/pages/page_list.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
@@ -54,6 +55,18 @@ qvPDFPage* qvPDFDestination::GetPage() const {
 void qvPDFDestination::SetPage(qvPDFPage* page) {
   page_ = page;
   has_page_ = true;
+}
+
+void qvPDFDestination::ReferToPage() {
+  CVariantArray values = has_page_ || !GetSource() ? CVariantArray() : GetValues();
+  if (values.IsEmpty() || !values[0].IsNumber()) return;
+  auto* const document = dynamic_cast<qvPDFDocument*>(&GetSource()->GetOwner());
+  if (!document) return;
+  const std::vector<std::uint32_t>& pages = document->GetPageList().ListAsInFile(*GetSource());
+  const auto place = static_cast<std::size_t>(values[0].ToInteger64(-1));
+  if (place >= pages.size()) return;
+  values[0] = qvVariant::Reference(pages[place]);
+  SetValues(std::move(values));
 }
 
 qvVariant qvPDFDestination::GetPageValue() const {

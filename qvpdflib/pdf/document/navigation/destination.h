@@ -18,6 +18,9 @@ class qvPDFDestination : public qvPDFCoreObject {
   // Null when the page isn't there any more, or belongs to another file.
   qvPDFPage* GetPage() const;
   void SetPage(qvPDFPage* page);
+  // Some files call the page by its place in them, which means another one once pages come or go.
+  // From here on it is called by its object, as usual.
+  void ReferToPage();
   // What leads to it, also when it has left the document; empty once it is gone.
   qvVariant GetPageValue() const;
 

@@ -30,11 +30,9 @@ class FileLabels {
  public:
   FileLabels(qvPDFDocument& document, qvPDFSource& source)
       : source_(source), tree_(document.GetPageList().FindLabels(source)) {
-    qvPDFPageList pages(document);
-    if (!pages.ReadTree(source, document.GetPageList().FindRoot(source))) return;
-    pages.LookThrough({});
-    for (std::size_t index = 0; index < pages.GetCount(); ++index)
-      indices_.emplace(pages.GetSourceNumber(index), index);
+    const std::vector<std::uint32_t>& pages = document.GetPageList().ListAsInFile(source);
+    for (std::size_t index = 0; index < pages.size(); ++index)
+      indices_.emplace(pages[index], index);
   }
 
   std::optional<Label> Find(std::uint32_t page) const {

@@ -14,7 +14,11 @@ class qvPDFPageList;
 // The destination of a link, or a name.
 using qvPlaceLinkVisitor = std::function<void(qvPDFLink<qvPDFDestination>&)>;
 
-void qvForEachPlaceLink(qvPDFPageList& pages, const qvPlaceLinkVisitor& visit);
+// What nobody has read stays in its file where it can't be meant: where it leads nowhere or, when
+// only those are wanted that count pages, calls them by their objects or names.
+enum class qvPlaceLinks { All, CountingPages };
+void qvForEachPlaceLink(qvPDFPageList& pages, const qvPlaceLinkVisitor& visit,
+                        qvPlaceLinks wanted = qvPlaceLinks::All);
 // And all below it.
 void qvForEachPlaceLink(qvPDFBookmark& root, const qvPlaceLinkVisitor& visit);
 void qvForEachPlaceLink(qvPDFAction* first, const qvPlaceLinkVisitor& visit);

@@ -5,13 +5,12 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/navigation/bookmark.h"
-#include "pdf/document/navigation/place_links.h"
 
-qvPDFPlacesOnPages::qvPDFPlacesOnPages(qvPDFDocument& document) {
+void qvForEachPlace(qvPDFDocument& document, const std::function<void(qvPDFDestination&)>& visit,
+                    qvPlaceLinks wanted) {
   std::unordered_set<const qvPDFDestination*> known;  // several links may share one
   const auto add = [&](qvPDFDestination* place) {
-    const qvPDFPage* const page = place && known.insert(place).second ? place->GetPage() : nullptr;
-    if (page) places_[page].emplace_back(place);
+    if (place && known.insert(place).second) visit(*place);
   };
   const auto add_link = [&](qvPDFLink<qvPDFDestination>& link) { add(link.Get()); };
   for (const qvRef<qvPDFDestination>& place : qvFindNamedDestinations(document))
@@ -23,7 +22,13 @@ qvPDFPlacesOnPages::qvPDFPlacesOnPages(qvPDFDocument& document) {
   qvPDFCatalog& catalog = document.GetCatalog();
   qvForEachPlaceLink(catalog.AA.Get(), add_link);
   if (qvPDFBookmark* const root = catalog.Outlines.Get()) qvForEachPlaceLink(*root, add_link);
-  qvForEachPlaceLink(document.GetPageList(), add_link);
+  qvForEachPlaceLink(document.GetPageList(), add_link, wanted);
+}
+
+qvPDFPlacesOnPages::qvPDFPlacesOnPages(qvPDFDocument& document) {
+  qvForEachPlace(document, [this](qvPDFDestination& place) {
+    if (const qvPDFPage* const page = place.GetPage()) places_[page].emplace_back(&place);
+  });
 }
 
 void qvPDFPlacesOnPages::Follow(const qvPDFPage& page, const qvMatrix& move) const {

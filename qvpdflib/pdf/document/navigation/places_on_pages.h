@@ -2,10 +2,16 @@
 // actions then go on leading to the same words.
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
 #include "pdf/document/navigation/destination.h"
+#include "pdf/document/navigation/place_links.h"
+
+// All places that anything in the document leads to, each once.
+void qvForEachPlace(qvPDFDocument& document, const std::function<void(qvPDFDestination&)>& visit,
+                    qvPlaceLinks wanted = qvPlaceLinks::All);
 
 class qvPDFPlacesOnPages {
  public:

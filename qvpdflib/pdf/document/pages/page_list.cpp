@@ -257,6 +257,24 @@ std::size_t qvPDFPageList::Find(const qvPDFSource* source, std::uint32_t number)
   return number != 0 && found != by_number_.end() ? found->second : none;
 }
 
+std::size_t qvPDFPageList::FindByPlaceInFile(qvPDFSource* source, std::int64_t place) {
+  const auto index = static_cast<std::size_t>(place);
+  const std::vector<std::uint32_t>* const order =
+      has_changed_ && source ? &ListAsInFile(*source) : nullptr;
+  if (!order || order->empty()) return index < GetCount() ? index : none;
+  return index < order->size() ? Find(source, (*order)[index]) : none;
+}
+
+const std::vector<std::uint32_t>& qvPDFPageList::ListAsInFile(qvPDFSource& source) {
+  const auto [known, is_new] = orders_.try_emplace(&source);
+  qvPDFPageList pages(document_);
+  if (!is_new || !pages.ReadTree(source, FindRoot(source))) return known->second;
+  pages.LookThrough({});
+  for (std::size_t index = 0; index < pages.GetCount(); ++index)
+    known->second.push_back(pages.GetSourceNumber(index));
+  return known->second;
+}
+
 // ---- Labels ----------------------------------------------------------------------------
 
 static qvRef<qvPDFTree> ReadLabels(qvPDFDocument& document) {
@@ -349,6 +367,7 @@ void qvPDFPageList::RemoveAll() {
   inherited_.assign(1, {});
   known_nodes_.clear();
   labels_.clear();
+  orders_.clear();
   lost_.clear();
   is_indexed_ = has_changed_ = has_lost_ = false;
 }

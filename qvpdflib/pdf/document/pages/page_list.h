@@ -39,6 +39,8 @@ class qvPDFPageList {
   // The first place of a page; none when it isn't here.
   std::size_t Find(const qvPDFPage* page) const;
   std::size_t Find(const qvPDFSource* source, std::uint32_t number) const;
+  // Where the page is now that had that place when its file was read. Some files call pages so.
+  std::size_t FindByPlaceInFile(qvPDFSource* source, std::int64_t place);
 
   void Insert(std::size_t index, qvRef<qvPDFPage> page);
   void Remove(std::size_t index, std::size_t count = 1);
@@ -59,6 +61,8 @@ class qvPDFPageList {
   // ---- What the pages are called (navigation/page_labels.h) ----
   // Has none come, gone or moved since the file was read?
   bool IsAsInFile() const { return !has_changed_; }
+  // The numbers of a file's pages in their first order; empty when no tree led to them.
+  const std::vector<std::uint32_t>& ListAsInFile(qvPDFSource& source);
   // Has one gone? It may have come back.
   bool HasLost() const { return has_lost_; }
   // The attachments that those pages name as theirs.
@@ -106,6 +110,7 @@ class qvPDFPageList {
   std::set<std::pair<const qvPDFSource*, std::uint32_t>> known_nodes_;
   // Of the files whose pages have come from other documents.
   std::vector<std::pair<const qvPDFSource*, qvRef<qvPDFTree>>> labels_;
+  std::unordered_map<const qvPDFSource*, std::vector<std::uint32_t>> orders_;  // once asked for
   bool has_changed_ = false;
   bool has_lost_ = false;
   qvRef<qvPDFPage> removed_page_;

@@ -49,10 +49,11 @@ class Pruning {
            places_.IsLost("A", item.A.GetValue(), item.A.GetSource());
   }
 
-  // One that leads to no page belongs to the one above.
+  // One that leads to no page belongs to the one above, and a mere heading to what it heads.
   bool Stays(qvPDFBookmark& item, bool is_above_lost) {
     const bool is_lost = LeadsToLostPage(item) || (is_above_lost && !item.GetDestination());
-    if (!Prune(item, is_lost)) return !is_lost;
+    const bool is_heading = item.Dest.IsEmpty() && item.A.IsEmpty() && !item.GetChildren().empty();
+    if (!Prune(item, is_lost)) return !is_lost && !is_heading;
     if (is_lost) LeadToFirstChild(item);
     return true;
   }

@@ -9,6 +9,7 @@
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/navigation/page_labels.h"
+#include "pdf/document/navigation/places_on_pages.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/lost_layers.h"
 #include "pdf/document/saving/xref_section.h"
@@ -84,6 +85,7 @@ PDFSaveError qvPDFSavePass::Run() {
   PrepareInfo();
   LookThroughPages(document_);
   ChoosePages();
+  ReferToMovedPages();
   if (!PreparePages()) return PDFSaveError::CannotRead;
   while (page_numbers_.size() < pages_.size())
     AddPlace();
@@ -126,6 +128,7 @@ PDFSaveError qvPDFSavePass::End() {
   for (const qvPDFSaveSettings::Copy& copy : document_.GetSaveSettings().copies)
     pages_.push_back(copy.original ? document_.GetPageIndex(copy.original.get())
                                    : document_.no_page);
+  ReferToMovedPages();
   LeadToPages();
   qvPDFAlternates added;
   qvOrderTags(document_, pages_, added);
@@ -224,6 +227,17 @@ std::uint32_t qvPDFSavePass::AddPlace() {
   if (page_numbers_.size() == node_numbers_.size() * pages_per_node)
     node_numbers_.push_back(target_.AddObject());
   return page_numbers_.emplace_back(target_.AddObject());
+}
+
+void qvPDFSavePass::ReferToMovedPages() {
+  const qvPDFPageList& list = document_.GetPageList();
+  std::size_t place = 0;
+  const bool is_as_in_file =
+      list.IsAsInFile() && pages_.size() == list.GetCount() &&
+      std::ranges::all_of(pages_, [&](std::size_t i) { return i == place++; });
+  if (is_as_in_file) return;
+  const auto refer = [](qvPDFDestination& each) { each.ReferToPage(); };
+  qvForEachPlace(document_, refer, qvPlaceLinks::CountingPages);
 }
 
 // Links, fields and structure refer to pages, so these have their numbers before any of them is

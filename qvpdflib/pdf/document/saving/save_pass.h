@@ -57,6 +57,7 @@ class qvPDFSavePass {
   void CopyRepeatedPages();
   void AddRepeatedTags(qvPDFAlternates& added);
   std::uint32_t AddPlace();
+  void ReferToMovedPages();
   void LeadToPages();
   void LeaveOutAllPages();
   void LeaveOutOtherPages();

@@ -32,11 +32,8 @@ using AllPlaces = std::unordered_map<const qvPDFPage*, PagePlaces>;
 std::unordered_map<std::uint32_t, std::size_t> ReadOrder(qvPDFDocument& document,
                                                          qvPDFSource& source, std::size_t first) {
   std::unordered_map<std::uint32_t, std::size_t> order;
-  qvPDFPageList pages(document);
-  if (!pages.ReadTree(source, document.GetPageList().FindRoot(source))) return order;
-  pages.LookThrough({});
-  for (std::size_t index = 0; index < pages.GetCount(); ++index)
-    order.emplace(pages.GetSourceNumber(index), first + index);
+  for (const std::uint32_t page : document.GetPageList().ListAsInFile(source))
+    order.emplace(page, first++);
   return order;
 }
 

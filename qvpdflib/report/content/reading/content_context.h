@@ -73,6 +73,11 @@ class qvContentContext {
     bool allowed_;
   };
 
+  // Some content was left out because it called for too much work. Everything that is read by the
+  // context from then on may do little of it; LimitWork says so from the beginning.
+  bool HasGoneTooFar() const { return is_exhausted_; }
+  void LimitWork() { is_exhausted_ = true; }
+
   // The decoded stream; null when there is none. The object, with its resources, then lives as long
   // as the context.
   std::shared_ptr<const Bytes> GetContent(qvPDFCoreObject& content);

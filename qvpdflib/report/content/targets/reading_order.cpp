@@ -24,6 +24,7 @@ constexpr float widest_blank = 0.6f;  // beyond it, what comes next may belong t
 struct Piece {
   std::size_t first;
   std::size_t end;
+  bool is_from_right = false;
   std::optional<std::size_t> before = {};  // the pieces that touch it
   std::optional<std::size_t> behind = {};
   bool is_read = false;
@@ -55,6 +56,7 @@ std::vector<Piece> FindPieces(Letters letters) {
     };
     if (!last || !(is_over_letter || is_near())) pieces.push_back({i, i});
     pieces.back().end = i + 1;
+    pieces.back().is_from_right |= next.is_from_right;
     if (!is_over_letter || last->is_accent) last = &next;
   }
   return pieces;
@@ -132,7 +134,10 @@ void JoinPieces(Letters letters, std::vector<Piece>& pieces) {
       const qvGlyphPlace& next = letters[pieces[other].first]->place;
       const qvLineOffset gap = qvOffsetInLine(last.end, next.start, last.direction);
       const bool is_apart = qvIsBlankGap(gap.along, last.em);
-      if (is_apart && !(pieces[i].IsOneGlyph() && pieces[other].IsOneGlyph())) return;
+      const bool goes_on_from_right =
+          i == other + 1 && (pieces[i].is_from_right || pieces[other].is_from_right);
+      const bool are_letters = pieces[i].IsOneGlyph() && pieces[other].IsOneGlyph();
+      if (is_apart && !goes_on_from_right && !are_letters) return;
       const bool steps_on = qvOffsetInLine(last.start, next.start, last.direction).along > 0;
       if (other != i && steps_on && std::fabs(gap.across) < same_line * last.size)
         joints.push_back({std::hypot(gap.along, gap.across), i, other});

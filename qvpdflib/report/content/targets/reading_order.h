@@ -10,7 +10,8 @@
 struct qvDrawnGlyph {
   qvGlyphPlace place;
   bool is_blank = false;
-  bool is_accent = false;  // one that may stand over the letter before or behind it
+  bool is_accent = false;      // one that may stand over the letter before or behind it
+  bool is_from_right = false;  // a Hebrew or Arabic letter
 };
 
 // Does the line of the one glyph reach the other? Glyphs may overlap as much as they like, by their
@@ -20,5 +21,5 @@ bool qvGoesOnInLine(const qvGlyphPlace& last, const qvGlyphPlace& next);
 
 // The indexes of the glyphs as they are read, without blanks before the first one. That is the
 // order of the drawing, but for what was drawn later and stands directly beside an end of what is
-// there.
+// there. Lines that are read from the right may be drawn so, word by word.
 std::vector<std::size_t> qvReadingOrderOf(std::span<const qvDrawnGlyph> glyphs);

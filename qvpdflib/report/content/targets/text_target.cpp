@@ -38,40 +38,73 @@ bool StandsBesideWords(char16_t c) {
   return !qvIsRightToLeft(c) && (c < 0x0300 || (c >= 0x2000 && c < 0x2E80));
 }
 
-std::u16string WithSeenBrackets(const std::u16string& text) {
-  std::u16string seen;
-  int typed_pairs = 0;
-  for (std::size_t start = 0; start < text.size();) {
-    const std::size_t end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
-    seen += qvWithSeenBrackets(text.substr(start, end - start), typed_pairs);
-    start = end;
-  }
-  return seen;
-}
-
-// Pages set such words from the left like all others. They are turned, and embedded so that they
-// don't take their neighbours along where the text is shown. A blank within the text of one glyph
-// ends none of them.
-std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> inner_blanks) {
-  if (std::ranges::none_of(text, qvIsRightToLeft)) return text;
-  text = WithSeenBrackets(text);
+// Pages set Hebrew and Arabic from the left like all else. What is read from the right is embedded,
+// so that it doesn't take its neighbours along where the text is shown.
+std::u16string EmbedFromRight(std::u16string_view text) {
   constexpr char16_t right_to_left_embedding = 0x202B;
   constexpr char16_t end_of_embedding = 0x202C;
-  std::u16string ordered;
-  for (auto at = text.begin(); at != text.end();) {
-    const auto first = std::find_if(at, text.end(), qvIsRightToLeft);
+  return right_to_left_embedding + qvSpellArabic(text) + end_of_embedding;
+}
+
+// Numbers are read from the left there too, with a minus that stands before them. A mark keeps it
+// there where the text is shown.
+std::u16string ReadFromRight(std::u16string_view shown) {
+  constexpr char16_t left_to_right_mark = 0x200E;
+  std::u16string text = qvInReadingOrder(std::u16string(shown));
+  const std::vector<std::size_t> places = qvFindReadingOrder(shown);
+  for (std::size_t i = text.size(); i-- > 0;) {
+    const std::size_t minus = places[i];
+    const bool is_minus = text[i] == u'-' || text[i] == u'\u2212' || text[i] == u'\u2013';
+    if (!is_minus || (minus > 0 && !IsSpace(shown[minus - 1])) || minus + 1 == shown.size() ||
+        !qvIsLatinOrArabicDigit(shown[minus + 1]))
+      continue;
+    const auto number = std::ranges::find(places, minus + 1) - places.begin();
+    if (number > static_cast<std::ptrdiff_t>(i)) continue;
+    std::rotate(text.begin() + number, text.begin() + static_cast<std::ptrdiff_t>(i),
+                text.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+    text.insert(text.begin() + number, left_to_right_mark);
+  }
+  return text;
+}
+
+std::u16string EmbedLineFromRight(std::u16string_view line) {
+  const auto end = static_cast<std::size_t>(
+      std::find_if_not(line.rbegin(), line.rend(), IsSpace).base() - line.begin());
+  return EmbedFromRight(ReadFromRight(line.substr(0, end))).append(line.substr(end));
+}
+
+// Words in a line that is read from the left. A blank within the text of one glyph ends none of
+// them.
+void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
+                        std::span<const std::size_t> inner_blanks, std::size_t start) {
+  for (auto at = line.begin(); at != line.end();) {
+    const auto first = std::find_if(at, line.end(), qvIsRightToLeft);
     ordered.append(at, first);
-    at = std::find_if(first, text.end(), [&](const char16_t& c) {
-      return EndsRightToLeft(c) &&
-             !std::ranges::binary_search(inner_blanks, static_cast<std::size_t>(&c - text.data()));
+    at = std::find_if(first, line.end(), [&](const char16_t& c) {
+      const std::size_t place = start + static_cast<std::size_t>(&c - line.data());
+      return EndsRightToLeft(c) && !std::ranges::binary_search(inner_blanks, place);
     });
     if (first == at) break;
     while (StandsBesideWords(at[-1]))
       --at;
-    ordered += right_to_left_embedding;
-    ordered += qvSpellArabic(
+    ordered += EmbedFromRight(
         std::u16string(std::make_reverse_iterator(at), std::make_reverse_iterator(first)));
-    ordered += end_of_embedding;
+  }
+}
+
+std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> inner_blanks) {
+  if (std::ranges::none_of(text, qvIsRightToLeft)) return text;
+  std::u16string ordered;
+  int typed_pairs = 0;
+  for (std::size_t start = 0; start < text.size(); ++start) {
+    const std::size_t end = std::min(text.find(u'\n', start), text.size());
+    const std::u16string line = qvWithSeenBrackets(text.substr(start, end - start), typed_pairs);
+    if (qvIsReadFromRight(line))
+      ordered += EmbedLineFromRight(line);
+    else
+      AppendTurningWords(ordered, line, inner_blanks, start);
+    if (end < text.size()) ordered += u'\n';
+    start = end;
   }
   return ordered;
 }
@@ -108,7 +141,8 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   const qvRectF box = qvRectF{place.start.x, place.start.y, place.end.x, place.end.y}.Normalized();
   const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
   if (text.empty() || is_outside) return;
-  drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0});
+  drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
+                    std::ranges::any_of(text, qvIsRightToLeft)});
   glyphs_.push_back({std::u16string(text), actual_text_.has_value(), is_alone_});
   OnTaken();
 }

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
+#include <limits>
+#include <numeric>
 
+#include "core/text/text_scan.h"
+#include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -20,39 +23,98 @@ bool OverlapAcross(const qvRectF& a, const qvRectF& b) {
   return a.left < b.right + unseen && b.left < a.right + unseen;
 }
 
-// How far down the things reach that move, in each of many stripes of the paper.
+// In which of many stripes of the paper something stands so far.
 class Reach {
  public:
   explicit Reach(const qvRectF& paper)
-      : left_(paper.left), width_(std::max(paper.Width(), 1.0f) / bottoms_.size()) {
-    bottoms_.fill(nothing);
-  }
+      : left_(paper.left), width_(std::max(paper.Width(), 1.0f) / is_taken_.size()) {}
 
   void Add(const qvRectF& rect) {
     const auto [first, last] = FindStripes(rect);
-    for (std::size_t i = first; i <= last; ++i)
-      bottoms_[i] = std::max(bottoms_[i], rect.bottom);
+    std::fill(is_taken_.begin() + first, is_taken_.begin() + last + 1, true);
   }
-  float GetAbove(const qvRectF& rect) const {
+  bool IsAbove(const qvRectF& rect) const {
     const auto [first, last] = FindStripes(rect);
-    return *std::max_element(bottoms_.begin() + first, bottoms_.begin() + last + 1);
+    return std::find(is_taken_.begin() + first, is_taken_.begin() + last + 1, true) !=
+           is_taken_.begin() + last + 1;
   }
 
  private:
-  static constexpr float nothing = -1e9f;
-
   std::pair<std::size_t, std::size_t> FindStripes(const qvRectF& rect) const {
     const auto stripe = [&](float x) {
-      const float last = static_cast<float>(bottoms_.size() - 1);
+      const float last = static_cast<float>(is_taken_.size() - 1);
       return static_cast<std::size_t>(std::clamp((x - left_) / width_, 0.0f, last));
     };
-    return {stripe(rect.left), std::max(stripe(rect.left), stripe(rect.right))};
+    // Columns may stand closer to each other than stripes are wide.
+    const float inside = std::min(width_, rect.Width() / 2);
+    const std::size_t first = stripe(rect.left + inside);
+    return {first, std::max(first, stripe(rect.right - inside))};
   }
 
-  std::array<float, 256> bottoms_;
+  std::array<bool, 256> is_taken_ = {};
   float left_;
   float width_;
 };
+
+bool IsText(const qvPDFObject& object) {
+  return object.GetType() == qvObjectTypeText;
+}
+
+// The frames, rules and tinted boxes of a page.
+bool CanStretch(const qvPDFObject& object) {
+  const ObjectTypeConstants type = object.GetType();
+  return (type == qvObjectTypeFrame || type == qvObjectTypeLine || type == qvObjectTypePolygon) &&
+         !object.IsAnnotation() && !object.IsLocked() && object.GetTurn().IsIdentity();
+}
+
+// What is to move, or to get longer.
+struct Shift {
+  qvPDFObject* object;
+  bool stretches;
+  float by;
+
+  void Apply() const {
+    if (!stretches) return object->Move(0, by);
+    qvRectF rect = object->GetBoundRect();
+    (rect.bottom < rect.top ? rect.top : rect.bottom) += by;
+    object->Move(rect);
+  }
+};
+
+// ---- The foot of a page ----
+
+bool IsOnPage(const qvPDFObject& text, const qvReportPage* page) {
+  return page && std::ranges::any_of(page->PeekObjects(), [&](const qvRef<qvPDFObject>& other) {
+           return IsText(*other) &&
+                  other->GetCoveredRect().DistanceOfEdges(text.GetCoveredRect()) < unseen &&
+                  other->GetText()->IsEqual(*text.GetText());
+         });
+}
+
+// Small print, a page number, or what other pages have there, too.
+bool IsFooter(const qvPDFObject& object, float line) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  if (!text) return false;
+  const float height = text->IsJoinedParagraph() ? text->FormatText().GetLineHeight()
+                                                 : object.GetCoveredRect().Height();
+  if (height < 0.9f * line) return true;
+  constexpr int most_words = 4;
+  const std::u16string words = text->GetText()->ToWide();
+  if (qvCountWords(*text->GetText(), false) <= most_words &&
+      std::ranges::any_of(words, qvIsAsciiDigit))
+    return true;
+  const auto index = static_cast<std::size_t>(object.GetPage());
+  qvReportDoc& document = *object.GetDocument();
+  return IsOnPage(object, document.PeekPage(index + 1)) ||
+         (index > 0 && IsOnPage(object, document.PeekPage(index - 1)));
+}
+
+// Above that, nothing belongs to the foot of a page.
+float GetHighestFoot(const qvRectF& paper) {
+  return paper.bottom - 0.12f * paper.Height();
+}
+
+// ---- What makes room ----
 
 class RoomFinder {
  public:
@@ -60,61 +122,124 @@ class RoomFinder {
       : paragraph_(paragraph), line_(line), by_(by), paper_(paper), column_(paper) {
     column_.top = paragraph.top;
     column_.bottom = paragraph.bottom;
+    constexpr float margin = 360;  // that printers can't reach
+    end_ = paper.bottom - margin;
   }
 
   void Add(qvPDFObject& object) {
     const qvRectF rect = object.GetCoveredRect();
     // Letters reach a little into the line above.
     if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
-      below_.push_back({&object, rect});
-    } else if (rect.bottom > paragraph_.bottom + unseen) {
-      beside_.push_back(rect);
+      things_.push_back({&object, rect});
+    } else if (rect.bottom > paragraph_.bottom + unseen && rect.bottom < end_ && !IsText(object)) {
+      if (CanStretch(object) && rect.bottom < GetHighestFoot(paper_))
+        things_.push_back({&object, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
+      else if (rect.left <= paragraph_.left + unseen && rect.right >= paragraph_.right - unseen)
+        holder_end_ = std::min(holder_end_, rect.bottom);
     }
     const bool is_beside =
         rect.top < paragraph_.bottom - unseen && rect.bottom > paragraph_.top + unseen;
-    if (is_beside && rect.left >= paragraph_.right - unseen)
+    // The bullet or number of the paragraph is no column of its own.
+    if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
+    if (rect.left >= paragraph_.right - unseen)
       column_.right = std::min(column_.right, rect.left - unseen);
-    if (is_beside && rect.right <= paragraph_.left + unseen)
+    if (rect.right <= paragraph_.left + unseen)
       column_.left = std::max(column_.left, rect.right + unseen);
   }
 
   // Empty also where there is no room.
-  qvReportPage::Objects Find() {
-    const qvReportPage::Objects moved = Find(line_ / 2);
-    return moved.empty() ? Find(0) : moved;
+  std::vector<Shift> Find() {
+    std::ranges::stable_sort(
+        things_, {}, [](const Thing& thing) { return std::pair(thing.rect.top, thing.rect.left); });
+    CollectBelow();
+    std::vector<float> gaps;  // across the column, above each of them
+    float bottom = paragraph_.bottom;
+    for (const Thing* const thing : below_) {
+      gaps.push_back(std::max(thing->rect.top - bottom, 0.0f));
+      bottom = std::max(bottom, thing->rect.bottom);
+    }
+    gaps.push_back(end_ - bottom);
+    for (const float least : {line_ / 2, 0.0f}) {
+      const auto takes_it = [&](float gap) { return gap - by_ >= std::min(gap, least); };
+      const auto found = std::ranges::find_if(gaps, takes_it);
+      if (found != gaps.end())
+        return MakeShifts(static_cast<std::size_t>(found - gaps.begin()),
+                          [&](auto) { return by_; });
+    }
+    // On a full page, all gaps get smaller by the same part.
+    const float room = std::accumulate(gaps.begin(), gaps.end(), 0.0f);
+    if (room < by_ || gaps.back() < 0) return {};
+    float above = 0;
+    return MakeShifts(below_.size(), [&](std::size_t index) {
+      above += gaps[index];
+      return std::floor(by_ * (1 - above / room));
+    });
   }
 
  private:
-  // Gaps that are larger take the growth up, down to that.
-  qvReportPage::Objects Find(float least_gap) {
-    std::ranges::stable_sort(below_, {}, [](const Neighbour& object) { return object.rect.top; });
-    Reach reach(paper_);
-    reach.Add(column_);
-    qvReportPage::Objects moved;
-    for (const auto& [object, rect] : below_) {
-      const float gap = rect.top - reach.GetAbove(rect);
-      if (gap - by_ >= std::min(gap, least_gap)) continue;
-      if (object->IsLocked() || !HasRoom(rect)) return {};
-      reach.Add(rect);
-      moved.emplace_back(object);
-    }
-    return moved;
-  }
-
-  struct Neighbour {
+  struct Thing {
     qvPDFObject* object;
     qvRectF rect;
+    bool is_edge = false;  // the lower one of what stands around or beside the paragraph
   };
 
-  bool HasRoom(const qvRectF& rect) const {
-    constexpr float margin = 360;  // that printers can't reach
-    const float bottom = rect.bottom + by_;
-    // It must not leave a frame, or the grid of a table, that it stands in.
-    const auto holds = [&](const qvRectF& other) {
-      return rect.top < other.bottom && rect.bottom <= other.bottom + unseen &&
-             bottom > other.bottom + unseen && OverlapAcross(rect, other);
+  template <class GetDistance>
+  std::vector<Shift> MakeShifts(std::size_t count, GetDistance get_distance) const {
+    std::vector<Shift> shifts;
+    for (std::size_t index = 0; index < count; ++index)
+      shifts.push_back({below_[index]->object, below_[index]->is_edge, get_distance(index)});
+    return shifts;
+  }
+
+  // What stands in the column, or below something there, down to what can't move.
+  void CollectBelow() {
+    Reach reach(paper_);
+    reach.Add(column_);
+    for (std::size_t first = 0, end = 0; first < things_.size(); first = end) {
+      while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + unseen)
+        ++end;
+      for (const Thing* const thing : FindBelow(reach, first, end)) {
+        if (thing->object->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
+        if (thing->rect.bottom <= holder_end_ + unseen) end_ = std::min(end_, holder_end_);
+        if (thing->rect.top >= end_) return LeaveRuleAtFoot();
+        below_.push_back(thing);
+        reach.Add(thing->rect);
+      }
+    }
+  }
+
+  // As a page number is.
+  bool IsAtFoot(const Thing& thing) {
+    constexpr int most_looks = 200;
+    return !thing.is_edge && thing.rect.top >= GetHighestFoot(paper_) && looks_ < most_looks &&
+           ++looks_ && IsFooter(*thing.object, line_);
+  }
+
+  void LeaveRuleAtFoot() {
+    while (!below_.empty() && !IsText(*below_.back()->object) &&
+           below_.back()->rect.top > std::max(GetHighestFoot(paper_), end_ - line_)) {
+      end_ = std::min(end_, below_.back()->rect.top);
+      below_.pop_back();
+    }
+  }
+
+  // Of those that begin side by side. The rules of cells that touch are one.
+  std::vector<const Thing*> FindBelow(const Reach& reach, std::size_t first,
+                                      std::size_t end) const {
+    std::vector<bool> is_below;
+    for (std::size_t i = first; i < end; ++i)
+      is_below.push_back(reach.IsAbove(things_[i].rect));
+    const auto touch = [&](std::size_t i) {
+      return OverlapAcross(things_[first + i - 1].rect, things_[first + i].rect);
     };
-    return bottom <= paper_.bottom - margin && std::ranges::none_of(beside_, holds);
+    for (std::size_t i = 1; i < is_below.size(); ++i)
+      if (is_below[i - 1] && touch(i)) is_below[i] = true;
+    for (std::size_t i = is_below.size(); i-- > 1;)
+      if (is_below[i] && touch(i)) is_below[i - 1] = true;
+    std::vector<const Thing*> below;
+    for (std::size_t i = 0; i < is_below.size(); ++i)
+      if (is_below[i]) below.push_back(&things_[first + i]);
+    return below;
   }
 
   qvRectF paragraph_;
@@ -122,8 +247,12 @@ class RoomFinder {
   float by_;
   qvRectF paper_;
   qvRectF column_;  // up to what stands beside the paragraph
-  std::vector<Neighbour> below_;
-  std::vector<qvRectF> beside_;
+  float end_;       // of the room
+  // Of the picture around the paragraph, which things must not leave.
+  float holder_end_ = std::numeric_limits<float>::infinity();
+  int looks_ = 0;  // at what may belong to the foot
+  std::vector<Thing> things_;
+  std::vector<const Thing*> below_;
 };
 
 }  // namespace
@@ -134,6 +263,7 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
     return;
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
+  marks_ = qvMarksOnWords(*text);
 }
 
 void qvRoomBelow::Make() const {
@@ -145,21 +275,28 @@ void qvRoomBelow::Make() const {
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
   qvUndoManager* const undo = document.GetUndoManager();
   const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
-  if (by <= unseen || !page || !page->Pdf() || is_paused) return;
+  if (!page || !page->Pdf() || is_paused) return;
+  marks_.Follow(*paragraph_);
+  if (by <= unseen) return;
 
-  RoomFinder finder(former_, paragraph_->FormatText().GetLineHeight(), by,
-                    qvShownAreaOf(*page->Pdf()));
-  for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
+  const qvReportPage::Objects& objects = page->GetObjects();
+  const qvRectF paper = qvShownAreaOf(*page->Pdf());
+  const float line = paragraph_->FormatText().GetLineHeight();
+  RoomFinder finder(former_, line, by, paper);
+  for (const qvRef<qvPDFObject>& object : objects) {
     if (object.get() != paragraph_.get()) finder.Add(*object);
   }
-  const qvReportPage::Objects moved = finder.Find();
-  if (moved.empty()) return;
+  const std::vector<Shift> shifts = finder.Find();
+  if (shifts.empty()) return;
+  qvReportPage::Objects moved;
+  for (const Shift& shift : shifts)
+    moved.emplace_back(shift.object);
   qvUndoManager::Objects recorded;
   for (const qvRef<qvPDFObject>& object : moved)
     recorded.push_back(object.get());
   // As whole objects, so that an undo leaves them as their file has them.
   if (undo) undo->RecordChange(recorded);
   qvSettleLinks(moved);
-  for (const qvRef<qvPDFObject>& object : moved)
-    object->Move(0, by);
+  for (const Shift& shift : shifts)
+    shift.Apply();
 }

@@ -1,8 +1,11 @@
 // What stands below a joined paragraph moves down when that gets longer, so that no word lies over
-// another. It keeps its distances, up to a gap that takes the growth up. Nothing moves where the
-// paper has no room for that, or where a frame or the grid of a table would be left behind.
+// another. It keeps its distances, up to a gap across the column that takes the growth up; frames
+// and the rows of tables get longer. On a full page the gaps shrink, as far as they go, and what
+// belongs to the foot of the page stays. Nothing moves where all that isn't enough. What marks
+// words of the paragraph goes with them.
 #pragma once
 
+#include "report/document/editing/marks_on_words.h"
 #include "report/text/object/text.h"
 
 class qvRoomBelow {
@@ -16,4 +19,5 @@ class qvRoomBelow {
  private:
   qvRef<qvText> paragraph_;  // null for all else
   qvRectF former_;
+  qvMarksOnWords marks_;
 };

@@ -3,6 +3,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
 #include "report/document/names/object_paths.h"
+#include "report/document/navigation/bookmark_targets.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/model/factory.h"
@@ -38,6 +39,11 @@ void qvFollowers::FollowName() const {
   if (top.GetNames().FindByName(old_name)) return;  // they mean that one
   qvChangeNamesInFormulas(
       top, [&](std::u16string_view path) { return ChangeFirstStep(path, old_name, new_name); });
+  if (const auto* const renamed = dynamic_cast<const qvPDFObject*>(&object_)) {
+    qvRenameBookmarkTargets(top, *renamed, [&](const qvString& target) {
+      return qvString::FromWide(ChangeFirstStep(target.ToWide(), old_name, new_name));
+    });
+  }
   const auto new_link = [&](const qvString& link) {
     const std::u16string text = link.ToWide();
     if (!text.starts_with(u'#')) return link;

@@ -9,7 +9,10 @@
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/shown_lines.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/files/document_file.h"
 #include "report/document/names/object_paths.h"
+#include "report/document/navigation/bookmark_targets.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
@@ -143,6 +146,43 @@ bool Matches(const Level& level, const qvShownLine::Look& look) {
 
 // ---- Targets ----
 
+namespace {
+
+class RenamedTargets : public qvUndoManager::qvStackItem {
+ public:
+  using Names = std::vector<std::pair<qvRef<qvPDFBookmark>, qvString>>;
+  // With the names that the bookmarks don't have at the time.
+  RenamedTargets(const qvPDFObject& renamed, Names names)
+      : renamed_(&renamed), others_(std::move(names)) {}
+
+  void Replay() override {
+    for (auto& [bookmark, name] : others_)
+      std::swap(bookmark->target_name, name);
+  }
+  bool Forget(qvUndoManager::Lost& lost) override { return lost.objects.contains(renamed_); }
+
+ private:
+  const qvPDFObject* renamed_;  // only to be recognised
+  Names others_;
+};
+
+}  // namespace
+
+void qvRenameBookmarkTargets(qvReportDoc& document, const qvPDFObject& renamed,
+                             const std::function<qvString(const qvString&)>& new_name) {
+  RenamedTargets::Names old_names;
+  Walk(document.Pdf(), [&](qvPDFBookmark& bookmark) {
+    if (bookmark.target_name.IsEmpty()) return false;
+    qvString name = new_name(bookmark.target_name);
+    if (name.IsEqual(bookmark.target_name)) return false;
+    std::swap(bookmark.target_name, name);
+    old_names.emplace_back(&bookmark, std::move(name));
+    return false;
+  });
+  qvUndoManager* const undo = old_names.empty() ? nullptr : document.GetUndoManager();
+  if (undo) undo->Record<RenamedTargets>(renamed, std::move(old_names));
+}
+
 qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvString& target) {
   auto bookmark = qvMakeRef<qvPDFBookmark>(title);
   qvString name = target;
@@ -169,6 +209,7 @@ void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& nam
   bookmark.target_name = name;
   has_bookmark_targets_ = true;
   if (name.IsEmpty()) return;
+  topDocument().File().calls_objects = true;
   bookmark.A.Clear();
   bookmark.Dest.Clear();
   ProcessBookmarkBeforeSave(bookmark);

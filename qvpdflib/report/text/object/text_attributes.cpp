@@ -285,7 +285,10 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const bool is_text = Rows::IsText(attribute);
+  // The words are new already, but nothing has moved.
+  if (is_text) std::swap(settings_->text, settings_->former_text);
   const qvRoomBelow room(*this);
+  if (is_text) std::swap(settings_->text, settings_->former_text);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();

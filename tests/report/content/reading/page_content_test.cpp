@@ -220,7 +220,11 @@ TEST(PageContent, SaysWhatItShows) {
       {"/Span << /Own true /ActualText (said) >> BDC (shown) Tj EMC ( too) Tj", "said too\n"},
       {"/Span << /ActualText (both) >> BDC (a) Tj (b) Tj EMC", "both\n"},
       {"[(\\()] TJ /Span << /ActualText <FEFFFEB3FEFC> >> BDC (x) Tj EMC [(\\))] TJ",
-       "(\u202B\u0633\u0644\u0627\u202C)\n"},
+       "\u202B(\u0633\u0644\u0627)\u202C\n"},
+      // A line that is read from the right, and was drawn so.
+      {"40 0 Td /Span <</ActualText <FEFF05D005D1>>> BDC (xx) Tj EMC -17 0 Td (-47) Tj "
+       "-12.5 0 Td /Span <</ActualText <FEFF05D205D3>>> BDC (xx) Tj EMC",
+       "\u202B\u05D0\u05D1 \u200E-47 \u05D2\u05D3\u202C\n"},
   };
   for (const auto& [content, text] : cases) {
     TestPage document("BT /Text 10 Tf 10 80 Td " + std::string(content) + " ET");
@@ -243,8 +247,8 @@ TEST(PageContent, SaysNothingForGlyphsThatTheirFontGivesNoText) {
   if (file.empty()) GTEST_SKIP() << "no corpus here";
   const auto document = qvMakeRef<qvReportDoc>(PageClasses());
   ASSERT_EQ(document->OpenFile(file), PDFOpenResult::Opened);
-  const std::string word = "\u202B\u062D\u064E\u0628\u064A\u0628\u064A\u202C ";
-  EXPECT_EQ(document->GetPageText(0), word + "habibi " + word + "\n");
+  const std::string word = "\u062D\u064E\u0628\u064A\u0628\u064A";
+  EXPECT_EQ(document->GetPageText(0), "\u202B" + word + " habibi " + word + "\u202C \n");
 }
 
 }  // namespace
