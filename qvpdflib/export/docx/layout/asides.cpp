@@ -66,7 +66,8 @@ struct Neighbours {
 
   // The strip is what parts the others from the prose, if anything does.
   bool IsAside(const zwDocxShapeWriter* strip) const {
-    constexpr std::size_t least_wrapped = 5;
+    // Few say enough beside a strip: a short CV has more entries than sentences.
+    const std::size_t least_wrapped = strip ? 3 : 5;
     const Lines wrapped = GetWrapped();
     if (wrapped.size() < least_wrapped || others.empty()) return false;
     const int width = BoxAround(wrapped).Width(), width_beside = BoxAround(others).Width();

@@ -113,6 +113,7 @@ class zwDocxPageLayout {
   float dominant_font_size = 0;  // 0 without text
   float usual_pitch = 0;         // from line to line, as a multiple of the font size; 0 if unknown
   DocxBox text_area;             // around all level lines
+  DocxLineEnds line_ends = DocxLineEnds::Unknown;
 
   bool HasColumns() const { return !column_bands.empty(); }
   // At a height of the page; empty where text goes over its whole width.
@@ -123,6 +124,7 @@ class zwDocxPageLayout {
   bool IsSetAside(const zwDocxElementWriter& element) const {
     return std::ranges::find(set_aside_, &element) != set_aside_.end();
   }
+  bool HasAsides() const { return !set_aside_.empty(); }
   // How the first paragraph of several lines between these margins is aligned; null without one.
   struct MarginClass {
     int left = 0;

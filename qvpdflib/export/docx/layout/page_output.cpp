@@ -289,6 +289,8 @@ void zwDocxPageOutput::WriteHolderOfFrames() {
 void zwDocxPageOutput::WriteAsides() {
   has_asides_before_ = !page_.sections.empty() && !paragraphs_.breaks_page;
   if (!has_asides_before_) return;
+  // Some readers leave the picture of a bullet in the first paragraph when that is a frame.
+  if (page_.HasAsides() && page_.package.Lists().HasPictures()) WriteHolderOfFrames();
   WritePlacedElements([&](const zwDocxElementWriter& element) {
     return element.groupTag == DocxGroupTag::Absolute && page_.IsSetAside(element);
   });

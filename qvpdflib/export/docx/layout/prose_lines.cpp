@@ -33,6 +33,13 @@ bool StartsSentence(const Runs& runs, zwDocxReadingWay way) {
          (first.HasMarker() || !way.is_from_right || !qvIsRightToLeft(first.text.back()));
 }
 
+// The label of an item stands before the lines of its text.
+DocxBox GetTextBehindLabel(const Runs& runs, zwDocxReadingWay way) {
+  const std::size_t first = way.is_from_right ? runs.size() - 1 : 0;
+  const bool has_label = runs.size() > 1 && runs[first]->HasMarker();
+  return runs[!has_label ? first : way.is_from_right ? first - 1 : 1]->bounds;
+}
+
 // From line to line, as a multiple of the font size.
 class PitchCount {
  public:
@@ -51,6 +58,12 @@ class PitchCount {
   std::map<int, int> counts_;  // in percent
 };
 
+// As a multiple of the font size.
+float GetPitch(const zwDocxProseLine& line, const zwDocxProseLine& next) {
+  const float size = std::max(next.font_size, line.font_size);
+  return qvTwipsToPoints(static_cast<float>(next.baseline - line.baseline) / size);
+}
+
 // Lines that are read from the right, but begin anywhere and end below each other.
 bool KeepToTheLeft(const std::deque<zwDocxProseLine>& lines) {
   constexpr int least_lines = 4;
@@ -65,11 +78,37 @@ bool KeepToTheLeft(const std::deque<zwDocxProseLine>& lines) {
 }
 
 // Both begin at the same place, and the upper line had no room for the next word.
-void MarkIfWrapped(zwDocxProseLine& line, zwDocxProseLine& next) {
+bool MarkIfWrapped(zwDocxProseLine& line, zwDocxProseLine& next) {
   const bool goes_on = !next.starts_sentence || next.is_wrapped;
-  if (!goes_on || line.way.End(line.box) + next.first_word <= line.edge) return;
+  if (!goes_on || line.way.End(line.box) + next.first_word <= line.edge) return false;
   line.is_wrapped = next.is_wrapped = true;
+  return true;
 }
+
+// Compares each line that goes on with the one before it that does. Two of ragged text end at the
+// same place by chance only.
+class LineEndCount {
+ public:
+  void Add(const zwDocxProseLine& line) {
+    const int end = line.way.End(line.box);
+    const auto [last, is_first] =
+        last_ends_.try_emplace({line.way.is_from_right, qvTwipsToPoints(line.text_start)}, end);
+    if (is_first) return;
+    // Hyphens may reach into the margin a little.
+    constexpr int hanging = 60;
+    const int difference = std::abs(std::exchange(last->second, end) - end);
+    even_ += difference <= zwDocxProseLine::same_end;
+    ragged_ += difference > hanging;
+  }
+  DocxLineEnds Get() const {
+    if (even_ > 1 && even_ >= ragged_) return DocxLineEnds::Even;
+    return ragged_ > 1 && ragged_ > 2 * even_ ? DocxLineEnds::Ragged : DocxLineEnds::Unknown;
+  }
+
+ private:
+  std::map<std::pair<bool, int>, int> last_ends_;  // by where the text begins
+  int even_ = 0, ragged_ = 0;
+};
 
 }  // namespace
 
@@ -85,6 +124,7 @@ zwDocxProseLine& zwDocxPageLayout::MeasureLine(const Runs& line) {
   measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
   measured.starts_sentence = StartsSentence(line, measured.way);
   measured.edge = measured.way.End(measured.box);
+  measured.text_start = measured.way.Start(GetTextBehindLabel(line, measured.way));
   return measured;
 }
 
@@ -123,6 +163,7 @@ void zwDocxPageLayout::FindProseEdges() {
   constexpr float least_pitch = 0.9f, widest_pitch = 3, widest_in_paragraph = 1.8f;
   std::map<std::pair<bool, int>, zwDocxProseLine*> below;  // by where they begin
   PitchCount pitches;
+  LineEndCount ends;
   for (auto line = prose_lines_.rbegin(); line != prose_lines_.rend(); ++line) {
     line->edge = line->way.End(line->box);
     if (line->font_size <= 0) continue;
@@ -130,16 +171,20 @@ void zwDocxPageLayout::FindProseEdges() {
     const int start = line->way.Start(line->box);
     zwDocxProseLine*& next = below[{line->way.is_from_right, qvTwipsToPoints(start)}];
     if (next) {
-      const float size = std::max(next->font_size, line->font_size);
-      const float pitch =
-          qvTwipsToPoints(static_cast<float>(next->baseline - line->baseline) / size);
+      const float pitch = GetPitch(*line, *next);
       if (pitch > least_pitch && pitch < widest_pitch &&
           std::fabs(next->font_size - line->font_size) < 0.5f)
         pitches.Add(pitch);
       if (pitch < widest_pitch) line->edge = std::max(line->edge, next->edge);
-      if (pitch < widest_in_paragraph) MarkIfWrapped(*line, *next);
+      if (pitch < widest_in_paragraph && MarkIfWrapped(*line, *next)) ends.Add(*line);
     }
     next = &*line;
+    if (line->text_start == start) continue;
+    const auto text = below.find({line->way.is_from_right, qvTwipsToPoints(line->text_start)});
+    if (text != below.end() && !text->second->starts_sentence &&
+        GetPitch(*line, *text->second) < widest_in_paragraph)
+      ends.Add(*line);
   }
   usual_pitch = pitches.GetUsual();
+  line_ends = ends.Get();
 }

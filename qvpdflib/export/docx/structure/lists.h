@@ -86,6 +86,9 @@ class zwDocxLists {
   void RegisterLists(zwDocxPageLayout& page);
 
   bool IsEmpty() const { return lists_.empty(); }
+  bool HasPictures() const {
+    return std::ranges::any_of(lists_, [](const List& list) { return !!list.first.picture; });
+  }
   void WriteNumberingPart(zwDocxWriter& out) const;
 
  private:

@@ -346,7 +346,9 @@ class DocxNewLineRules final : public DocxContinuationRules {
     // Of sentences that have a line each, the longest only look full.
     const bool is_prose = !IsSentenceBreak() || line_.is_wrapped || last_.line->is_wrapped ||
                           qvIsIdeograph(run_.text[0]);
-    return is_prose && line_.edge > way_.End(line_.box) && end > line_.edge;
+    const bool is_longest = line_.edge <= way_.End(line_.box);
+    return is_prose && (!is_longest || (line_.is_wrapped && last_.line->is_wrapped)) &&
+           end > line_.edge;
   }
   int GetEndWithNextWord() const {
     return way_.End(paragraph_.lines.back().bounds) + blank_ + line_.first_word;
@@ -381,10 +383,11 @@ class DocxNewLineRules final : public DocxContinuationRules {
     constexpr float widest_pitch = 1.35f, widest_of_larger = 1.3f;  // font sizes
     constexpr float same_pitch = 0.12f;                             // between two pitches
     if (!IsLineFull()) return false;
-    const bool is_row = CountTabs() > 0;
+    // A sentence that goes on below the text behind a date is in no table.
+    const bool is_row = CountTabs() > 0 && !(IsBelowLastCell() && last_.line->is_wrapped);
     // Smaller names from program code move their line a little.
     const int tolerance = is_row ? same_edge : std::max(pitch_ / 12, same_edge);
-    const int start_delta = is_row && IsBelowLastCell() ? 0 : line_start_delta_;
+    const int start_delta = CountTabs() > 0 && IsBelowLastCell() ? 0 : line_start_delta_;
     if (line_count_ > 1)
       return std::abs(start_delta) <= same_edge && zwDocxIsNear(baseline_delta_, pitch_, tolerance);
     const float pitch = qvTwipsToPoints(static_cast<float>(baseline_delta_));

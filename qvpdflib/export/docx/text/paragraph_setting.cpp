@@ -200,6 +200,8 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   if (is_from_right) AnalyzeFromRight();
   ForgetGapsAtPicture();
   AlignFewLines();
+  looks_justified_ = paragraph.alignment == DocxAlignment::Justified;
+  AlignLikePage();
   const bool has_drop_cap = paragraph.IsFlowTag() && paragraph.IsDropCapBody();
   first_line_indent = has_drop_cap ? 0 : paragraph.firstLineIndent;
   // Numbers that keep to the right have a stop of their own.
@@ -323,6 +325,37 @@ void zwDocxParagraphSetting::AlignFewLines() {
   paragraph.firstLineIndent = 0;
 }
 
+// A few lines that end where others do, or don't, say little of how text is set; the page says
+// more.
+void zwDocxParagraphSetting::AlignLikePage() {
+  const zwDocxPageLayout& page = *paragraph.layout;
+  if (line_count < 2 || paragraph.rotation != 0 || page.line_ends == DocxLineEnds::Unknown ||
+      !paragraph.tabStops.empty() || paragraph.GetWrapType() == DocxWrapType::Square)
+    return;
+  bool are_wrapped = true, are_even = true, are_short = true;
+  int end = DocxBox::unset;
+  for (int i = 0; i < line_count - 1; ++i) {
+    const zwDocxProseLine* const line = paragraph.lines[i].runs.back()->line;
+    if (!line) return;
+    const int line_end = line->way.End(line->box);
+    if (i == 0) end = line_end;
+    are_wrapped = are_wrapped && (line->is_wrapped || paragraph.HasMarker());
+    are_even = are_even && zwDocxIsNear(line_end, end, zwDocxProseLine::same_end) &&
+               line->edge - line_end <= zwDocxProseLine::same_end;
+    are_short = are_short && line->edge - line_end > 4 * paragraph.averageSpaceWidth;
+  }
+  const DocxAlignment ragged = is_from_right ? DocxAlignment::Right : DocxAlignment::Left;
+  const bool is_even = page.line_ends == DocxLineEnds::Even;
+  if (paragraph.alignment == DocxAlignment::Justified) {
+    if (is_even ? are_short : !are_even) paragraph.alignment = ragged;
+  } else if (is_even && are_even && are_wrapped && paragraph.alignment == ragged &&
+             // A heading is seldom stretched.
+             zwDocxIsNear(paragraph.fontSize, page.dominant_font_size, 1) &&
+             !HasLinesOfItsWriter()) {
+    paragraph.alignment = DocxAlignment::Justified;
+  }
+}
+
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
   int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
@@ -337,9 +370,10 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
     slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
   // Lines that keep to the right or to the middle get their room where they don't move by it.
-  const int to_the_left = paragraph.alignment == DocxAlignment::Right    ? slack
-                          : paragraph.alignment == DocxAlignment::Center ? slack / 2
-                                                                         : 0;
+  const bool begins_at_right = is_from_right && paragraph.alignment == DocxAlignment::Justified;
+  const int to_the_left = paragraph.alignment == DocxAlignment::Right || begins_at_right ? slack
+                          : paragraph.alignment == DocxAlignment::Center                 ? slack / 2
+                                                                                         : 0;
   left -= to_the_left;
   edge -= to_the_left;
   const zwDocxPageLayout& page = *paragraph.layout;
@@ -666,8 +700,8 @@ bool zwDocxParagraphSetting::BreaksLineBefore(std::size_t index) const {
 
 bool zwDocxParagraphSetting::EndsInSoftHyphen(const zwDocxTextWriter& line_end,
                                               const zwDocxTextWriter& next) const {
-  return paragraph.layout->package.known_words.IsSoftHyphen(
-      line_end.text, next.text, paragraph.alignment != DocxAlignment::Justified);
+  return paragraph.layout->package.known_words.IsSoftHyphen(line_end.text, next.text,
+                                                            !looks_justified_);
 }
 
 void zwDocxParagraphSetting::CollectItems() {

@@ -8,6 +8,9 @@
 
 class zwDocxTextWriter;
 
+// How most lines end that go on in the next one.
+enum class DocxLineEnds { Unknown, Even, Ragged };
+
 // Places in the way in which text is read: what comes later is more, also in Hebrew and Arabic.
 struct zwDocxReadingWay {
   bool is_from_right = false;
@@ -31,4 +34,8 @@ struct zwDocxProseLine {
   int edge = 0;  // the furthest end among it and the lines that go on below it
   // A sentence goes on from it to the line below, or to it from the one above.
   bool is_wrapped = false;
+
+  // What ends closer than this was meant to end at one place: readers round to less.
+  static constexpr int same_end = 20;
+  int text_start = 0;  // behind the label of an item
 };

@@ -132,6 +132,39 @@ TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   }
 }
 
+// The first paragraph of a file may not be a frame when some list has drawn bullets.
+TEST(DocxLayout, ADrawnBulletStaysOutOfAStripOnTheFirstPage) {
+  const std::string strip = "q .8 .9 1 rg 0 0 190 792 re f Q " + ShowText(40, 66, "Languages");
+  const std::string bullet = " 4 4 re f ";
+  const std::string items = "72 0 0 rg 222 583" + bullet + ShowText(234, 212, "First of them") +
+                            "222 569" + bullet + ShowText(234, 226, "Second of them");
+  std::string prose;
+  for (int y = 60; y < 180; y += 42)
+    prose += ShowText(220, y, "The people who lived beside the river went on with") +
+             ShowText(220, y + 12, "their work until the evening, and nobody in the valley") +
+             ShowText(220, y + 24, "had heard of the plans.");
+  const std::string body = DocxFile({{strip + prose + items}}).Body();
+  ASSERT_THAT(body, HasSubstr("w:numPr"));
+  EXPECT_GT(body.find("w:framePr"), body.find("</w:p>"));
+}
+
+// A short CV has few sentences that go on.
+TEST(DocxLayout, EntriesFlowBesideAStripAtTheirRight) {
+  std::string entries, facts;
+  for (int y = 60; y < 210; y += 50)
+    entries += ShowText(40, y, std::to_string(2000 + y)) +
+               ShowText(110, y, "Joiner in the workshop of the Hahn brothers.") +
+               ShowText(110, y + 15.4, "Responsible for the stairs and the windows, and for") +
+               ShowText(110, y + 30.8, "the machines.");
+  for (const char* fact : {"Languages", "German", "Skills", "Painting"})
+    facts += ShowText(400, 70 + 25 * CountOf(facts, "Tj"), fact);
+  const DocxFile file({{"q 380 582 m 380 752 l S Q " + facts + entries}});
+  EXPECT_THAT(file.Paragraphs(),
+              Contains("2060\tJoiner in the workshop of the Hahn brothers. Responsible for the "
+                       "stairs and the windows, and for the machines."));
+  EXPECT_LT(file.Body().rfind("w:framePr"), file.Body().find("2060"));
+}
+
 // Rows 20 points high, with three cells each, and these uprights.
 std::string DrawRuledTable(int rows, const std::vector<std::string>& uprights,
                            const std::string& name = "Row") {

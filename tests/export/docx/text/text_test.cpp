@@ -300,6 +300,25 @@ TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
                                          HasSubstr(" long-term words"))));
 }
 
+TEST(DocxParagraphs, OfFewLinesAreJustifiedWhereThePageIs) {
+  std::string justified;
+  for (const int y : {100, 130, 160})
+    justified += ShowJustified(y, "Here", "and") + ShowText(72, y + 10, "on to its end.", "/M 8");
+  EXPECT_THAT(DocxFile({{justified}}).Attributes("w:jc", "w:val"),
+              ElementsAre("both", "both", "both"));
+
+  // The first two lines end at one place by chance.
+  std::string ragged;
+  int y = 90;
+  for (const int length : {70, 70, 30, 0, 76, 72, 30, 0, 76, 73, 30}) {
+    y += 10;
+    const std::string line = "across " + kFullLine.substr(0, length);
+    if (length > 0)
+      ragged += ShowText(72, y, length == 70 && y == 100 ? "A" + line.substr(1) : line, "/M 10");
+  }
+  EXPECT_THAT(DocxFile({{ragged}}).Attributes("w:jc", "w:val"), testing::Each(std::string("left")));
+}
+
 TEST(DocxParagraphs, RaggedOnesLoseHyphensOnlyInWordsThatStandElsewhereWithoutThem) {
   const DocxFile file({{ShowText(72, 100,
                                  "the valley of the river and the people who went through the "
