@@ -220,4 +220,21 @@ TEST(Moving, PagesTakeTheirTagsAlong) {
   EXPECT_EQ(ReadStructure(SavedFile(joined)), one_by_one);
 }
 
+// Looking at each place of each one would never end.
+TEST(Moving, PagesMoveAlthoughChaptersStandTwiceInEachOther) {
+  SamplePage sample{.content = SampleText(10, 80, "(one) Tj"),
+                    .catalog_keys = "/StructTreeRoot 10 0 R",
+                    .objects = {"<</Type/StructTreeRoot/K 11 0 R>>"},
+                    .second_content = SampleText(10, 80, "(two) Tj")};
+  for (int number = 11; number < 60; ++number) {
+    const std::string next = std::to_string(number + 1) + " 0 R ";
+    sample.objects.push_back("<</S/Sect/P " + std::to_string(number - 1) + " 0 R/K[" + next + next +
+                             "]>>");
+  }
+  sample.objects.push_back("<</S/P/P 59 0 R/Pg 3 0 R/K 0>>");
+  IqvDocument document = sample.Open();
+  ASSERT_TRUE(document.MovePages(2, 1, 1));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("two", "one"));
+}
+
 }  // namespace

@@ -131,10 +131,11 @@ class TagOrder {
     return !visits_[visit].has_content && (!element || qvIsChapter(root_.GetRole(*element).View()));
   }
 
-  // In the order of the tree; none where something else stands in it, too. One without any content
-  // stays with that before it.
+  // In the order of the tree; none where something else stands in it, too, or an element twice. One
+  // without any content stays with that before it.
   std::vector<Part> FindParts() const {
     std::vector<Part> parts;
+    std::vector<bool> is_met(visits_.size());
     std::vector<std::size_t> open{0};
     while (!open.empty()) {
       const std::size_t visit = open.back();
@@ -148,7 +149,9 @@ class TagOrder {
       }
       for (std::size_t i = node.GetKidCount(); i-- > 0;) {
         const auto kid = indices_.find(node.GetKid(i));
-        if (kid == indices_.end() || visits_[kid->second].parent != visit) return {};
+        if (kid == indices_.end() || visits_[kid->second].parent != visit || is_met[kid->second])
+          return {};
+        is_met[kid->second] = true;
         open.push_back(kid->second);
       }
     }
