@@ -194,6 +194,83 @@ TEST(FileLinks, GoIntoCellsWithTheirWords) {
   EXPECT_EQ(LinksOf(SavedFile(document)), before);
 }
 
+// What screen readers find by the structure: each object with the page that lists it, and whether
+// it leads back to its element. Then the links without a tag.
+std::string ReadLinkTags(IqvDocument& document) {
+  const SavedFile file(document);
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "tags.js", R"(
+      var file = new Document(scriptArgs[0]), pages = {}, owners = {}, tags = [];
+      var root = file.getTrailer().get("Root").get("StructTreeRoot");
+      function each(list, visit) {
+        for (var i = 0; list && i < list.length; ++i) visit(list.get(i));
+      }
+      for (var page = 0; page < file.countPages(); ++page)
+        each(file.findPage(page).get("Annots"), function(link) {
+          pages[link.asIndirect()] = page + 1;
+        });
+      (function read(node) {
+        each(node.get("Kids"), read);
+        var entries = node.get("Nums");
+        for (var i = 0; entries && i < entries.length; i += 2)
+          owners[entries.get(i)] = entries.get(i + 1).asIndirect();
+      })(root.get("ParentTree"));
+      (function read(element) {
+        var kids = element.get("K");
+        if (!kids) return;
+        if (kids.isArray()) return each(kids, visit);
+        visit(kids);
+        function visit(kid) {
+          if (!kid.isDictionary()) return;
+          if (kid.get("Type") != "OBJR") return read(kid);
+          var link = kid.get("Obj"), number = link.asIndirect();
+          var is_owner = owners[link.get("StructParent")] == element.asIndirect();
+          tags.push(pages[number] + (is_owner ? "" : "?"));
+          delete pages[number];
+        }
+      })(root);
+      print(tags.join(" ") + " untagged: " + Object.keys(pages).length);)");
+  return file.Ask("mutool run " + ShellQuote(folder / "tags.js") + " {}");
+}
+
+TEST(FileLinks, KeepTheirTags) {
+  const std::string link = "<</Subtype/Link/Border[0 0 0]/A<</S/URI/URI(a:b)>>";
+  const SamplePage sample{
+      .content = "/P <</MCID 0>> BDC " + SampleText(10, 60, "(see there now) Tj") + " EMC",
+      .page_keys = "/StructParents 0/Annots[10 0 R 11 0 R]",
+      .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 12 0 R",
+      .objects = {link + "/Rect[34 57 64 69]/StructParent 1>>",
+                  link + "/Rect[150 9 190 19]/StructParent 2>>",
+                  "<</Type/StructTreeRoot/K 13 0 R/ParentTree"
+                  "<</Nums[0[13 0 R]1 14 0 R 2 15 0 R]>>>>",
+                  "<</S/P/P 12 0 R/Pg 3 0 R/K[0 14 0 R 15 0 R]>>",
+                  "<</S/Link/P 13 0 R/Pg 3 0 R/K<</Type/OBJR/Obj 10 0 R>>>>",
+                  "<</S/Link/P 13 0 R/Pg 3 0 R/K[<</Type/OBJR/Obj 11 0 R>>]>>"}};
+  struct {
+    const char* text;
+    IqvValue::Integers pages;
+    const char* tags;
+  } const cases[] = {{"we see there, now", {}, "1 1 untagged: 0\n"},
+                     {"we see there, now", {1, 1}, "1 1 2 2 untagged: 0\n"},
+                     {"see now", {}, "1 untagged: 0\n"}};
+  for (const auto& [text, pages, tags] : cases) {
+    SCOPED_TRACE(text + std::to_string(pages.size()));
+    IqvDocument document = sample.Open();
+    FindText(document.GetPage(1), "there").Attribute("Text").SetValue(text);
+    document.Attribute("PageSequence").SetValue(pages);
+    EXPECT_EQ(ReadLinkTags(document), tags);
+    EXPECT_EQ(ReadLinkTags(document), tags);  // the first save has changed nothing
+    document.Attribute("PageSequence").SetValue(IqvValue::Integers{});
+    while (document.Undo()) {
+    }
+    EXPECT_EQ(ReadLinkTags(document), "1 1 untagged: 0\n");
+  }
+  IqvDocument document = sample.Open();
+  FindText(document.GetPage(1), "there").Attribute("Text").SetValue("we see there, now");
+  ASSERT_TRUE(document.DuplicatePage(1));
+  EXPECT_EQ(ReadLinkTags(document), "1 1 2 2 untagged: 0\n");
+}
+
 TEST(FileLinks, LeaveTheirWordsToWhoEditsAndTheirPlaceToWhoReads) {
   ShownDocument shown(OpenWithLinks());
   const IqvPage page = shown.document.GetPage(1);

@@ -104,6 +104,13 @@ bool qvReportPage::KnowsAnnotations() const {
 }
 
 void qvReportPage::NoteAnnotations(Annotations list) {
+  const AnnotationSet now = SetOf(list);
+  for (const qvRef<qvPDFAnnot>& annotation : listed_) {
+    const bool has_left =
+        !now.contains(annotation.get()) && !annotation->Get("StructParent").IsEmpty();
+    if (has_left && std::ranges::find(former_, annotation) == former_.end())
+      former_.push_back(annotation);
+  }
   listed_ = std::move(list);
   listed_count_ = pdf_->GetAnnotCount();
   last_listed_ = qvRef<qvPDFAnnot>(listed_count_ ? pdf_->GetAnnot(listed_count_ - 1) : nullptr);

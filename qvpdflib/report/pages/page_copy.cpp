@@ -40,8 +40,11 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   qvPDFPage::AnnotCopies annotations = pdf_->CopyAnnots(
       *other->Pdf(), [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
   // A text that comes back from the content has no link of its own any more.
-  for (qvRef<qvPDFAnnot>& link : qvMakeLinks(*other))
+  qvLinkStandIns parted;
+  for (qvRef<qvPDFAnnot>& link : qvMakeLinks(*other, &parted))
     pdf_->AddAnnot(std::move(link));
+  for (const auto& [original, copies] : parted)
+    annotations.emplace(original, copies.front());
 
   if (qvRecordWriter design; qvPageDesign(*other).WriteContent(design)) {
     const std::string bytes = qvPackRecords(design, *document);

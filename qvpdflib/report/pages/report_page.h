@@ -141,6 +141,8 @@ class qvReportPage : public qvPDFObject {
   // The page's list of them follows what happened to their objects. False when the picture of one
   // can't be made.
   bool WriteAnnotations();
+  // Those with a tag that have left the list. Some may stand on a page again.
+  const std::vector<qvRef<qvPDFAnnot>>& GetFormerAnnotations() const { return former_; }
 
   // ---- Links of its file (page_links.h) ----
   // Null for a page without any, or whose words nobody has read.
@@ -217,6 +219,7 @@ class qvReportPage : public qvPDFObject {
   std::vector<qvRef<qvPDFAnnot>> listed_;
   std::size_t listed_count_ = 0;  // with entries that are no annotations
   qvRef<qvPDFAnnot> last_listed_;
+  std::vector<qvRef<qvPDFAnnot>> former_;
   std::unique_ptr<qvPageLinks> links_;
   bool has_new_links_ = false;  // among the annotations, of which that doesn't know yet
   qvStoredAction open_action_;

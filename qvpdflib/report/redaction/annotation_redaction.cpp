@@ -7,6 +7,7 @@
 #include "report/fields/widgets/widget.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/pages/report_page.h"
+#include "report/signing/signature_field.h"
 
 namespace {
 
@@ -104,6 +105,10 @@ void RemoveWholeField(qvFieldEx& field, std::vector<qvRef<qvPDFAnnot>>& gone) {
   gone.emplace_back(&field.GetKeys());
   for (qvPDFAcroFormField* const widget : field.GetKeys().GetWidgets())
     gone.emplace_back(widget);
+  auto* const signed_field = dynamic_cast<qvSignatureField*>(&field);
+  if (signed_field && signed_field->IsSigned())
+    document.AddError(0, field.GetName(), {}, qvSignatureField::broken,
+                      qvString::FromUTF8("the signature went with what was redacted there"), 0);
   document.DeleteField(field, qvReportDoc::Undoable::No);
   // The other description of the form has the value too.
   qvPDFCatalog& catalog = document.Pdf().GetCatalog();

@@ -138,8 +138,7 @@ void qvDocumentSignatures::EndSave(qvPDFSaveSettings& settings, bool is_saved) {
     Log(signature->TakeLog());
     if (!is_saved || settings.finished_file) continue;
     if (!signature->IsPrepared()) {
-      constexpr std::int32_t broken_signature = 30;
-      document_.AddError(0, field->GetName(), {}, broken_signature,
+      document_.AddError(0, field->GetName(), {}, qvSignatureField::broken,
                          qvString::FromUTF8("the signature is not valid in the saved file"), 0);
     } else if (is_whole) {
       signature->KeepValue();

@@ -42,6 +42,9 @@ struct qvPreparedSignature {
 
 class qvSignatureField : public qvFieldEx {
  public:
+  // The number in "Errors" of a signature that the document had, and its file hasn't.
+  static constexpr std::int32_t broken = 30;
+
   explicit qvSignatureField(qvReportDoc* document = nullptr);
 
   std::string_view GetKindName() const override { return "signature"; }

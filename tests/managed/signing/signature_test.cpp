@@ -205,6 +205,18 @@ TEST_F(Signing, ASaveKeepsSignaturesOrSaysThatItDidNot) {
           R"("signatures": [{"field": "Signature", "signer": "Grace Example", "result": 1,)"));
 }
 
+TEST_F(Signing, WhoRedactsHearsThatASignatureWentToo) {
+  IqvDocument document = OpenExample("letter");
+  ASSERT_TRUE(document.DigitalSignatureEx("Grace", "", "", "", 1, 1440, 5760, 5760, 1440, 255,
+                                          "HKCU\\\\MY", ""));
+  ASSERT_TRUE(document.Save(folder_ / "a.pdf"));
+  EXPECT_THAT(Folvane("redact " + ShellQuote(folder_ / "a.pdf") + " " +
+                      ShellQuote(folder_ / "b.pdf") + " Grace")
+                  .output,
+              HasSubstr("Signature: the signature went"));
+  EXPECT_THAT(Run("pdfsig b.pdf"), HasSubstr("does not contain any signatures"));
+}
+
 TEST_F(Signing, ACopyOfACutOffFileOpensElsewhere) {
   SignLetter("a.pdf");
   const std::string file = ReadFileText(folder_ / "a.pdf");

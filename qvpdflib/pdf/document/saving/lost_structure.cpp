@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
+#include "pdf/document/annotations/annot.h"
 #include "pdf/document/saving/alternates.h"
 #include "pdf/document/saving/lost_places.h"
 #include "pdf/document/structure/structure.h"
@@ -86,6 +88,16 @@ Elements TakeOutContent(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places
   return gone;
 }
 
+void TakeOutEntry(qvPDFTree& tree, const qvPDFTree::Key& key, const qvVariant& value,
+                  qvPDFAlternates& alternates) {
+  alternates.PutBackLater([tree = qvRef<qvPDFTree>(&tree), key, value] { tree->Set(key, value); });
+  // Some readers refuse a tree without any entry.
+  if (tree.GetEntries().size() > 1 || key.is_name)
+    tree.Remove(key);
+  else
+    tree.Set(key, qvVariant::Array({}));
+}
+
 void TakeOutEntries(qvPDFTree& tree, const Elements& gone, qvPDFAlternates& alternates) {
   qvPDFSource* const source = tree.GetSource();
   const auto is_gone = [&](const qvVariant& value) {
@@ -99,14 +111,33 @@ void TakeOutEntries(qvPDFTree& tree, const Elements& gone, qvPDFAlternates& alte
     if (!is_gone(value) &&
         !(elements.GetArray() && std::ranges::any_of(*elements.GetArray(), is_gone)))
       continue;
-    alternates.PutBackLater(
-        [tree = qvRef<qvPDFTree>(&tree), key, value] { tree->Set(key, value); });
-    // Some readers refuse a tree without any entry.
-    if (tree.GetEntries().size() > 1 || key.is_name)
-      tree.Remove(key);
-    else
-      tree.Set(key, qvVariant::Array({}));
+    TakeOutEntry(tree, key, value, alternates);
   }
+}
+
+// For one element; answers whether it named the annotation.
+bool NameInstead(qvPDFStructTreeElement& owner, const qvPDFAnnot& original,
+                 std::span<const qvRef<qvPDFAnnot>> stand_ins, qvPDFAlternates& alternates) {
+  CVariantArray kids;
+  bool names_it = false;
+  for (std::size_t i = 0; i < owner.GetKidCount(); ++i) {
+    qvPDFStructTreeElement* const kid = owner.GetKid(i);
+    if (!kid || !kid->IsObject() || kid->Obj.Get() != &original) {
+      kids.Add(owner.GetKidValues()[i]);
+      continue;
+    }
+    if (std::exchange(names_it, true)) continue;
+    for (const qvRef<qvPDFAnnot>& stand_in : stand_ins) {
+      const auto reference = qvMakeRef<qvPDFStructTreeElement>();
+      reference->Type = "OBJR";
+      reference->SetPage(kid->GetPage());
+      reference->Obj.Set(stand_in);
+      reference->P.Set(&owner);
+      kids.Add(qvVariant::Object(reference));
+    }
+  }
+  if (names_it) KeepOnly(owner, std::move(kids), alternates);
+  return names_it;
 }
 
 }  // namespace
@@ -117,4 +148,26 @@ void qvLeaveOutStructure(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& place
   if (gone.empty()) return;
   if (root.ParentTree.Get()) TakeOutEntries(root.GetParentTree(), gone, alternates);
   if (root.IDTree.Get()) TakeOutEntries(*root.IDTree.Get(), gone, alternates);
+}
+
+void qvTagInstead(qvPDFStructTreeRoot& root, const qvPDFAnnot& original,
+                  std::span<const qvRef<qvPDFAnnot>> stand_ins, qvPDFAlternates& alternates) {
+  const std::int32_t key = original.Get("StructParent").ToInteger(-1);
+  for (const qvRef<qvPDFStructTreeElement>& owner : root.FindOwners(key)) {
+    if (!owner || !NameInstead(*owner, original, stand_ins, alternates)) continue;
+    qvPDFTree& tree = root.GetParentTree();
+    if (stand_ins.empty())
+      return TakeOutEntry(tree, std::int64_t{key}, tree.Find(std::int64_t{key}), alternates);
+    stand_ins.front()->Set("StructParent", qvVariant::Integer(key));
+    for (const qvRef<qvPDFAnnot>& other : stand_ins.subspan(1)) {
+      const std::int32_t next = root.ParentTreeNextKey;
+      const std::int64_t added = root.AddParentTreeEntry(qvVariant::Object(owner));
+      other->Set("StructParent", qvVariant::Integer(added));
+      alternates.PutBackLater([root = qvRef<qvPDFStructTreeRoot>(&root), added, next] {
+        root->GetParentTree().Remove(added);
+        root->ParentTreeNextKey = next;
+      });
+    }
+    return;
+  }
 }

@@ -1,11 +1,20 @@
-// The part of qvPDFLostPlaces that looks through the structure of a document.
+// What a file lacks, or has in another form than its document, is so in the structure, too.
 #pragma once
 
+#include <span>
+
+#include "platform/base.h"
+
 class qvPDFAlternates;
+class qvPDFAnnot;
 class qvPDFLostPlaces;
 class qvPDFStructTreeRoot;
 
-// Takes out the marked content of lost pages, and the elements that have no other. They come back
-// when the alternates go.
+// The part of qvPDFLostPlaces that looks through the structure: takes out the marked content of
+// lost pages, and the elements that have no other. They come back when the alternates go.
 void qvLeaveOutStructure(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places,
                          qvPDFAlternates& alternates);
+// The file has these annotations, if any, in place of one that the structure names: they get its
+// tag, until the alternates go.
+void qvTagInstead(qvPDFStructTreeRoot& root, const qvPDFAnnot& original,
+                  std::span<const qvRef<qvPDFAnnot>> stand_ins, qvPDFAlternates& alternates);

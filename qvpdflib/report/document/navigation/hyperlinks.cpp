@@ -245,7 +245,8 @@ void qvSettleLinks(std::span<const qvRef<qvPDFObject>> objects) {
 // ---- Pages ----
 
 // The link of a file whose words have parted: it stands there once for each.
-static void AddCopies(qvPDFObject& link, qvReportPage& page, std::vector<qvRef<qvPDFAnnot>>& made) {
+static void AddCopies(qvPDFObject& link, qvReportPage& page, std::vector<qvRef<qvPDFAnnot>>& made,
+                      qvLinkStandIns* stand_ins) {
   const auto places = page.FindLinkPlaces(link);
   const qvRef<qvPDFAnnot> original =
       places && !places->empty() ? link.WriteToPDFAnnotation() : nullptr;
@@ -257,16 +258,17 @@ static void AddCopies(qvPDFObject& link, qvReportPage& page, std::vector<qvRef<q
     copy->Remove("QuadPoints");
     copy->NM = {};
     made.push_back(copy);
+    if (stand_ins) (*stand_ins)[original.get()].push_back(copy);
   }
 }
 
-std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page) {
+std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page, qvLinkStandIns* stand_ins) {
   std::vector<qvRef<qvPDFAnnot>> made;
   if (!page.Pdf() || !page.GetDocument()) return made;
   page.SettleLinks();
   LinkMaker maker(*page.GetDocument());
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
-    if (object->IsAnnotation()) AddCopies(*object, page, made);
+    if (object->IsAnnotation()) AddCopies(*object, page, made, stand_ins);
     const std::vector<Link> links = LinksOf(*object);
     if (links.empty()) continue;
     // Copies of an object have its link for their own, and so may the page.

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <map>
 #include <optional>
 #include <span>
 #include <vector>
@@ -19,10 +20,12 @@ class qvReportDoc;
 class qvReportPage;
 class qvUndoManager;
 
+// What files have in place of annotations whose words have parted.
+using qvLinkStandIns = std::map<const qvPDFAnnot*, std::vector<qvRef<qvPDFAnnot>>>;
 // The annotations for the links of the page's objects, which stand in files only: on the page they
 // would be objects of their own. They lead to pages that are known by then, so a save asks before
 // it gives these their numbers.
-std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page);
+std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page, qvLinkStandIns* stand_ins = nullptr);
 // For objects that came back with their attributes: the annotations that stood for them go.
 void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page);
 
