@@ -89,6 +89,15 @@ TEST(PlainTextExport, OneActualTextGoesToAllItsLabels) {
             "one word\r\n");
 }
 
+TEST(PlainTextExport, ABulletThatABlankNamesIsThereOnce) {
+  const std::string name = "/Span<</ActualText<FEFF2022>>>BDC ( ) Tj EMC ";
+  for (const std::string drawn : {"-2 0 Td (\\225) Tj", ""}) {
+    IqvDocument document =
+        SamplePage{SampleText(0, 80, name + drawn + " 12 0 Td (item) Tj")}.Open();
+    EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText), "\xEF\xBB\xBF• item\r\n") << drawn;
+  }
+}
+
 TEST(PlainTextExport, SignsBecomeOrdinaryCharacters) {
   const auto font = [](const std::string& name, const std::string& glyphs) {
     return "<</Type/Font/Subtype/Type1/BaseFont/" + name +

@@ -6,6 +6,7 @@
 #include "core/settings/docx_settings.h"
 #include "core/text/unique_names.h"
 #include "export/docx/package/part_store.h"
+#include "fonts/sign_fonts.h"
 #include "fonts/similar_family.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
@@ -44,8 +45,6 @@ constexpr Substitution kSubstitutions[] = {
 const std::string kLastSubstitute = "Times New Roman";
 const std::string kSymbol = "Symbol";
 const std::string kWingdings = "Wingdings";
-constexpr std::u16string_view kWingdingsBullets =
-    u"\uF06C\uF06E\uF071\uF076\uF0A7\uF0A8\uF0D8\uF0FC";
 
 bool IsFaceOfSigns(const std::string& name) {
   return name == kSymbol || name == kWingdings;
@@ -230,12 +229,13 @@ void zwDocxFontWriter::ResolveNames(const qvPDFFont& font) {
 
 const std::string& zwDocxFontWriter::FaceName(std::u16string_view text) const {
   if (IsEmbedded()) return name_;
-  // Bullets keep the private codes of the font that their writer chose, whichever drew them.
-  if (text.size() == 1 && text[0] >> 8 == 0xF0 && !IsFaceOfSigns(alt_name_))
-    return kWingdingsBullets.find(text[0]) != text.npos ? kWingdings : kSymbol;
-  // A font of signs has them at the codes of letters, not where Unicode has them.
-  const auto is_beyond_its_codes = [](char16_t c) {
-    return c > 0x100 && (c < 0xE000 || c > 0xF8FF);
+  if (text.size() == 1 && qvIsPrivateSign(text[0]) && !IsFaceOfSigns(alt_name_))
+    return qvSignsOfBullet(text[0]) == qvSigns::Dingbats ? kWingdings : kSymbol;
+  // A font of signs has them at the codes of letters, not where Unicode has them. Dingbats may come
+  // as their bare codes.
+  const char16_t last_code = alt_name_ == kSymbol ? 0x7E : 0x100;
+  const auto is_beyond_its_codes = [=](char16_t c) {
+    return c > last_code && (c < 0xE000 || c > 0xF8FF);
   };
   return substitution_.symbol && std::ranges::any_of(text, is_beyond_its_codes) ? kLastSubstitute
                                                                                 : alt_name_;

@@ -37,6 +37,7 @@ class zwDocxFontWriter {
   // The face of this text has only signs, whatever their codes say.
   bool ShowsSigns(std::u16string_view text) const;
   // Its signs are bullets, though readers would see the letters that stand for them.
+  bool IsEmbedded() const { return !program_.empty(); }
   bool HasBullets() const;
   bool IsBold() const { return substitution_.bold; }
   bool IsItalic() const { return substitution_.italic; }
@@ -67,7 +68,6 @@ class zwDocxFontWriter {
   void PrepareProgram(const qvPDFFont& font, bool may_embed);
   void ResolveNames(const qvPDFFont& font);
   bool IsSameFont(const zwDocxFontWriter& other) const;
-  bool IsEmbedded() const { return !program_.empty(); }
   void WriteDescription(zwDocxWriter& out, const std::string& face_name) const;
 
   std::string name_;

@@ -197,6 +197,8 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
       is_from_right(zwDocxIsTypedFromRight(paragraph)),
       line_pitch(paragraph.linePitch),
       line_count(paragraph.GetLineCount()) {
+  for (zwDocxTextWriter* const run : paragraph.runs)
+    run->SpellSigns();
   if (is_from_right) AnalyzeFromRight();
   ForgetGapsAtPicture();
   AlignFewLines();

@@ -6,6 +6,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/characters.h"
+#include "fonts/sign_fonts.h"
 
 namespace {
 
@@ -32,6 +33,23 @@ void zwDocxTextWriter::RegisterRunStyle() {
                                                  .underline_color = underlineColor,
                                                  .highlighted = highlight,
                                                  .highlight_color = highlightColor});
+}
+
+void zwDocxTextWriter::SpellSigns() {
+  if (std::ranges::none_of(text, qvIsPrivateSign) || fontWriter->IsEmbedded()) return;
+  const qvSigns signs = qvSignsOfFace(UTF8ToWide(fontWriter->FaceName(text)));
+  if (signs == qvSigns::None) return;
+  std::u16string spelled;
+  for (const char16_t unit : text) {
+    const std::u16string sign = qvIsPrivateSign(unit)
+                                    ? qvTextOfSign(signs, static_cast<unsigned char>(unit))
+                                    : std::u16string(1, unit);
+    // A dingbat without a character of its own would become a bullet.
+    if (sign.size() != 1 || (signs != qvSigns::Symbol && sign == u"\u2022")) return;
+    spelled += sign;
+  }
+  text = spelled;
+  RegisterRunStyle();
 }
 
 DocxRunExtras zwDocxTextWriter::GetExtras() const {

@@ -79,6 +79,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
 
   // ---- Editing ----
   void RegisterRunStyle();
+  // Outside of lists, not all readers know the private codes of signs.
+  void SpellSigns();
   DocxRunExtras GetExtras() const;
   // Answers their width. The box stays.
   int RemoveChars(std::size_t start, std::size_t count);

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "export/flow/sign_fonts.h"
+#include "fonts/sign_fonts.h"
 #include "fonts/font.h"
 
 // As RTF and workbooks number them.

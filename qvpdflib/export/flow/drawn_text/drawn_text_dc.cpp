@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 
 #include "export/flow/drawn_text/line_builder.h"
 #include "platform/units.h"
@@ -18,7 +19,9 @@ bool IsBlank(char16_t unit) {
 
 // Signs are known by a private character, dingbats also by their bare code. Empty for other text.
 std::u16string SpellSign(std::u16string_view glyph, qvSigns signs) {
-  if (signs == qvSigns::None || glyph.size() != 1) return {};
+  if (glyph.size() != 1) return {};
+  if (signs == qvSigns::None) signs = qvSignsOfBullet(glyph[0]);
+  if (signs == qvSigns::None) return {};
   const bool is_code =
       qvIsPrivateSign(glyph[0]) || (signs == qvSigns::Dingbats && glyph[0] < 0x100);
   return is_code ? qvTextOfSign(signs, static_cast<unsigned char>(glyph[0])) : std::u16string();
@@ -39,6 +42,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   }
 
   void Flush() {
+    PutName();
     if (!line_.IsEmpty()) dc_.WriteLine(line_.Finish());
   }
 
@@ -91,6 +95,31 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     stood_for_.emplace_back(place, font, code);
   }
 
+  // Some programs name a bullet by a blank before they draw it.
+  struct Name {
+    std::u16string text;
+    Place place;
+    qvDrawnStyle style;
+    qvClipRef clip;
+
+    bool IsOf(std::u16string_view sign, const Place& drawn) const {
+      const float off = std::hypot(drawn.start.x - place.start.x, drawn.start.y - place.start.y);
+      return text == sign && off < place.size;
+    }
+  };
+
+  void PutName() {
+    if (const auto name = std::exchange(name_, std::nullopt))
+      Put(name->text, name->place, name->style, name->clip);
+  }
+
+  void Put(std::u16string_view text, const Place& place, const qvDrawnStyle& style,
+           const qvClipRef& clip) {
+    if (line_.Add(text, place, style, clip)) return;
+    Flush();
+    line_.Add(text, place, style, clip);
+  }
+
   // False when the actual text belongs to one place.
   bool AddWords(std::u16string_view text, std::vector<qvStoodFor> glyphs) {
     const std::vector<qvActualWord> words = qvWordsOfActualText(text, std::move(glyphs));
@@ -102,6 +131,8 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   }
 
   void Add(std::u16string_view text, const Place& drawn) override {
+    const bool is_name = text.size() == 1 && !IsBlank(text[0]) && !stood_for_.empty() &&
+                         std::ranges::all_of(stood_for_, &qvStoodFor::is_blank);
     if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;
     if (text.empty()) return;
     has_characters_ = true;
@@ -109,13 +140,20 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     if (!sign.empty()) text = sign;
     std::u16string letters;
     if (std::ranges::any_of(text, qvIsRightToLeft)) text = letters = qvSpellArabic(text);
-    if (std::ranges::all_of(text, IsBlank)) return line_.NoteBlank();
+    if (std::ranges::all_of(text, IsBlank)) {
+      PutName();
+      return line_.NoteBlank();
+    }
     const Place place = OnPaper(drawn);
     if (!IsShown(place)) return;
     style_.size = std::clamp(std::round(place.size), 1.0f, largest_size);
-    if (line_.Add(text, place, style_, clip_)) return;
-    Flush();
-    line_.Add(text, place, style_, clip_);
+    if (name_ && name_->IsOf(text, place)) name_.reset();
+    PutName();
+    if (is_name) {
+      name_ = {std::u16string(text), place, style_, clip_};
+    } else {
+      Put(text, place, style_, clip_);
+    }
   }
 
   bool IsShown(const Place& place) const {
@@ -142,6 +180,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   qvClipRef clip_;
   qvMatrix to_paper_;
   bool has_characters_ = false;
+  std::optional<Name> name_;
   std::vector<qvStoodFor> stood_for_;  // by an actual text that hasn't ended
 };
 

@@ -154,6 +154,23 @@ TEST(DocxRuns, ScriptsOfBrowsersAreLittleSmaller) {
   EXPECT_THAT(file.Attributes("w:vertAlign", "w:val"), ElementsAre("superscript", "subscript"));
 }
 
+// Not all readers know the private codes of signs.
+TEST(DocxRuns, SignsWithinATextAreOrdinaryCharacters) {
+  const auto font = [](const std::string& name) {
+    return "<</Type/Font/Subtype/Type1/BaseFont/" + name +
+           "/FirstChar 65/LastChar 67/Widths[500 500 500]"
+           "/Encoding<</Differences[65/uniF0B7/uniF0B4/uniF0A7]>>>>";
+  };
+  const std::string resources = "/Resources<</Font<</M 6 0 R/S 10 0 R/W 11 0 R>>>>";
+  const std::string content =
+      InTextAt(200, "(press ) Tj /S 10 Tf (AB) Tj /W 10 Tf (C) Tj /M 10 Tf ( here) Tj");
+  const DocxFile file(
+      *MakeSamplePdf({{content, resources}}, {}, {font("Symbol"), font("Wingdings")}));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("press •×▪ here"));
+  EXPECT_THAT(file.Attributes("w:rFonts", "w:ascii", "word/styles.xml"),
+              Contains("Times New Roman"));
+}
+
 TEST(DocxRuns, SmallRaisedAndLoweredSignsAreScripts) {
   const DocxFile file(
       {{InText("(x) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts ( in H) Tj "

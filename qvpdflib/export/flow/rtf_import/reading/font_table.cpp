@@ -1,6 +1,6 @@
 #include "export/flow/rtf_import/reading/font_table.h"
 
-#include "export/flow/sign_fonts.h"
+#include "fonts/sign_fonts.h"
 #include "platform/text.h"
 
 namespace rtf_import {

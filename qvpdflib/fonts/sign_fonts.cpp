@@ -1,4 +1,4 @@
-#include "export/flow/sign_fonts.h"
+#include "fonts/sign_fonts.h"
 
 #include <algorithm>
 
@@ -21,6 +21,12 @@ qvSigns qvSignsOfFace(std::u16string_view name) {
   if (name == u"Symbol" || name.starts_with(u"SymbolMT")) return qvSigns::Symbol;
   const bool has_dingbats = name.starts_with(u"Wingdings") || name.starts_with(u"Webdings");
   return has_dingbats ? qvSigns::Dingbats : qvSigns::None;
+}
+
+qvSigns qvSignsOfBullet(char16_t character) {
+  constexpr std::u16string_view dingbats = u"\uF06C\uF06E\uF071\uF076\uF0A7\uF0A8\uF0D8\uF0FC";
+  if (character == u'\uF0B7') return qvSigns::Symbol;
+  return dingbats.find(character) != dingbats.npos ? qvSigns::Dingbats : qvSigns::None;
 }
 
 std::u16string qvTextOfSign(qvSigns signs, unsigned char code) {

@@ -8,6 +8,8 @@
 enum class qvSigns { None, Symbol, Dingbats };
 
 qvSigns qvSignsOfFace(std::u16string_view name);
+// Bullets keep the private codes of the face that their writer chose, whichever drew them.
+qvSigns qvSignsOfBullet(char16_t character);
 // Lists and forms use a few dingbats; the others become a bullet.
 std::u16string qvTextOfSign(qvSigns signs, unsigned char code);
 // Writers give a sign the private character that ends with its code.
