@@ -52,7 +52,7 @@ TEST(FieldValues, EachKindTakesWhatItCanHave) {
       {"size", "0", S_OK, "small", "size=/0@2"},
       {"fruit", "Pear", S_OK, "Pear", "fruit=p@2"},
       {"fruit", "Plum\r\na", S_OK, "Apple\r\nPlum", "fruit=[a,Plum]@2"},
-      {"fruit", "Pear\na", S_OK, "Apple\r\nPear", "fruit=[a,p]@1"},
+      {"fruit", "Pear\na", S_OK, "Apple\r\nPear", "fruit=[a,p]@2"},
       {"fruit", "Cherry", E_INVALIDARG, "", "fruit=null@2"},
   };
   for (const Case& one : cases) {
