@@ -97,6 +97,10 @@ qvPageWorkPause::~qvPageWorkPause() {
   page_work.processor_time_before += ProcessorTimeOfThread() - begun_;
 }
 
+bool qvPageWorkPause::IsTooLong() const {
+  return ProcessorTimeOfThread() - begun_ > 10 * TimeForAPage();
+}
+
 qvLastingWork::qvLastingWork() {
   ++page_work.lasting_depth;
 }

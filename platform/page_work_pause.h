@@ -11,6 +11,9 @@ class qvPageWorkPause {
   qvPageWorkPause(const qvPageWorkPause&) = delete;
   qvPageWorkPause& operator=(const qvPageWorkPause&) = delete;
 
+  // It has taken ten times as long as a page may. No scan that somebody wants to read does that.
+  bool IsTooLong() const;
+
  private:
   std::chrono::nanoseconds begun_;
 };

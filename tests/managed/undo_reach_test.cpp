@@ -1,5 +1,6 @@
 // How far undo reaches back when a document is joined with another, or a page loses its content.
 #include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -26,6 +27,20 @@ TEST(UndoReach, LosesOnlyWhatWasDoneOnAPageThatIsClearedOrFlattened) {
     ASSERT_TRUE(document.Undo());
     EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("Page 1", ""));
   }
+}
+
+TEST(UndoReach, NotesComeBackWithTheNameThatTheirFileGaveToAll) {
+  const std::string note = "<</Type/Annot/Subtype/Text/Rect[9 9 30 30]/NM(same)>>";
+  IqvDocument document =
+      SamplePage{.content = {}, .page_keys = "/Annots[" + note + note + note + "]"}.Open();
+  const IqvPage page = document.GetPage(1);
+  for (const IqvObject& object : page.Objects())
+    object.Delete();
+  while (document.UndoLevels() > 0)
+    ASSERT_TRUE(document.Undo());
+  for (const IqvObject& object : page.Objects())
+    EXPECT_EQ(object.Name(), "same");
+  EXPECT_EQ(page.ObjectCount(), 3);
 }
 
 TEST(UndoReach, GoesBackBeyondAnAppendButNotAMerge) {

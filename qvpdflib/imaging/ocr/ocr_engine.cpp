@@ -8,6 +8,7 @@
 #include "imaging/ocr/tesseract_library.h"
 #include "imaging/raster/image_files.h"
 #include "platform/canvas/canvas.h"
+#include "platform/page_work.h"
 #include "platform/page_work_pause.h"
 #include "platform/system/process.h"
 #include "platform/system/settings.h"
@@ -187,7 +188,7 @@ bool COCR::SetImage(const COCRImage* image) {
 }
 
 bool COCR::Recognize(const qvRect* rectangle) {
-  const qvPageWorkPause pause;
+  qvPageWorkPause pause;
   has_results_ = false;
   const qvRect area = rectangle ? rectangle->Normalized().Intersected(picture_) : picture_;
   if (!api_ || area.IsEmpty()) return Fail("there is no picture to read");
@@ -196,7 +197,18 @@ bool COCR::Recognize(const qvRect* rectangle) {
   // In a small part the search for columns finds nothing at all.
   tesseract.set_layout(api_.get(), rectangle ? tesseract::PSM_SINGLE_BLOCK : tesseract::PSM_AUTO);
   const OneThreadOnly one_thread(tesseract);
-  has_results_ = tesseract.recognize(api_.get(), nullptr) == 0;
+  const std::unique_ptr<ETEXT_DESC, decltype(tesseract.destroy_monitor)> monitor(
+      tesseract.create_monitor(), tesseract.destroy_monitor);
+  tesseract.set_cancel_context(monitor.get(), &pause);
+  tesseract.set_cancel(monitor.get(), [](void* work, int) {
+    return static_cast<const qvPageWorkPause*>(work)->IsTooLong();
+  });
+  has_results_ = tesseract.recognize(api_.get(), monitor.get()) == 0;
+  // The words up to there are good.
+  if (!has_results_ && pause.IsTooLong()) {
+    qvPageWork::LeaveOut();
+    has_results_ = true;
+  }
   return has_results_ || Fail("the recognition failed");
 }
 

@@ -12,6 +12,10 @@ TesseractLibrary::TesseractLibrary() {
   library_.Find(set_rectangle, "TessBaseAPISetRectangle");
   library_.Find(clear, "TessBaseAPIClear");
   library_.Find(recognize, "TessBaseAPIRecognize");
+  library_.Find(create_monitor, "TessMonitorCreate");
+  library_.Find(destroy_monitor, "TessMonitorDelete");
+  library_.Find(set_cancel, "TessMonitorSetCancelFunc");
+  library_.Find(set_cancel_context, "TessMonitorSetCancelThis");
   library_.Find(iterate, "TessBaseAPIGetIterator");
   library_.Find(end_iteration, "TessResultIteratorDelete");
   library_.Find(next, "TessResultIteratorNext");

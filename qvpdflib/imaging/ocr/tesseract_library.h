@@ -20,6 +20,10 @@ struct TesseractLibrary {
   decltype(&TessBaseAPISetRectangle) set_rectangle;
   decltype(&TessBaseAPIClear) clear;
   decltype(&TessBaseAPIRecognize) recognize;
+  decltype(&TessMonitorCreate) create_monitor;
+  decltype(&TessMonitorDelete) destroy_monitor;
+  decltype(&TessMonitorSetCancelFunc) set_cancel;
+  decltype(&TessMonitorSetCancelThis) set_cancel_context;
   decltype(&TessBaseAPIGetIterator) iterate;
   decltype(&TessResultIteratorDelete) end_iteration;
   decltype(&TessResultIteratorNext) next;

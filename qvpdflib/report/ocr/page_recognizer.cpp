@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/page_work.h"
+#include "report/content/reading/content_context.h"
 #include "report/content/targets/shown_lines.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
@@ -113,7 +115,12 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
       page, {.area = shown, .dots_per_inch = density, .annotations = false, .page_number = false}));
   if (!image.canvas) throw qvExportError("the picture would be too large");
   std::vector<OCRElement> words;
-  if (!ReadWords(image, area.IsEmpty(), words)) throw qvExportError(engine_->GetError());
+  {
+    const qvPageWork work;
+    if (!ReadWords(image, area.IsEmpty(), words)) throw qvExportError(engine_->GetError());
+    if (qvPageWork::TakeLoss())
+      qvContentContext(*document_.Pdf().GetPagePtr(page)).Report(qvContentProblem::TooMuch, "OCR");
+  }
 
   const qvMatrix to_page = qvMatrix::Scale(1440 / density, 1440 / density)
                                .Then(qvMatrix::Translation(shown.left, shown.top));

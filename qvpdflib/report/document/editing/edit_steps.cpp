@@ -100,12 +100,19 @@ void qvEditSteps::ChangePageFormat(qvReportPage& page, const qvPageFormat& forma
 
 void qvEditSteps::PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page,
                               const qvPDFObject* above) {
+  PutBackObject(object, page, above);
+  document_.MakeUniqueObjectName(*object);
+}
+
+void qvEditSteps::PutBackObject(qvRef<qvPDFObject> object, qvReportPage& page,
+                                const qvPDFObject* above) {
   object->SetDocument(&document_);
   object->SetPage(page.GetPage());
   page.objects_.Insert(object, above);
   page.has_new_links_ |= object->IsAnnotation();
   object->OnPlaced();
-  document_.MakeUniqueObjectName(*object);
+  if (!object->GetName().IsEmpty() && !object->IsAnnotation())
+    document_.MakeUniqueObjectName(*object);
   document_.ObjectChanged(*object);
   document_.InvalidateArea(object->GetBoundRect(), page.GetPage());
 }

@@ -28,6 +28,8 @@ class qvEditSteps {
 
   // `above` is the object that is to lie above it; null for the top of the page.
   void PlaceObject(qvRef<qvPDFObject> object, qvReportPage& page, const qvPDFObject* above);
+  // One that was there before. Annotations may share their name with others of their file.
+  void PutBackObject(qvRef<qvPDFObject> object, qvReportPage& page, const qvPDFObject* above);
   void SetOrder(qvReportPage& page, std::vector<qvRef<qvPDFObject>> objects);
 
  private:

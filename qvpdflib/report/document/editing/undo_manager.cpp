@@ -288,7 +288,7 @@ class Presence : public qvUndoManager::qvStackItem {
       if (!are_there_) {
         document->DeleteObject(*object);
       } else if (!object->IsInDocument()) {
-        qvEditSteps(*document).PlaceObject(object, *page, above.get());
+        qvEditSteps(*document).PutBackObject(object, *page, above.get());
       }
     }
   }
