@@ -16,7 +16,7 @@ class zwDocxShapesGroupWriter : public zwDocxElementWriter {
       : zwDocxElementWriter(DocxElementWriterKind::ShapesGroup, &layout) {}
 
   std::vector<zwDocxShapeWriter*> shapes;  // in the order of drawing, once the page is grouped
-  std::shared_ptr<DocxTable> table;  // that is written instead of its rules
+  std::shared_ptr<DocxTable> table;        // that is written instead of its rules
   bool behind_text = false;
   std::size_t indexInPage = 0;  // among its groups, while they are built
 

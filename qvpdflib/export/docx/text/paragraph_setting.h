@@ -72,7 +72,7 @@ class zwDocxParagraphSetting {
   bool FillLines();
 
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to
-  bool looks_justified_ = false;  // by its own lines
+  bool looks_justified_ = false;                                // by its own lines
   bool is_widened_ = false;
   bool breaks_each_line_ = false;
   bool has_weighed_lines_ = false;

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "fonts/sign_fonts.h"
 #include "fonts/font.h"
+#include "fonts/sign_fonts.h"
 
 // As RTF and workbooks number them.
 enum class qvFontFamily : std::uint8_t { Unknown, Roman, Swiss, Modern, Script };
