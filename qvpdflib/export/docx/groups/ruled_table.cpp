@@ -84,6 +84,8 @@ class RowParting {
 
   static void JoinBelow(DocxTableRow& row, DocxTableRow& next) {
     for (std::size_t i = 0; i < row.size(); ++i) {
+      // Large letters may begin above the small ones of the row before.
+      next[i].box.top = std::max(next[i].box.top, row[i].box.top);
       row[i].box.bottom = next[i].box.top;
       row[i].At(DocxTableSide::Bottom) = next[i].At(DocxTableSide::Top) = {};
     }

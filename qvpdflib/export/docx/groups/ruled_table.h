@@ -3,6 +3,7 @@
 // cells stand in no list of the page.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
