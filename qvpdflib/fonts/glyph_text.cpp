@@ -13,6 +13,13 @@ std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   return text;
 }
 
+std::u16string qvReadActualText(const qvVariant& value) {
+  const bool has_zero = value.GetTag() == qvVariant::Tag::ByteString &&
+                        value.Bytes().find('\0') != std::string_view::npos;
+  std::u16string text = value.PDFText().ToWide();
+  return text.empty() && has_zero ? std::u16string(1, u'\0') : text;
+}
+
 bool qvSaysNothing(std::u16string_view actual_text) {
   constexpr char16_t replacement = 0xFFFD;
   const auto is_control = [](char16_t c) {

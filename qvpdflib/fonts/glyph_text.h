@@ -9,11 +9,14 @@
 #include <string_view>
 
 class qvPDFFont;
+class qvVariant;
 
 // A font that doesn't say what its codes mean may have taken them from Unicode. Else empty when
 // nobody knows.
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code);
 
+// An /ActualText. One that begins with a character 0 is cut off there, but not empty on purpose.
+std::u16string qvReadActualText(const qvVariant& value);
 // Is it a text in place of glyphs that names none? Those who don't know what a glyph means write
 // replacement characters and controls. Then the glyphs themselves say more.
 bool qvSaysNothing(std::u16string_view actual_text);
