@@ -175,7 +175,7 @@ bool IsParagraph(LineRun lines) {
 
 class ParagraphBuilder {
  public:
-  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words)
+  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words)
       : pieces_(pieces), area_(area), words_(words), is_taken_(pieces.size()) {}
 
   void Build() {
@@ -268,7 +268,7 @@ class ParagraphBuilder {
 
   qvTextPieces& pieces_;
   const qvRect* area_;
-  const qvKnownWords& words_;
+  qvDocumentWords& words_;
   std::vector<bool> is_taken_;
 };
 
@@ -279,7 +279,7 @@ bool qvIsLongLine(const qvTextPiece& line) {
   return CountWords(line) >= least_words;
 }
 
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words) {
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words) {
   if (area) {
     std::ranges::stable_sort(pieces, {}, &qvTextPiece::baseline);
   } else {

@@ -154,11 +154,13 @@ TEST(Optimizer, ParagraphsTakeLinesThatAreStretchedAndNoNoteOfAnotherNumber) {
 }
 
 TEST(Optimizer, WordsLoseTheHyphensThatWereOnlyThereForTheLines) {
-  IqvDocument document = SamplePage{At(6, "numbers of num-", 88) + At(6, "bers in degree-", 77) +
-                                    At(6, "granting words.", 66) + At(6, "degree-granting", 30)}
-                             .Open();
+  IqvDocument document =
+      SamplePage{.content = At(6, "numbers of num-", 88) + At(6, "bers in degree-", 77) +
+                            At(6, "granting words.", 66),
+                 .second_content = At(6, "degree-granting", 30)}
+          .Open();
   const Picture before = PictureOf(document);
-  ASSERT_TRUE(document.OptimizeDocument(2));
+  ASSERT_TRUE(document.OptimizeDocument(2, 1));
   const IqvObject text = document.GetPage(1).Objects()[0];
   EXPECT_EQ(text.Attribute("Text").Value().ToString(),
             "numbers of num\u00ADbers in degree-granting words.");
