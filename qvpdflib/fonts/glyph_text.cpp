@@ -36,6 +36,27 @@ std::u16string_view qvSpellLigature(std::u16string_view glyph) {
   return letters[glyph[0] - 0xFB00];
 }
 
+namespace {
+
+constexpr char16_t first_ligature_sign = 0xFDD0;  // of the 32 that Unicode leaves to programs
+constexpr std::u16string_view ligatures[] = {u"Th", u"ff", u"fi", u"fl", u"ft", u"fj", u"fb",
+                                             u"fh", u"fk", u"tt", u"ti", u"tf", u"ct", u"st",
+                                             u"sp", u"ch", u"ck", u"Qu", u"gy", u"ty"};
+
+}  // namespace
+
+char16_t qvSignOfLigature(char16_t first, char16_t second) {
+  const char16_t letters[] = {first, second};
+  const auto found = std::ranges::find(ligatures, std::u16string_view(letters, 2));
+  return found == std::end(ligatures)
+             ? u'\0'
+             : static_cast<char16_t>(first_ligature_sign + (found - std::begin(ligatures)));
+}
+
+bool qvIsSignOfLigature(char16_t unit) {
+  return unit >= first_ligature_sign && unit < first_ligature_sign + std::size(ligatures);
+}
+
 char16_t qvMarkOfAccent(char16_t character) {
   constexpr std::u16string_view accents =
       u"`\u00B4\u02C6\u02DC\u00AF\u02D8\u02D9\u00A8\u02DA\u02DD\u02C7\u00B8";

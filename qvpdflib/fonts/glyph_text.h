@@ -24,6 +24,10 @@ bool qvSaysNothing(std::u16string_view actual_text);
 // The letters of a ligature, with which a word couldn't be searched for or spelled; any other text
 // as it is.
 std::u16string_view qvSpellLigature(std::u16string_view glyph);
+// Most ligatures of two letters have no character of their own, as "Th". A font that lacks one of
+// the letters finds the glyph by this sign, which no text has; 0 for other letters.
+char16_t qvSignOfLigature(char16_t first, char16_t second);
+bool qvIsSignOfLigature(char16_t unit);
 
 // ---- Accents that are set as glyphs of their own, before or after their letter ----
 
