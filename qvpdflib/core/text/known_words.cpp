@@ -135,6 +135,11 @@ bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view ne
     return false;
   if (IsOneOf(before, kNumbers)) return !knows_second;
   if (IsOneOf(before, kJoined)) return true;
+  // In ragged lines, a hyphen behind a whole word still mostly belongs there ("market-oriented").
+  constexpr std::size_t least_letters_before = 4, longest_ending = 5;
+  if (is_ragged && knows_first && first.size() >= least_letters_before &&
+      second.size() > longest_ending)
+    return false;
   // Endings like "-ing" are no words, but short ones like "-mat" often are.
   constexpr std::size_t least_letters = 4;
   return !knows_first || !knows_second || second.size() < least_letters;

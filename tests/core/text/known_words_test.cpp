@@ -39,6 +39,7 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
   // Once ragged lines have parted others.
   words.Read(u"The reader has costs of in-\nstance; a read-\ner, too.");
   EXPECT_TRUE(words.IsSoftHyphen(u"docu-", u"ment", true));
+  EXPECT_FALSE(words.IsSoftHyphen(u"reading-", u"related", true));
 }
 
 }  // namespace
