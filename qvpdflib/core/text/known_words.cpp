@@ -128,7 +128,11 @@ bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view ne
 
   const std::u16string_view first = std::u16string_view(before).substr(before.rfind(u'-') + 1);
   const std::u16string_view second = std::u16string_view(after).substr(0, after.find(u'-'));
-  const bool knows_first = IsWord(first), knows_second = IsWord(second);
+  // What follows a short beginning is hardly a word by itself ("in-cluded"), nor is an ending.
+  constexpr std::size_t least_letters_before = 4, longest_ending = 5;
+  const bool may_be_two = first.size() >= least_letters_before && second.size() > longest_ending;
+  const bool knows_first = IsWord(first);
+  const bool knows_second = IsWord(second) || (may_be_two && Find(HashWord(second)).all > 0);
   // A chain like "state-of-the-art" is parted at its hyphens.
   if ((first.size() < before.size() && knows_first) ||
       (second.size() < after.size() && knows_second))
@@ -136,10 +140,7 @@ bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view ne
   if (IsOneOf(before, kNumbers)) return !knows_second;
   if (IsOneOf(before, kJoined)) return true;
   // In ragged lines, a hyphen behind a whole word still mostly belongs there ("market-oriented").
-  constexpr std::size_t least_letters_before = 4, longest_ending = 5;
-  if (is_ragged && knows_first && first.size() >= least_letters_before &&
-      second.size() > longest_ending)
-    return false;
+  if (is_ragged && knows_first && may_be_two) return false;
   // Endings like "-ing" are no words, but short ones like "-mat" often are.
   constexpr std::size_t least_letters = 4;
   return !knows_first || !knows_second || second.size() < least_letters;
