@@ -457,8 +457,8 @@ qvDC::FormField qvChoiceFieldWidget::Describe() const {
   const auto& field = static_cast<qvChoiceField&>(GetField());
   qvDC::FormField description = qvFieldWidget::Describe();
   description.subtype = field.IsComboBox() ? 1 : 2;
-  const std::vector<int> selected = field.GetSelectedIndices();
-  description.value = selected.empty() ? -1 : selected[0];
+  description.value = !field.IsComboBox() && field.Has(PDFFieldFlag::MultiSelect);
+  description.selected = field.GetSelectedIndices();
   for (const qvChoiceField::Item& item : field.GetItems()) {
     std::u16string line = item.text.ToWide();
     std::ranges::replace(line, u'\n', u' ');  // would count as another item
