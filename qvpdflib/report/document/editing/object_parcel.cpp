@@ -41,6 +41,7 @@ struct Entry {
   Use use = Use::Transparency;
   std::uint32_t annotation = none;  // in the page's list
   qvMatrix to_twips;                // from the places that the annotation gives
+  std::int32_t turn_of_page = 0;    // of a widget, in degrees
 };
 
 std::string NameOfFont(std::size_t object) {
@@ -121,6 +122,8 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
   std::vector<Entry*> entries_of_drawn;
   for (std::size_t i = 0; i < objects.size(); ++i) {
     qvPDFObject& object = *objects[i];
+    if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object))
+      entries[i].turn_of_page = widget->GetTurnOfPage().value_or(0);
     if (CameFromAnnotation(object)) {
       PackAnnotation(object, pack, entries[i]);
       continue;
@@ -142,7 +145,10 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
       entries_of_drawn.push_back(&entries[i]);
     }
   }
-  if (drawn.empty()) return pack.GetAnnotCount() > 0 || !pack.GetResourceMap().IsEmpty();
+  if (drawn.empty()) {
+    return pack.GetAnnotCount() > 0 || !pack.GetResourceMap().IsEmpty() ||
+           std::ranges::any_of(entries, [](const Entry& entry) { return entry.turn_of_page != 0; });
+  }
 
   const auto context = std::make_shared<qvContentContext>(pack);
   const qvEditableContent empty;
@@ -237,6 +243,7 @@ class Unpacking {
     if (auto* const widget = dynamic_cast<qvFieldWidget*>(recorded.get())) {
       const auto* const button = dynamic_cast<const qvFieldWidget::Keys*>(FindAnnotation(entry));
       if (button) widget->TakePictures(*button);
+      widget->SetTurnOfPage(entry.turn_of_page);
       return recorded;
     }
     if (const qvRef<qvPDFObject> annotation = ReadAnnotation(entry, recorded->GetType())) {

@@ -7,6 +7,8 @@
 // one.
 #pragma once
 
+#include <optional>
+
 #include "report/fields/field.h"
 #include "report/objects/annotations/annotation.h"
 
@@ -27,6 +29,10 @@ class qvFieldWidget : public qvAnnotation {
 
   // The pictures of a button are often all that says how it looks. Takes those of another one.
   void TakePictures(const Keys& other);
+
+  // Quarter turns of the page on which it looks as it does. A copy looks the same on any page.
+  std::optional<int> GetTurnOfPage() const;
+  void SetTurnOfPage(std::optional<int> degrees) { turn_of_original_ = degrees; }
 
   // What devices make a control of.
   virtual qvDC::FormField Describe() const;
@@ -64,6 +70,8 @@ class qvFieldWidget : public qvAnnotation {
   void Bind(qvRef<qvFieldEx> field);
   void TakeName();
   void FollowPlace();
+  void TurnWithPage();
+  bool CanBeDrawnAnew() const;
   void WritePlace();
   void WriteFlags();
   void WriteLayer();
@@ -77,8 +85,9 @@ class qvFieldWidget : public qvAnnotation {
   // What it shows in place of a picture that the file lacks, as long as nobody changes it.
   qvRef<qvPDFResource> stand_in_;
   std::uint32_t stand_in_revision_ = 0;
-  std::uint32_t revision_left_ = 0;  // of its field, when it left the form
-  std::size_t copied_index_ = 0;     // the place of the widget that it is a copy of
+  std::uint32_t revision_left_ = 0;      // of its field, when it left the form
+  std::optional<int> turn_of_original_;  // of a copy, until it is placed
+  std::size_t copied_index_ = 0;         // the place of the widget that it is a copy of
   bool is_placed_ = false;
   bool is_in_form_ = false;
   bool is_new_ = true;  // it has never been on a page
