@@ -178,6 +178,7 @@ TEST(Fill, EntersValuesOrWritesNothing) {
       {"own=7", "folvane: own: the form works this value out itself"},
       {"code=abc", "folvane: code: has only room for \"ab\""},
       {"price=10000", "alert: Too dear\nfolvane: price: "},
+      {"total=1", "form.pdf: its script may not write form.fdf\n"},
       {"total=1", "folvane: total: is read-only"},
       {"price=1 prize=1", "folvane: prize: no such field"}};
   for (const auto& [entries, message] : refusals) {
