@@ -162,7 +162,7 @@ TEST(FieldValues, AResetTakesAwayTheStarsOfAnEarlierPassword) {
   EXPECT_THAT(form->GetPageText(0), Not(HasSubstr("***")));
   form->undo.Undo();
   EXPECT_THAT(form->GetPageText(0), HasSubstr("******"));
-  form->undo.Redo();
+  form->Fill("order.note", "");
   form->OpenFile(form->SaveChecked());
   EXPECT_THAT(form->GetPageText(0), Not(HasSubstr("***")));
   form->undo.Clear();
