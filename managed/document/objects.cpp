@@ -54,8 +54,9 @@ qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_numb
 // An annotation whose picture has to turn to look the same on that page.
 bool TurnsItsPicture(const qvObject& source, qvReportDoc& document, int page_number) {
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&source);
+  const auto* const widget = dynamic_cast<const qvFieldWidget*>(&source);
   if (!drawn || !drawn->GetSourceAnnotation() || drawn->GetPage() == qvPDFObject::no_page ||
-      dynamic_cast<const qvFieldWidget*>(&source) || page_number == IqvDocument::on_no_page ||
+      (widget && !widget->HasOthersPictures()) || page_number == IqvDocument::on_no_page ||
       page_number == IqvDocument::on_template)
     return false;
   const auto turn_of = [&](std::size_t page) {

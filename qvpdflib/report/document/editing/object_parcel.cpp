@@ -62,10 +62,8 @@ qvEditableContent::Source SourceOfPack(const qvContentContextRef& context, ByteV
 
 // The form has all that there is to say of a widget, but for the pictures of a button.
 bool CameFromAnnotation(const qvPDFObject& object) {
-  if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object)) {
-    return widget->GetField().Has(PDFFieldFlag::PushButton) &&
-           widget->GetKeys().drawn == qvFieldWidget::Keys::Drawn::ByOthers;
-  }
+  if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object))
+    return widget->HasOthersPictures();
   const qvAnnotationSource* const source = object.GetAnnotationSource();
   return source && !source->IsNew();
 }
@@ -241,8 +239,11 @@ class Unpacking {
   // The object of the record, or a better one in its place.
   qvRef<qvPDFObject> Complete(qvRef<qvPDFObject> recorded, const Entry& entry, std::size_t index) {
     if (auto* const widget = dynamic_cast<qvFieldWidget*>(recorded.get())) {
-      const auto* const button = dynamic_cast<const qvFieldWidget::Keys*>(FindAnnotation(entry));
-      if (button) widget->TakePictures(*button);
+      auto* const button = dynamic_cast<qvFieldWidget::Keys*>(FindAnnotation(entry));
+      if (button) {
+        TurnPictures(*button, FindMove(entry).value_or(qvMatrix()));
+        widget->TakePictures(*button);
+      }
       widget->SetTurnOfPage(entry.turn_of_page);
       return recorded;
     }
@@ -311,9 +312,9 @@ class Unpacking {
 
   qvRef<qvPDFObject> ReadAnnotation(const Entry& entry, ObjectTypeConstants type) {
     qvPDFAnnot* const annotation = FindAnnotation(entry);
-    const std::optional<qvMatrix> to_page = qvPageToTwips(*page_.Pdf()).Inverse();
-    if (!annotation || annotation->Subtype == "Widget" || !to_page) return nullptr;
-    Move(*annotation, entry.to_twips.Then(*to_page));
+    const std::optional<qvMatrix> move = FindMove(entry);
+    if (!annotation || annotation->Subtype == "Widget" || !move) return nullptr;
+    Move(*annotation, *move);
     const qvRef<qvPDFObject> object =
         qvMakeAnnotationObject(*annotation, *page_.Pdf(), *page_.GetDocument());
     if (object->GetType() != type) return nullptr;
@@ -324,6 +325,11 @@ class Unpacking {
   }
 
   // From the user space of one page to that of another, which may be turned against it.
+  std::optional<qvMatrix> FindMove(const Entry& entry) const {
+    const std::optional<qvMatrix> to_page = qvPageToTwips(*page_.Pdf()).Inverse();
+    return to_page ? std::optional(entry.to_twips.Then(*to_page)) : std::nullopt;
+  }
+
   void Move(qvPDFAnnot& annotation, qvMatrix move) {
     qvAnnotationKeys keys(annotation);
     if (keys.IsUpright()) {
@@ -334,6 +340,10 @@ class Unpacking {
     keys.PutInto(annotation);
     if (qvPDFAnnot* const window = annotation.Popup.Get())
       window->SetRect(move.BoundsOf(window->GetRect()));
+    TurnPictures(annotation, move);
+  }
+
+  void TurnPictures(const qvPDFAnnot& annotation, const qvMatrix& move) {
     if (move.a > 0) return;
     using enum PDFAppearance;
     for (const PDFAppearance kind : {Normal, Rollover, Down}) {

@@ -344,6 +344,10 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
     button->SetExportValues({qvString::FromUTF8(button->GetOnState(*source.keys_))});
 }
 
+bool qvFieldWidget::HasOthersPictures() const {
+  return field_->Has(PDFFieldFlag::PushButton) && keys_->drawn == Keys::Drawn::ByOthers;
+}
+
 void qvFieldWidget::TakePictures(const Keys& other) {
   keys_->AP = other.LoadAppearances();
   keys_->drawn = Keys::Drawn::ByOthers;

@@ -27,7 +27,9 @@ class qvFieldWidget : public qvAnnotation {
   HRESULT SetFieldName(const qvString& full_name);
   bool CanTakeFieldName(const qvString& full_name) const;
 
-  // The pictures of a button are often all that says how it looks. Takes those of another one.
+  // The pictures of a button are often all that says how it looks.
+  bool HasOthersPictures() const;
+  // Takes those of another one.
   void TakePictures(const Keys& other);
 
   // Quarter turns of the page on which it looks as it does. A copy looks the same on any page.
