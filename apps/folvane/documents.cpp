@@ -108,6 +108,14 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
   throw Failure(file, document.OpenErrorText());
 }
 
+void TellConsole(IqvDocument& document, const std::string& file) {
+  document.Events().JSConsolePrintLn.Add(
+      [file](IqvEventSender*, IqvJSConsolePrintLnEventArgs& line) {
+        Tell(file, "script: " + line.text);
+        return 1;
+      });
+}
+
 void TellLog(const IqvDocument& document, const std::string& file, const std::string& known) {
   std::string log = document.Attribute("Log").Value().ToString();
   if (log.starts_with(known)) log.erase(0, known.size());

@@ -187,6 +187,8 @@ TEST(Fill, EntersValuesOrWritesNothing) {
     EXPECT_THAT(result.output, HasSubstr(message));
   }
   EXPECT_THAT(Folvane("text " + in).output, Not(AnyOf(HasSubstr("hello"), HasSubstr("nobody"))));
+  EXPECT_THAT(Folvane("save " + in + " /dev/null").output,
+              AllOf(HasSubstr("its script may not write form.fdf"), HasSubstr("nobody")));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
 
   const CommandResult result = Folvane("fill " + in + " " + out + " price=1 price=1234.5 name=a=b");

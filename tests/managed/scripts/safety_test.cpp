@@ -100,7 +100,7 @@ TEST(ScriptFiles, AreWrittenOnlyWhereThatIsHarmlessOrAgreed) {
   EXPECT_TRUE(std::filesystem::is_empty(other.Path()));
 
   EXPECT_EQ(form.Run("mailForm(); exportAsText(true, ['a', 'b'], './new.txt')"),
-            "Not done: mailForm sends no mail, it only writes the form data");
+            "Not done: mailForm sends no mail");
   EXPECT_THAT(ReadFileText(form.folder / "form.fdf"), HasSubstr("(one)"));
   EXPECT_EQ(ReadFileText(form.folder / "new.txt"), "a\tb\r\none\t");
 

@@ -121,7 +121,7 @@ JSValue MailDoc(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
 JSValue MailForm(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
   JSCheckThisDocument(environment, roots);
   ReadMail(arguments, roots);
-  TellUndone("mailForm sends no mail, it only writes the form data", roots);
+  TellUndone("mailForm sends no mail", roots);
   return ExportAsFDF(environment, {}, roots);
 }
 
