@@ -300,6 +300,15 @@ TEST(Reading, WordsAndLinesEndWhereOneSeesIt) {
     EXPECT_EQ(SamplePage{SampleText(0, 50, shown)}.Open().GetPageText(1), text) << shown;
 }
 
+TEST(Reading, TextBeyondAllMeasureLeavesTheRestToBeFound) {
+  const std::string huge = "3" + std::string(38, '0');
+  IqvDocument document =
+      SamplePage{
+          SampleText(0, 50, "(seen) Tj " + huge + " 0 0 " + huge + " 0 0 Tm (far) Tj (off) Tj")}
+          .Open();
+  EXPECT_EQ(document.FindAll("seen", true).size(), 1u);
+}
+
 TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {
   const std::string field = "<</Type/Annot/Subtype/Widget/FT/Tx/DA(/F 10 Tf)/Rect[0 0 90 20]";
   IqvDocument document =
