@@ -23,3 +23,7 @@ class qvKnownWords {
 
   std::unordered_map<std::uint64_t, int> counts_;  // by the hash of the word in small letters
 };
+
+// Whether a line ends in the midst of what has no blanks: "pages 306-", "https://", so that the
+// next one goes on without one.
+bool qvEndsWithinWord(std::u16string_view line, std::u16string_view next_line);
