@@ -38,7 +38,7 @@ void zwDocxTextWriter::RegisterRunStyle() {
 void zwDocxTextWriter::SpellSigns() {
   if (std::ranges::none_of(text, qvIsPrivateSign) || fontWriter->IsEmbedded()) return;
   const qvSigns signs = qvSignsOfFace(UTF8ToWide(fontWriter->FaceName(text)));
-  if (signs == qvSigns::None) return;
+  if (signs == qvSigns::None || signs == qvSigns::OtherDingbats) return;
   std::u16string spelled;
   for (const char16_t unit : text) {
     const std::u16string sign = qvIsPrivateSign(unit)
