@@ -316,13 +316,13 @@ TEST(Font, KnowsItalicFacesByTheNamesOfTheirFamilies) {
   }
 }
 
-TEST(Font, ReadsTheLargeSignsOfFormulas) {
+TEST(Font, ReadsTheOperatorsOfFormulas) {
   std::u16string text;
   const auto font = MakeFont(
-      "/Subtype/Type1/BaseFont/CMEX10/Encoding<</Differences[88/summationdisplay/parenleftBig]>>");
+      "/Subtype/Type1/BaseFont/CMEX10/Encoding<</Differences[88/summationdisplay/integraltext]>>");
   for (const std::uint32_t code : {88, 89})
     font->AppendText(code, text);
-  EXPECT_EQ(text, u"\u2211(");
+  EXPECT_EQ(text, u"\u2211\u222B");
 }
 
 // Many producers leave the flag out.

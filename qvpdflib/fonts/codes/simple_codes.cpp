@@ -258,10 +258,10 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
     if (name == ligature) return {name.begin(), name.end()};
   }
   std::u16string text = qvTextOfGlyphName(name);
-  // TeX has large signs beside the ordinary ones: "summationdisplay", "parenleftBig".
-  for (const std::string_view size : {"text", "display", "big", "Big", "bigg", "Bigg"}) {
-    if (!text.empty()) break;
-    if (name.ends_with(size)) text = qvTextOfGlyphName(name.substr(0, name.size() - size.size()));
+  // TeX has operators for lines and larger ones: "summationtext", "summationdisplay".
+  for (const std::string_view size : {"text", "display"}) {
+    if (text.empty() && name.ends_with(size))
+      text = qvTextOfGlyphName(name.substr(0, name.size() - size.size()));
   }
   return text;
 }

@@ -40,6 +40,7 @@ void RemoveOverprints(zwDocxElementList<zwDocxTextWriter>& runs) {
         std::exchange(kept, run)->detached = true;
         continue;
       }
+      if (run->text.size() > kept->text.size()) std::swap(kept, run);
       kept->bold = kept->bold || run->textColor == kept->textColor;
       kept->RegisterRunStyle();
       run->detached = true;

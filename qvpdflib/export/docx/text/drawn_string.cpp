@@ -169,6 +169,7 @@ std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() con
         std::max(zwDocxRoundToTwips(characters_.back().End()) - runs.back()->bounds.right, 1);
   }
   for (const auto& run : runs) {
+    run->tightening = zwDocxRoundToTwips(tightening);
     run->bounds.right = std::max(run->bounds.right, run->bounds.left);
     run->firstBounds = run->bounds;
     run->firstBounds.left -= run->leadingBlankWidth;
