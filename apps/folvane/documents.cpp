@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <fstream>
 #include <iostream>
 #include <sstream>
 
@@ -44,6 +45,31 @@ void ApplyProcessSettings(IqvDocument& document, const Arguments& arguments) {
   }
 }
 
+// Files, mails and addresses are for a host with a user, who would be asked.
+void RefuseRequests(IqvDocument& document, const std::string& file) {
+  constexpr int refused = 0;
+  IqvEvents& events = document.Events();
+  events.ChooseFileDialog.Add([file](IqvEventSender*, IqvChooseFileDialogEventArgs& request) {
+    Tell(file, "its script may not write " + request.defaultFileName);
+    return refused;
+  });
+  events.SendEmail.Add([file](IqvEventSender*, IqvEmailEventArgs& mail) {
+    Tell(file, "its script may not send a mail to " + mail.cTo);
+    return refused;
+  });
+  events.ClickHyperlink.Add([file](IqvEventSender*, IqvEventArgs& link) {
+    Tell(file, "it may not open " + link.hyperlink);
+    return refused;
+  });
+}
+
+// Such a file opens as one empty page.
+bool HasOnlyFormData(const std::string& file) {
+  std::string start(4, 0);
+  std::ifstream(file, std::ios::binary).read(start.data(), 4);
+  return start == "%FDF";
+}
+
 constexpr std::string_view missing_pages = "Document: Pages: ";
 
 // First of all and in every command, because what is made of the file will lack them too.
@@ -67,18 +93,27 @@ IqvDocument OpenDocument(const Arguments& arguments, IqvActionCategoriesConstant
 void OpenInto(IqvDocument& document, const Arguments& arguments) {
   const std::string& file = arguments.Files()[0];
   document.Attribute("AllowScriptPrinting").SetValue(false);
-  document.Events().ChooseFileDialog.Add([](IqvEventSender*, auto&) { return 0; });
+  RefuseRequests(document, file);
   document.Events().ProcessingProgress.Add(
       [](IqvEventSender*, const IqvEventArgsProcessingProgress& work) {
         ShowProgress(work.TotalSteps, work.CurrentStep);
         return 1;
       });
+  if (HasOnlyFormData(file)) throw Failure(file, "has only the values of a form, and no page");
   if (document.Open(file, arguments.Option("--password"))) return TellMissingPages(document, file);
   if (document.OpenError() == IqvOpenError::Incomplete)
     return TellPartialFailure(file, document.OpenErrorText());
   if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))
     throw Failure(file, "needs a password (--password)");
   throw Failure(file, document.OpenErrorText());
+}
+
+void TellConsole(IqvDocument& document, const std::string& file) {
+  document.Events().JSConsolePrintLn.Add(
+      [file](IqvEventSender*, IqvJSConsolePrintLnEventArgs& line) {
+        Tell(file, "script: " + line.text);
+        return 1;
+      });
 }
 
 void TellLog(const IqvDocument& document, const std::string& file, const std::string& known) {

@@ -17,6 +17,8 @@ Varkel::Folvane::IqvDocument OpenDocument(
 // The same into a document that has its handlers already. Its scripts neither print nor write
 // files.
 void OpenInto(Varkel::Folvane::IqvDocument& document, const Arguments& arguments);
+// Tells what its scripts print, failures among it; to be called before it is opened.
+void TellConsole(Varkel::Folvane::IqvDocument& document, const std::string& file);
 // Without a form, as the document likes. Tells what went wrong so far and what the save warned of;
 // throws Failure.
 void SaveDocument(Varkel::Folvane::IqvDocument& document, const std::string& target,

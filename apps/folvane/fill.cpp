@@ -13,17 +13,12 @@ using namespace Varkel::Folvane;
 namespace {
 
 // Nobody is there to answer, so an alert counts as confirmed.
-void TellWhatScriptsSay(IqvDocument& document, const std::string& file) {
+void TellAlerts(IqvDocument& document, const std::string& file) {
   constexpr int confirmed = 1;
   document.Events().Alert.Add([file](IqvEventSender*, IqvAlertEventArgs& alert) {
     Tell(file, "alert: " + alert.message);
     return confirmed;
   });
-  document.Events().JSConsolePrintLn.Add(
-      [file](IqvEventSender*, IqvJSConsolePrintLnEventArgs& line) {
-        Tell(file, "script: " + line.text);
-        return 1;
-      });
 }
 
 // The name of a field may have a "=" too.
@@ -119,7 +114,8 @@ int FillForm(const Arguments& arguments) {
     Arguments::ReadSetting(word);
 
   IqvDocument document;
-  TellWhatScriptsSay(document, file);
+  TellAlerts(document, file);
+  TellConsole(document, file);
   OpenInto(document, arguments);
   CheckScriptTime(document, file);
   document.Attribute("UndoRedoEnabled").SetValue(false);

@@ -73,7 +73,7 @@ constexpr Meaning signature_results[] = {
     {1, "nothing has changed since it was signed"},
     {2, "can't be checked"},
     {4, "the document has changed since it was signed"},
-    {8, "of a kind that isn't understood"},
+    {8, "of a kind that isn't checked here"},
 };
 
 std::vector<std::string> Explain(std::uint32_t bits, std::span<const Meaning> meanings) {

@@ -56,7 +56,9 @@ int SaveCopy(const Arguments& arguments) {
   const std::optional<IqvSaveForm> form = ReadForm(arguments);
   const int key_length = ReadKeyLength(arguments);
   const IqvPermissions permissions = ReadPermissions(arguments);
-  IqvDocument document = OpenDocument(arguments);
+  IqvDocument document;
+  TellConsole(document, arguments.Files()[0]);
+  OpenInto(document, arguments);
   if (key_length != 0 && !document.Encrypt(arguments.Option("--owner"), arguments.Option("--user"),
                                            permissions, key_length)) {
     throw Failure(arguments.Files()[0], "only its owner's password allows new passwords");

@@ -8,6 +8,7 @@
 #include "managed/inside/values.h"
 #include "report/document/editing/object_parcel.h"
 #include "report/document/report_font.h"
+#include "report/fields/widgets/widget.h"
 #include "report/tables/table_commands.h"
 
 namespace Varkel::Folvane {
@@ -50,6 +51,23 @@ qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_numb
   return brought[0];
 }
 
+// An annotation whose picture has to turn to look the same on that page.
+bool TurnsItsPicture(const qvObject& source, qvReportDoc& document, int page_number) {
+  const auto* const drawn = dynamic_cast<const qvPDFObject*>(&source);
+  const auto* const widget = dynamic_cast<const qvFieldWidget*>(&source);
+  if (!drawn || !drawn->GetSourceAnnotation() || drawn->GetPage() == qvPDFObject::no_page ||
+      (widget && !widget->HasOthersPictures()) || page_number == IqvDocument::on_no_page ||
+      page_number == IqvDocument::on_template)
+    return false;
+  const auto turn_of = [&](std::size_t page) {
+    const qvPDFPage* const found = document.Pdf().GetPagePtr(page);
+    return found ? found->GetPageFormat().Rotation : 0;
+  };
+  const std::size_t target =
+      page_number > 0 ? static_cast<std::size_t>(page_number) - 1 : document.GetCurrentPageIndex();
+  return turn_of(static_cast<std::size_t>(drawn->GetPage())) != turn_of(target);
+}
+
 }  // namespace
 
 // ---- Making and finding ----------------------------------------------------------------
@@ -64,8 +82,11 @@ IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_vie
   if (!source.IsAlive()) return {};
   const qvRef<qvObject> original = WithDocument(*this, [&](qvReportDoc& document) {
     qvObject& object = NeedObject(source);
-    return source.GetDocument() == this ? qvRef<qvObject>(&object)
-                                        : BringOver(object, document, page_number);
+    const bool is_own = source.GetDocument() == this;
+    const bool needs_parcel = !is_own || TurnsItsPicture(object, document, page_number);
+    const qvRef<qvObject> brought =
+        needs_parcel ? BringOver(object, document, page_number) : nullptr;
+    return brought || !is_own ? brought : qvRef<qvObject>(&object);
   });
   if (!original) return {};
   return Create(

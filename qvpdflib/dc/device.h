@@ -168,10 +168,12 @@ class qvDC : public IqvGlyphTarget {
     std::int32_t type = 0;     // of the widget, as an object
     std::int32_t subtype = 0;  // the kind of a button; 1 combo box, 2 list box
     qvRect rect;
-    // 1 for a password, and for a button that is on; of a choice the selected item, or -1.
+    // 1 for a password, for a button that is on, and for a list of which several items can be
+    // selected.
     std::int32_t value = 0;
-    std::u16string text;  // of a choice its items, each in a line
-    std::string name;     // UTF-8
+    std::vector<int> selected;  // items of a choice, in rising order
+    std::u16string text;        // of a choice its items, each in a line
+    std::string name;           // UTF-8
   };
   virtual void BeginFormField(const FormField& /*field*/) {}
   virtual void EndFormField() {}

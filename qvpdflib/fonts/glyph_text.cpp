@@ -13,6 +13,13 @@ std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   return text;
 }
 
+std::u16string qvReadActualText(const qvVariant& value) {
+  const bool has_zero = value.GetTag() == qvVariant::Tag::ByteString &&
+                        value.Bytes().find('\0') != std::string_view::npos;
+  std::u16string text = value.PDFText().ToWide();
+  return text.empty() && has_zero ? std::u16string(1, u'\0') : text;
+}
+
 bool qvSaysNothing(std::u16string_view actual_text) {
   constexpr char16_t replacement = 0xFFFD;
   const auto is_control = [](char16_t c) {
@@ -27,6 +34,27 @@ std::u16string_view qvSpellLigature(std::u16string_view glyph) {
   constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
   if (glyph.size() != 1 || glyph[0] < 0xFB00 || glyph[0] > 0xFB06) return glyph;
   return letters[glyph[0] - 0xFB00];
+}
+
+namespace {
+
+constexpr char16_t first_ligature_sign = 0xFDD0;  // of the 32 that Unicode leaves to programs
+constexpr std::u16string_view ligatures[] = {u"Th", u"ff", u"fi", u"fl", u"ft", u"fj", u"fb",
+                                             u"fh", u"fk", u"tt", u"ti", u"tf", u"ct", u"st",
+                                             u"sp", u"ch", u"ck", u"Qu", u"gy", u"ty"};
+
+}  // namespace
+
+char16_t qvSignOfLigature(char16_t first, char16_t second) {
+  const char16_t letters[] = {first, second};
+  const auto found = std::ranges::find(ligatures, std::u16string_view(letters, 2));
+  return found == std::end(ligatures)
+             ? u'\0'
+             : static_cast<char16_t>(first_ligature_sign + (found - std::begin(ligatures)));
+}
+
+bool qvIsSignOfLigature(char16_t unit) {
+  return unit >= first_ligature_sign && unit < first_ligature_sign + std::size(ligatures);
 }
 
 char16_t qvMarkOfAccent(char16_t character) {

@@ -9,11 +9,14 @@
 #include <string_view>
 
 class qvPDFFont;
+class qvVariant;
 
 // A font that doesn't say what its codes mean may have taken them from Unicode. Else empty when
 // nobody knows.
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code);
 
+// An /ActualText. One that begins with a character 0 is cut off there, but not empty on purpose.
+std::u16string qvReadActualText(const qvVariant& value);
 // Is it a text in place of glyphs that names none? Those who don't know what a glyph means write
 // replacement characters and controls. Then the glyphs themselves say more.
 bool qvSaysNothing(std::u16string_view actual_text);
@@ -21,6 +24,10 @@ bool qvSaysNothing(std::u16string_view actual_text);
 // The letters of a ligature, with which a word couldn't be searched for or spelled; any other text
 // as it is.
 std::u16string_view qvSpellLigature(std::u16string_view glyph);
+// Most ligatures of two letters have no character of their own, as "Th". A font that lacks one of
+// the letters finds the glyph by this sign, which no text has; 0 for other letters.
+char16_t qvSignOfLigature(char16_t first, char16_t second);
+bool qvIsSignOfLigature(char16_t unit);
 
 // ---- Accents that are set as glyphs of their own, before or after their letter ----
 

@@ -51,6 +51,29 @@ TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
   EXPECT_TRUE(PngOf(copy) == PngOf(source));
 }
 
+TEST(Copying, TurnsNothingOnAPageThatIsTurned) {
+  IqvDocument source =
+      SamplePage{.page_keys = "/Rotate 180/Annots[10 0 R 12 0 R]",
+                 .catalog_keys = "/AcroForm<</Fields[12 0 R]>>",
+                 .objects = {"<</Subtype/Stamp/F 4/Rect[20 20 80 50]/AP<</N 11 0 R>>>>",
+                             MakeStream("1 0 0 rg 0 0 30 15 re f",
+                                        "/Type/XObject/Subtype/Form/BBox[0 0 60 30]"),
+                             "<</Subtype/Widget/FT/Btn/Ff 65536/T(go)/F 4/Rect[20 60 80 90]"
+                             "/AP<</N 11 0 R>>>>"},
+                 .second_content = " "}
+          .Open();
+  const IqvObject field = source.GetPage(1).CreateObject(qvObjectTypeField, "field");
+  field.SetCoordinates({200, 200, 1600, 600});
+  ASSERT_TRUE(field.Attribute("Value").SetValue("Up"));
+  IqvDocument other = SamplePage{}.Open();
+  for (const IqvObject& object : source.GetPage(1).Objects()) {
+    ASSERT_TRUE(source.CreateObjectCopy(object, "", 2));
+    ASSERT_TRUE(other.CreateObjectCopy(object, "", 1));
+  }
+  EXPECT_TRUE(PngOf(source, 2) == PngOf(source, 1));
+  EXPECT_TRUE(PngOf(other) == PngOf(source, 1));
+}
+
 TEST(Copying, BlendsNoObjectWithWhitePaper) {
   IqvDocument source = SamplePage{.content = "/Blend gs 0.9 0.4 0.3 rg 20 20 60 40 re f",
                                   .resources = "/ExtGState<</Blend<</BM/Difference>>>>"}

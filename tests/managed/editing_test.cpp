@@ -278,6 +278,9 @@ TEST(Editing, DrawsIntoTheHostsPixels) {
   document.DrawCurrentPageRT({pixels, 100}, 50, 100);
   EXPECT_EQ(pixels[10 * 100 + 60], 0xFFFF0000);
   EXPECT_EQ(pixels[10 * 100 + 40], 0xFFFFFFFF);
+  std::ranges::fill(pixels, 0xFFFFFFFF);
+  document.DrawCurrentPageRT({pixels, 100}, std::numeric_limits<int>::min(), 100);
+  EXPECT_EQ(std::ranges::count(pixels, 0xFFFF0000), 0);
   EXPECT_THROW(document.DrawCurrentPage({pixels, 101}), ArgumentException);
 }
 

@@ -196,8 +196,7 @@ TEST(FileLinks, GoIntoCellsWithTheirWords) {
 
 // What screen readers find by the structure: each object with the page that lists it, and whether
 // it leads back to its element. Then the links without a tag.
-std::string ReadLinkTags(IqvDocument& document) {
-  const SavedFile file(document);
+std::string ReadLinkTags(const SavedFile& file) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "tags.js", R"(
       var file = new Document(scriptArgs[0]), pages = {}, owners = {}, tags = [];
@@ -233,19 +232,29 @@ std::string ReadLinkTags(IqvDocument& document) {
   return file.Ask("mutool run " + ShellQuote(folder / "tags.js") + " {}");
 }
 
-TEST(FileLinks, KeepTheirTags) {
+std::string ReadLinkTags(IqvDocument& document) {
+  return ReadLinkTags(SavedFile(document));
+}
+
+// One on a word, the other on two.
+IqvDocument OpenWithTaggedLinks() {
   const std::string link = "<</Subtype/Link/Border[0 0 0]/A<</S/URI/URI(a:b)>>";
-  const SamplePage sample{
-      .content = "/P <</MCID 0>> BDC " + SampleText(10, 60, "(see there now) Tj") + " EMC",
-      .page_keys = "/StructParents 0/Annots[10 0 R 11 0 R]",
-      .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 12 0 R",
-      .objects = {link + "/Rect[34 57 64 69]/StructParent 1>>",
-                  link + "/Rect[150 9 190 19]/StructParent 2>>",
-                  "<</Type/StructTreeRoot/K 13 0 R/ParentTree"
-                  "<</Nums[0[13 0 R]1 14 0 R 2 15 0 R]>>>>",
-                  "<</S/P/P 12 0 R/Pg 3 0 R/K[0 14 0 R 15 0 R]>>",
-                  "<</S/Link/P 13 0 R/Pg 3 0 R/K<</Type/OBJR/Obj 10 0 R>>>>",
-                  "<</S/Link/P 13 0 R/Pg 3 0 R/K[<</Type/OBJR/Obj 11 0 R>>]>>"}};
+  return SamplePage{.content = "/P <</MCID 0>> BDC " + SampleText(10, 60, "(see there now) Tj") +
+                               SampleText(150, 10, "(up) Tj") + SampleText(172, 10, "(to) Tj") +
+                               " EMC",
+                    .page_keys = "/StructParents 0/Annots[10 0 R 11 0 R]",
+                    .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 12 0 R",
+                    .objects = {link + "/Rect[34 57 64 69]/StructParent 1>>",
+                                link + "/Rect[150 9 190 19]/StructParent 2>>",
+                                "<</Type/StructTreeRoot/K 13 0 R/ParentTree"
+                                "<</Nums[0[13 0 R]1 14 0 R 2 15 0 R]>>>>",
+                                "<</S/P/P 12 0 R/Pg 3 0 R/K[0 14 0 R 15 0 R]>>",
+                                "<</S/Link/P 13 0 R/Pg 3 0 R/K<</Type/OBJR/Obj 10 0 R>>>>",
+                                "<</S/Link/P 13 0 R/Pg 3 0 R/K[<</Type/OBJR/Obj 11 0 R>>]>>"}}
+      .Open();
+}
+
+TEST(FileLinks, KeepTheirTags) {
   struct {
     const char* text;
     IqvValue::Integers pages;
@@ -255,7 +264,7 @@ TEST(FileLinks, KeepTheirTags) {
                      {"see now", {}, "1 untagged: 0\n"}};
   for (const auto& [text, pages, tags] : cases) {
     SCOPED_TRACE(text + std::to_string(pages.size()));
-    IqvDocument document = sample.Open();
+    IqvDocument document = OpenWithTaggedLinks();
     FindText(document.GetPage(1), "there").Attribute("Text").SetValue(text);
     document.Attribute("PageSequence").SetValue(pages);
     EXPECT_EQ(ReadLinkTags(document), tags);
@@ -265,8 +274,20 @@ TEST(FileLinks, KeepTheirTags) {
     }
     EXPECT_EQ(ReadLinkTags(document), "1 1 untagged: 0\n");
   }
-  IqvDocument document = sample.Open();
-  FindText(document.GetPage(1), "there").Attribute("Text").SetValue("we see there, now");
+}
+
+TEST(FileLinks, HaveTagsInAllCopiesOfTheirPage) {
+  IqvDocument document = OpenWithTaggedLinks();
+  const IqvPage page = document.GetPage(1);
+  const auto stream = std::make_shared<IqvMemoryStream>();
+  ASSERT_TRUE(document.StartSave(stream) && document.SavePageNumber(1));
+  FindText(page, "there").Attribute("Text").SetValue("we see there, now");
+  Shift(FindText(page, "to"), 0, -1000);
+  ASSERT_TRUE(document.SavePageNumber(1));
+  FindText(page, "there").Delete();
+  ASSERT_TRUE(document.SavePageNumber(1) && document.EndSave());
+  EXPECT_EQ(ReadLinkTags(SavedFile(*stream)), "1 1 2 2 2 3 3 untagged: 0\n");
+
   ASSERT_TRUE(document.DuplicatePage(1));
   EXPECT_EQ(ReadLinkTags(document), "1 1 2 2 untagged: 0\n");
 }

@@ -114,6 +114,12 @@ TEST(Program, TellsWhatAFormTakes) {
               AllOf(HasSubstr("nobody: no such field"), HasSubstr("\n  name\n"),
                     HasSubstr("\n  express: Yes or Off\n")));
   EXPECT_THAT(fill("colour=Pink").output, HasSubstr("colour: takes only Red, Green or Blue\n"));
+  WriteFileBytes(folder / "values.fdf",
+                 "%FDF-1.2\n1 0 obj<</FDF<<>>>>endobj trailer<</Root 1 0 R>>");
+  EXPECT_THAT(
+      Folvane("save " + ShellQuote(folder / "values.fdf") + " " + ShellQuote(folder / "out.pdf"))
+          .output,
+      HasSubstr("has only the values of a form"));
   EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
   EXPECT_THAT(Folvane("info examples/form.pdf").output,
               HasSubstr("{\"name\": \"name\", \"kind\": \"text\""));

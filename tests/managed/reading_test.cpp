@@ -273,7 +273,8 @@ TEST(Reading, GlyphsSayWhatTheirMakerDoesNotKnow) {
   const SamplePage sample{
       .content = SampleText(0, 80,
                             "(page ) Tj /Span<</ActualText<FEFF0008FFFDFFFD>>>BDC (..) Tj EMC "
-                            "( 7) Tj") +
+                            "( 7) Tj /Span<</ActualText<0000>>>BDC (8) Tj EMC "
+                            "/Span<</ActualText()>>BDC (9) Tj EMC") +
                  "BT /G 10 Tf 0 50 Td <00410062> Tj /H 10 Tf 20 0 Td (Cd) Tj ET",
       .objects = {"<</Type/Font/Subtype/CIDFontType2/BaseFont/Unheard/CIDSystemInfo<</Registry"
                   "(Adobe)/Ordering(Identity)/Supplement 0>>>>",
@@ -284,7 +285,7 @@ TEST(Reading, GlyphsSayWhatTheirMakerDoesNotKnow) {
           "/DescendantFonts[10 0 R]/ToUnicode 11 0 R>>"
           "/H<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 12 0 R>>"};
   IqvDocument document = sample.Open();
-  EXPECT_EQ(document.GetPageText(1), "page .. 7\nAbCd\n");
+  EXPECT_EQ(document.GetPageText(1), "page .. 78\nAbCd\n");
 }
 
 TEST(Reading, WordsAndLinesEndWhereOneSeesIt) {
@@ -297,6 +298,15 @@ TEST(Reading, WordsAndLinesEndWhereOneSeesIt) {
       {"(note) Tj /F 5 Tf 4 Ts (1) Tj /F 10 Tf 0 Ts 90 0 Td (column) Tj", "note1\ncolumn\n"}};
   for (const auto& [shown, text] : cases)
     EXPECT_EQ(SamplePage{SampleText(0, 50, shown)}.Open().GetPageText(1), text) << shown;
+}
+
+TEST(Reading, TextBeyondAllMeasureLeavesTheRestToBeFound) {
+  const std::string huge = "3" + std::string(38, '0');
+  IqvDocument document =
+      SamplePage{
+          SampleText(0, 50, "(seen) Tj " + huge + " 0 0 " + huge + " 0 0 Tm (far) Tj (off) Tj")}
+          .Open();
+  EXPECT_EQ(document.FindAll("seen", true).size(), 1u);
 }
 
 TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {

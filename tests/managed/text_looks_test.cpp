@@ -1,7 +1,7 @@
 // Switches that change how letters look.
 #include <sstream>
 
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -20,6 +20,27 @@ TEST(TextLooks, FromTheRightArabicIsJoinedAndNumbersKeepTheirOrder) {
   const std::string typed = "\u0633\u0644\u0627\u0645 12";
   EXPECT_TRUE(show(typed, true) == show("12 \uFEE1\uFEFC\uFEB3", false));
   EXPECT_FALSE(show(typed, true) == show(typed, false));
+}
+
+TEST(TextLooks, ALetterThatAFontHasOnlyInALigatureIsShownByThat) {
+  const auto open = [](const std::string& codes) {
+    return SamplePage{
+        .content = SampleText(10, 50, "/L 10 Tf (" + codes + ") Tj"),
+        .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 0 0]"
+                    "/FirstChar 97/LastChar 99/Widths[9 5 5]/Encoding<</Differences[97/a/b/c]>>"
+                    "/CharProcs<</a 11 0 R/b 12 0 R/c 13 0 R>>/ToUnicode 14 0 R>>",
+                    MakeStream("9 0 d0 0 0 8 8 re f"), MakeStream("5 0 d0 0 0 4 4 re f"),
+                    MakeStream("5 0 d0 0 0 4 6 re f"),
+                    MakeStream("3 beginbfchar <61> <00540068> <62> <0065> <63> <006E> endbfchar")},
+        .fonts = "/L 10 0 R"}
+        .Open();
+  };
+  IqvDocument document = open("abc");
+  ASSERT_TRUE(FindText(document.GetPage(1), "Then").Attribute("Text").SetValue("eThene"));
+  const SavedFile file(document);
+  EXPECT_THAT(file.Texts(), testing::ElementsAre("eThene"));
+  IqvDocument expected = open("babcb");
+  EXPECT_EQ(file.Show(Reader::Mu).Difference(SavedFile(expected).Show(Reader::Mu)), IqvRectangle());
 }
 
 TEST(TextLooks, GreyEdgesCanBeSwitchedOff) {

@@ -48,6 +48,9 @@ bool IsOneOf(std::u16string_view word, std::span<const std::u16string_view> word
 
 // What they begin mostly has a hyphen ("well-known"), or none although both halves are words.
 constexpr std::u16string_view kHyphenated[] = {u"all", u"non", u"off", u"self", u"well"};
+// Before a word they have one ("two-way", "ten-step"); else they only begin it ("ten-dency").
+constexpr std::u16string_view kNumbers[] = {u"one", u"two",   u"three", u"four", u"five",
+                                            u"six", u"seven", u"eight", u"nine", u"ten"};
 constexpr std::u16string_view kJoined[] = {u"back", u"for", u"her",  u"him",   u"out",
                                            u"over", u"re",  u"some", u"under", u"with"};
 
@@ -55,6 +58,7 @@ constexpr std::u16string_view kJoined[] = {u"back", u"for", u"her",  u"him",   u
 
 void qvKnownWords::Read(std::u16string_view text) {
   constexpr std::size_t most_words = 1 << 17;
+  constexpr std::size_t most_parted = 1 << 10;
   for (std::size_t at = 0; at < text.size(); ++at) {
     const std::size_t start = at;
     bool is_parted = false;
@@ -64,36 +68,79 @@ void qvKnownWords::Read(std::u16string_view text) {
       is_parted = is_parted || goes_on;
     }
     const std::u16string_view word = text.substr(start, at - start);
+    if (is_parted && parted_.size() < most_parted) NoteParted(word);
     if (word.empty() || is_parted || word.front() == u'-' || word.back() == u'-') continue;
     const std::uint64_t hash = HashWord(word);
-    if (counts_.size() < most_words || counts_.contains(hash)) ++counts_[hash];
+    if (places_.size() >= most_words && !places_.contains(hash)) continue;
+    const bool begins_line = start > 0 && text[start - 1] == u'\n';
+    Places& places = places_[hash];
+    ++places.all;
+    places.for_certain += !begins_line || !IsSmallLetter(word[0]);
   }
 }
 
-int qvKnownWords::Count(std::u16string_view word) const {
-  const auto known = counts_.find(HashWord(word));
-  return known != counts_.end() ? known->second : 0;
+void qvKnownWords::NoteParted(std::u16string_view word) {
+  const std::size_t end = word.find(u'\n');
+  const std::u16string before(word.substr(0, end - 1)), after(word.substr(end + 1));
+  if (after.empty() || after.find(u'\n') != after.npos) return;
+  parted_.emplace_back(HashWord(before + after), HashWord(before + u'-' + after));
+}
+
+qvKnownWords::Places qvKnownWords::Find(std::uint64_t hash) const {
+  const auto known = places_.find(hash);
+  return known != places_.end() ? known->second : Places();
+}
+
+bool qvKnownWords::IsWord(std::u16string_view half) const {
+  return Find(HashWord(half)).for_certain > 0;
+}
+
+bool qvKnownWords::PartsWords() const {
+  constexpr int least = 2;
+  int parts = 0, hyphenated = 0;
+  for (const auto& [joined, with_hyphen] : parted_) {
+    const int more = Find(joined).all - Find(with_hyphen).all;
+    parts += more > 0;
+    hyphenated += more < 0;
+  }
+  return parts >= least && parts > hyphenated;
+}
+
+bool qvKnownWords::IsNewWord(std::u16string_view line, std::u16string_view next_line) const {
+  if (!EndsInWordWithHyphen(line)) return false;
+  const std::u16string before(GetWordBeforeHyphen(line)), after(GetFirstWord(next_line));
+  return !after.empty() && CompareJoined(before, after) == 0;
 }
 
 int qvKnownWords::CompareJoined(const std::u16string& before, const std::u16string& after) const {
-  return after.empty() ? 0 : Count(before + after) - Count(before + u'-' + after);
+  return after.empty()
+             ? 0
+             : Find(HashWord(before + after)).all - Find(HashWord(before + u'-' + after)).all;
 }
 
 bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view next_line,
                                 bool is_ragged) const {
   if (!EndsInWordWithHyphen(line)) return false;
   const std::u16string before(GetWordBeforeHyphen(line)), after(GetFirstWord(next_line));
-  if (const int joined = CompareJoined(before, after); joined != 0 || is_ragged) return joined > 0;
+  if (const int joined = CompareJoined(before, after); joined != 0) return joined > 0;
+  if (is_ragged && !PartsWords()) return false;
   if (after.empty() || !IsSmallLetter(after[0]) || IsOneOf(before, kHyphenated)) return false;
 
   const std::u16string_view first = std::u16string_view(before).substr(before.rfind(u'-') + 1);
   const std::u16string_view second = std::u16string_view(after).substr(0, after.find(u'-'));
-  const bool knows_first = Count(first) > 0, knows_second = Count(second) > 0;
+  // What follows a short beginning is hardly a word by itself ("in-cluded"), nor is an ending.
+  constexpr std::size_t least_letters_before = 4, longest_ending = 5;
+  const bool may_be_two = first.size() >= least_letters_before && second.size() > longest_ending;
+  const bool knows_first = IsWord(first);
+  const bool knows_second = IsWord(second) || (may_be_two && Find(HashWord(second)).all > 0);
   // A chain like "state-of-the-art" is parted at its hyphens.
   if ((first.size() < before.size() && knows_first) ||
       (second.size() < after.size() && knows_second))
     return false;
+  if (IsOneOf(before, kNumbers)) return !knows_second;
   if (IsOneOf(before, kJoined)) return true;
+  // In ragged lines, a hyphen behind a whole word still mostly belongs there ("market-oriented").
+  if (is_ragged && knows_first && may_be_two) return false;
   // Endings like "-ing" are no words, but short ones like "-mat" often are.
   constexpr std::size_t least_letters = 4;
   return !knows_first || !knows_second || second.size() < least_letters;

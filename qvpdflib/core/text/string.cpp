@@ -26,6 +26,24 @@ char16_t PDFDocToWide(char character) {
   return code >= 0x80 && code <= 0xA0 ? kPDFDocUpper[code - 0x80] : code;
 }
 
+// Which language the text behind it is in stands between two escapes: "en", "enUS" or "en-US".
+std::u16string WithoutLanguages(std::u16string_view text) {
+  constexpr char16_t escape = 0x1B;
+  constexpr std::size_t longest = 5;
+  const auto is_in_mark = [](char16_t c) { return qvIsAsciiLetter(c) || c == u'-'; };
+  std::u16string rest;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const std::u16string_view mark = text.substr(at).substr(1, longest + 1);
+    const std::size_t length = text[at] == escape ? mark.find(escape) : mark.npos;
+    if (length != mark.npos && length > 0 &&
+        std::ranges::all_of(mark.substr(0, length), is_in_mark))
+      at += length + 1;
+    else
+      rest += text[at];
+  }
+  return rest;
+}
+
 bool ReadsTheSameInPDF(std::string_view text) {
   return std::all_of(text.begin(), text.end(),
                      [](char c) { return PDFDocToWide(c) == Windows1252ToWide(c); });
@@ -474,9 +492,9 @@ void qvString::SetFromPDFText(std::string_view bytes) {
     const std::u16string text =
         DecodeText(bytes.substr(2), mark[0] == '\xFE' ? TextEncoding::UTF16BigEndian
                                                       : TextEncoding::UTF16LittleEndian);
-    SetFormatted(std::u16string(UpToZero<char16_t>(text)));
+    SetFormatted(WithoutLanguages(UpToZero<char16_t>(text)));
   } else if (bytes.starts_with("\xEF\xBB\xBF")) {
-    SetFormatted(UTF8ToWide(UpToZero(bytes.substr(3))));
+    SetFormatted(WithoutLanguages(UTF8ToWide(UpToZero(bytes.substr(3)))));
   } else if (bytes = UpToZero(bytes); ReadsTheSameInPDF(bytes)) {
     SetFormatted(std::string(bytes));
   } else {

@@ -4,6 +4,7 @@
 
 #include "core/text/font_names.h"
 #include "fonts/font.h"
+#include "fonts/glyph_text.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
@@ -103,8 +104,11 @@ bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
       AppendText(one, text);
       std::size_t used = 0;
       if (text.empty()) continue;
-      const char32_t first = NextCharacter(text, used);
-      if (used < text.size()) continue;
+      char32_t first = NextCharacter(text, used);
+      if (used < text.size()) {
+        first = text.size() == 2 ? qvSignOfLigature(text[0], text[1]) : 0;
+        if (first == 0) continue;
+      }
       // Small capitals say the same as the letters whose own codes come later. But encodings also
       // name letters for which the font has no width, or no glyph of its own.
       const auto [known, is_new] = codes_->try_emplace(first, one);

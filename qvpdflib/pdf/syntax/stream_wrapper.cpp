@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cmath>
 
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/writing/target.h"
@@ -36,15 +37,17 @@ void AppendDecimal(std::string& out, std::int64_t digits, int decimals) {
   out += text;
 }
 
-// The shortest text that reads back as the same number, never with an exponent.
+// The shortest text that reads back as the same number, never with an exponent. Other readers drop
+// an object that has an integer of more than 64 bits, so there a point says that it is none.
 template <class T>
 void AppendExact(std::string& out, T value) {
   if (!(value > -1e30 && value < 1e30)) value = 0;
   std::array<char, 64> buffer;
   const auto result =
       std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, std::chars_format::fixed);
+  constexpr T too_large = 0x1p63;
   if (result.ec == std::errc())
-    out.append(buffer.data(), result.ptr);
+    out.append(buffer.data(), result.ptr).append(std::abs(value) < too_large ? "" : ".0");
   else  // so small that it has dozens of zeros
     out += '0';
 }

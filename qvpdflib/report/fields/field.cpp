@@ -503,8 +503,11 @@ HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
 
 // The widgets may differ, and all take the value.
 bool qvFieldEx::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  if (IsValueRow(row))
-    return GetValue().IsEqual(value.ToString()) || HasAlready(value.ToString(), nullptr);
+  if (IsValueRow(row)) {
+    const qvString text = value.ToString();
+    // A file may hold one that the field can't have.
+    return HasAlready(text, nullptr) || (!CanHave(text) && GetValue().IsEqual(text));
+  }
   if (!qvPDFObject::KeepsValue(row, value)) return false;
   return GetWidgetCount() < 2 || std::ranges::all_of(GetWidgets(), [&](const auto& widget) {
            const Attribute* const own = widget->FindAttribute(row.Id);

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "report/document/report_doc.h"
+#include "report/optimizer/document_words.h"
 #include "report/optimizer/optimized_doc.h"
 
 namespace {
@@ -70,7 +71,7 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
   if (level <= applied) return;
   options.joins_lines = applied < 1;
   options.builds_paragraphs = level >= 2 && applied < 2;
-  qvKnownWords words;
+  qvDocumentWords words(document);
   options.words = &words;
   const qvContainerRef& host = document.topDocument().GetContainer();
   const std::vector<std::size_t> pages = ChooseOptimizedPages(document, only);

@@ -4,6 +4,7 @@
 #include "report/optimizer/actual_words.h"
 #include "report/optimizer/covered_texts.h"
 #include "report/optimizer/decorations.h"
+#include "report/optimizer/document_words.h"
 #include "report/optimizer/duplicates.h"
 #include "report/optimizer/line_joining.h"
 #include "report/optimizer/paragraph_building.h"
@@ -30,11 +31,11 @@ void TakeSpacingOut(qvTextPiece& piece) {
   piece.box.right = text.GetIntegerRect().right;
 }
 
-void ReadWords(const qvTextPieces& lines, qvKnownWords& words) {
+std::u16string GetWords(const qvTextPieces& lines) {
   std::u16string text;
   for (const qvTextPiece& line : lines)
     text += line.text->GetText()->ToWide() + u'\n';
-  words.Read(text);
+  return text;
 }
 
 }  // namespace
@@ -103,7 +104,7 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   qvTextPieces pieces = TakeTexts(others, Blanks::Go, page.FindActualTexts());
   if (options_.joins_lines) JoinLines(pieces, others);
   if (options_.builds_paragraphs) {
-    ReadWords(pieces, *options_.words);
+    options_.words->BeginPage(static_cast<std::size_t>(page.GetPage()), GetWords(pieces));
     qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr, *options_.words);
   }
 

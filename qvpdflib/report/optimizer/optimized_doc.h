@@ -5,9 +5,10 @@
 
 #include <optional>
 
-#include "core/text/known_words.h"
 #include "report/objects/containers/members.h"
 #include "report/optimizer/page_rewrite.h"
+
+class qvDocumentWords;
 
 class qvOptimizedDoc {
  public:
@@ -17,9 +18,8 @@ class qvOptimizedDoc {
     bool joins_lines = true;
     bool builds_paragraphs = false;
     int flags = 0;
-    std::optional<qvRect> area = {};  // texts outside of it stay as they are
-    // Of the pages before, to which each page adds its own. Needed for paragraphs.
-    qvKnownWords* words = nullptr;
+    std::optional<qvRect> area = {};   // texts outside of it stay as they are
+    qvDocumentWords* words = nullptr;  // needed for paragraphs
   };
 
   explicit qvOptimizedDoc(const Options& options) : options_(options) {}

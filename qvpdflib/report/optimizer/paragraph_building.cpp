@@ -6,6 +6,7 @@
 #include "core/text/text_scan.h"
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/line_columns.h"
@@ -128,6 +129,12 @@ std::size_t SplitByWidth(LineRun lines) {
   return lines.size();
 }
 
+// As the items of a list rarely do.
+bool BeginsWithSmallLetter(const qvTextPiece& line) {
+  const char16_t first = qvGetTrimmedText(line).GetAt(0);
+  return ToUpper(first) != first;
+}
+
 // How many there are up to one behind which the next word would have had room.
 std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
   const auto is_flush = [&](const qvTextPiece& line) {
@@ -137,8 +144,9 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
     const std::int32_t length = last.box.right - block.left;
+    const float blank = BeginsWithSmallLetter(next) ? last.blank_width : 0;
     const std::int32_t with_word =
-        qvRounded(static_cast<float>(length) + qvGetFirstWordWidth(next));
+        qvRounded(static_cast<float>(length) + blank + qvGetFirstWordWidth(next));
     if (qvCompareWithTolerance(with_word, block.Width() + 1, length, 1) < 0) break;
     // A last line may be full; then only the indent of the next one tells.
     if (count >= 2 && count + 1 < lines.size() && is_flush(last) && !is_flush(next) &&
@@ -167,7 +175,7 @@ bool IsParagraph(LineRun lines) {
 
 class ParagraphBuilder {
  public:
-  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words)
+  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words)
       : pieces_(pieces), area_(area), words_(words), is_taken_(pieces.size()) {}
 
   void Build() {
@@ -260,7 +268,7 @@ class ParagraphBuilder {
 
   qvTextPieces& pieces_;
   const qvRect* area_;
-  const qvKnownWords& words_;
+  qvDocumentWords& words_;
   std::vector<bool> is_taken_;
 };
 
@@ -271,7 +279,7 @@ bool qvIsLongLine(const qvTextPiece& line) {
   return CountWords(line) >= least_words;
 }
 
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words) {
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words) {
   if (area) {
     std::ranges::stable_sort(pieces, {}, &qvTextPiece::baseline);
   } else {

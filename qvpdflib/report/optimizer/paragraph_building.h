@@ -4,12 +4,13 @@
 
 #include <span>
 
-#include "core/text/known_words.h"
 #include "report/optimizer/text_piece.h"
+
+class qvDocumentWords;
 
 // No paragraph begins outside of the area, where one is given. The pieces are in the order of their
 // rows afterwards. The words tell which hyphens are only there for the lines.
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvKnownWords& words);
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words);
 
 // How far a line of a content may move, in em: what nobody sees. Makers of books also let quotes
 // and dashes reach a little into the margin.
@@ -21,6 +22,6 @@ bool qvIsLongLine(const qvTextPiece& line);
 
 // Of two or more lines, from the top down (paragraph_making.cpp). Null when lines of a content
 // would leave their places.
-qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, const qvKnownWords& words);
+qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, qvDocumentWords& words);
 // Twips up to its first blank.
 float qvGetFirstWordWidth(const qvTextPiece& line);

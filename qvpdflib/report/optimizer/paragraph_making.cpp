@@ -6,6 +6,7 @@
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
 #include "platform/units.h"
+#include "report/optimizer/document_words.h"
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/paragraph_building.h"
 #include "report/text/layout/format_text.h"
@@ -18,7 +19,7 @@ constexpr float most_short_of_edge = 0.2f;
 
 class ParagraphMaker {
  public:
-  ParagraphMaker(std::span<const qvTextPiece* const> lines, const qvKnownWords& words)
+  ParagraphMaker(std::span<const qvTextPiece* const> lines, qvDocumentWords& words)
       : lines_(lines),
         words_(words),
         head_(*lines.front()),
@@ -322,7 +323,7 @@ class ParagraphMaker {
   }
 
   std::span<const qvTextPiece* const> lines_;
-  const qvKnownWords& words_;
+  qvDocumentWords& words_;
   const qvTextPiece& head_;
   qvTextFont font_;
   qvTextLayout layout_;
@@ -340,8 +341,7 @@ class ParagraphMaker {
 
 }  // namespace
 
-qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines,
-                              const qvKnownWords& words) {
+qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, qvDocumentWords& words) {
   return ParagraphMaker(lines, words).Make();
 }
 

@@ -37,14 +37,17 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   pdf_->CopyFrom(*other->Pdf());
   qvCopiedTags tags(*other->Pdf(), *pdf_.get());
   CopyAddedAttributes(*other);
-  qvPDFPage::AnnotCopies annotations = pdf_->CopyAnnots(
+  const qvPDFPage::AnnotCopies same = pdf_->CopyAnnots(
       *other->Pdf(), [](const qvPDFAnnot& annotation) { return !IsCopiedAsObject(annotation); });
+  qvCopiedTags::Annotations annotations(same.begin(), same.end());
   // A text that comes back from the content has no link of its own any more.
   qvLinkStandIns parted;
   for (qvRef<qvPDFAnnot>& link : qvMakeLinks(*other, &parted))
     pdf_->AddAnnot(std::move(link));
-  for (const auto& [original, copies] : parted)
-    annotations.emplace(original, copies.front());
+  for (const auto& [original, copies] : parted) {
+    for (const qvRef<qvPDFAnnot>& copy : copies)
+      annotations.emplace(original, copy);
+  }
 
   if (qvRecordWriter design; qvPageDesign(*other).WriteContent(design)) {
     const std::string bytes = qvPackRecords(design, *document);

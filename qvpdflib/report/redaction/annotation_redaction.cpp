@@ -62,8 +62,16 @@ bool HasLostGlyph(const qvRectF& box, const std::vector<qvPointF>& glyphs) {
   return std::any_of(first, end, [&](qvPointF glyph) { return box.Contains(glyph.x, glyph.y); });
 }
 
+// It has no size, and often lies in a corner of its page.
+bool IsInvisibleSignature(const qvPDFObject& object) {
+  const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object);
+  return widget && object.GetCoveredRect().IsEmpty() &&
+         dynamic_cast<const qvSignatureField*>(&widget->GetField());
+}
+
 bool GoesWithArea(qvPDFObject& object, const qvRedactionArea& area,
                   const std::vector<qvPointF>& lost_glyphs) {
+  if (IsInvisibleSignature(object)) return false;
   if (area.LeavesWhatIsShown() && object.GetDocument()->IsShown(AreaProbe(area), object))
     return false;
   if (object.GetSourceAnnotation() && HasAddress(*object.GetSourceAnnotation()) &&

@@ -83,6 +83,16 @@ std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
   return text[at] == u' ' && at > 0 && is_blank(at - 2) && is_blank(at + 2) ? 1 : 0;
 }
 
+// Such a word may go on in the next line, behind a hyphen that stands apart like its letters.
+std::size_t CountEndOrBlankBetweenLetters(std::u16string_view text, std::size_t at) {
+  const std::size_t hyphen = text[at] == u' ' ? at + 1 : at;
+  const bool ends_line = at > 0 && hyphen + 1 < text.size() && qvIsHyphen(text[hyphen]) &&
+                         text[hyphen + 1] == char16_t(qvSearchBreak::Line);
+  const bool is_behind_letter = ends_line && !IsSpace(text[at - 1]) &&
+                                !qvIsAsciiDigit(text[at - 1]) && (at < 2 || IsSpace(text[at - 2]));
+  return is_behind_letter ? hyphen + 2 - at : CountBlankBetweenLetters(text, at);
+}
+
 }  // namespace
 
 bool qvIsHyphen(char16_t unit) {
@@ -137,6 +147,7 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
   if (letters.size() >= shortest_word) {
     find(CountBlankBetweenLetters, wanted);
     find(CountBlankBetweenLetters, letters);
+    find(CountEndOrBlankBetweenLetters, letters);
   }
   std::ranges::sort(found);
   found.erase(std::ranges::unique(found).begin(), found.end());

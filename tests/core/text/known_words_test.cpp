@@ -25,6 +25,8 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
               {u"back-", u"tell", true},
               {u"way-of-", u"life", false},
               {u"way-", u"of-life", false},
+              {u"ten-", u"way lock", false},
+              {u"ten-", u"dency", true},
               {u"Anglo-", u"Saxon", false},
               {u"pages 1-", u"3", false},
               {u"X-", u"ray", false},
@@ -34,6 +36,10 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
     EXPECT_EQ(words.IsSoftHyphen(row.line, row.next, false), row.is_soft) << WideToUTF8(row.line);
   EXPECT_TRUE(words.IsSoftHyphen(u"in-", u"stance", true));
   EXPECT_FALSE(words.IsSoftHyphen(u"docu-", u"ment", true));
+  // Once ragged lines have parted others.
+  words.Read(u"The reader has costs of in-\nstance; a read-\ner, too.");
+  EXPECT_TRUE(words.IsSoftHyphen(u"docu-", u"ment", true));
+  EXPECT_FALSE(words.IsSoftHyphen(u"reading-", u"related", true));
 }
 
 TEST(KnownWords, TellWhereALineEndsWithinOne) {

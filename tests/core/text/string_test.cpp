@@ -144,6 +144,13 @@ TEST(String, TextStringsOfPDFs) {
       {"\xFE\xFF\0A\0B"sv, "AB", true, "\xFE\xFF\0A\0B"sv},
       {"\xFF\xFE\x41\0"sv, "A", true, "\xFE\xFF\0A"sv},
       {"\xEF\xBB\xBF\xC5\x81"sv, "Ł", true, "\xFE\xFF\x01\x41"sv},
+      {"\xFE\xFF\0\x1B\0d\0e\0\x1B\0A\0\x1B\0B"sv,
+       "A\x1B"
+       "B",
+       true, "\xFE\xFF\0A\0\x1B\0B"sv},
+      {"\xEF\xBB\xBF\x1B"
+       "en-US\x1BI"sv,
+       "I", true, "\xFE\xFF\0I"sv},
       {"A\0B"sv, "A", false, "A"sv},
       {"caf\xE9"sv, "café", false, "caf\xE9"sv},
       {"it\x90s"sv, "it’s", true, "\xFE\xFF\0i\0t\x20\x19\0s"sv},

@@ -139,6 +139,7 @@ TEST_F(Html, FieldsAreLiveControls) {
                                 "/FT/Btn/T(send)/Ff 65536/AP<</N 10 0 R>>",
                                 "/FT/Ch/T(list)/Opt[(A)()(C)]/V(C)",
                                 "/FT/Ch/T(none)/Ff 131072/Opt[(A)(B)]",
+                                "/FT/Ch/T(many)/Ff 2097152/Opt[(A)(B)(C)]/V[(A)(C)]",
                                 "/FT/Sig/T(signed)/AP<</N 10 0 R>>"};
   SamplePage page{.content = " ", .objects = {SampleForm(SampleText(10, 40, "(Look) Tj"))}};
   std::string references;
@@ -155,12 +156,13 @@ TEST_F(Html, FieldsAreLiveControls) {
   const std::vector<SeenPage> seen =
       ShowInBrowser(folder, {{"form.html",
                               "all('[name]', e => [e.name, e.type, escape(e.value), e.checked || "
-                              "e.selectedIndex, Math.round(e.offsetWidth * 0.75)].join())"},
+                              "Array.from(e.selectedOptions || [], o => o.index).join('+'), "
+                              "Math.round(e.offsetWidth * 0.75)].join())"},
                              {"form.html", "all('#Page_1 div:not(:has(*))', e => e.innerText)"}});
   EXPECT_EQ(seen[0].answer,
             "a\"b,textarea,x%20%3C/textarea%3E%20%26%20y,,100|secret,password,97068,,100|"
             "on,checkbox,1,true,100|off,checkbox,0,,100|send,submit,Look,,100|"
-            "list,select-one,C,2,100|none,select-one,,2,100");
+            "list,select-one,C,2,100|none,select-one,,2,100|many,select-multiple,A,0+2,100");
   EXPECT_EQ(seen[1].answer, "Look");
 }
 

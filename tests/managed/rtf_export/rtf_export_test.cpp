@@ -96,6 +96,12 @@ TEST(PlainTextExport, ABulletThatABlankNamesIsThereOnce) {
         SamplePage{SampleText(0, 80, name + drawn + " 12 0 Td (item) Tj")}.Open();
     EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText), "\xEF\xBB\xBF• item\r\n") << drawn;
   }
+  IqvDocument row =
+      SamplePage{SampleText(0, 80, "(etc) Tj /Span<</ActualText(.)>>BDC ( ) Tj EMC (..) Tj")}
+          .Open();
+  EXPECT_EQ(ExportedAs(row, qvRtfExportOptionText),
+            "\xEF\xBB\xBF"
+            "etc...\r\n");
 }
 
 TEST(PlainTextExport, SignsBecomeOrdinaryCharacters) {

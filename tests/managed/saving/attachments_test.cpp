@@ -80,6 +80,9 @@ TEST(AttachmentsWithIcons, GoWithTheirPages) {
   EXPECT_EQ(FilesIn(document), "1 emb shared\n");
   ASSERT_TRUE(document.Undo());
   EXPECT_THAT(FilesIn(document), HasSubstr("secret shared"));
+  ASSERT_TRUE(ListAttachments(document).at(0).Delete());
+  EXPECT_EQ(FilesIn(document), "2 emb secret shared\n");
+  ASSERT_TRUE(document.Undo());
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
   EXPECT_EQ(FilesIn(document), "1 emb shared\n");
 }

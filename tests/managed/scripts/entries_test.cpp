@@ -178,6 +178,7 @@ TEST(Fill, EntersValuesOrWritesNothing) {
       {"own=7", "folvane: own: the form works this value out itself"},
       {"code=abc", "folvane: code: has only room for \"ab\""},
       {"price=10000", "alert: Too dear\nfolvane: price: "},
+      {"total=1", "form.pdf: its script may not write form.fdf\n"},
       {"total=1", "folvane: total: is read-only"},
       {"price=1 prize=1", "folvane: prize: no such field"}};
   for (const auto& [entries, message] : refusals) {
@@ -186,6 +187,8 @@ TEST(Fill, EntersValuesOrWritesNothing) {
     EXPECT_THAT(result.output, HasSubstr(message));
   }
   EXPECT_THAT(Folvane("text " + in).output, Not(AnyOf(HasSubstr("hello"), HasSubstr("nobody"))));
+  EXPECT_THAT(Folvane("save " + in + " /dev/null").output,
+              AllOf(HasSubstr("its script may not write form.fdf"), HasSubstr("nobody")));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
 
   const CommandResult result = Folvane("fill " + in + " " + out + " price=1 price=1234.5 name=a=b");

@@ -228,7 +228,8 @@ TEST(ScriptDocument, TellsAndChangesWhatItIs) {
        "dataObjects.length]",
        "ab.txt,ab.txt,null,3,text/plain,1"},
       {"[addField('a', 'text', 0, [1, 2, 3, 4]), importAnFDF(), saveAs(), mailDoc(), numFields][4]",
-       "7"},
+       "Not done: addField adds no field|Not done: importAnFDF reads no file|"
+       "Not done: saveAs saves nothing|Not done: mailDoc sends no mail|7"},
       {"addField('a', 'text', 0, [1, 2, 3])", invalid_set},
       {"getField.call({}, 'text')",
        "TypeError: PDF document method invoked with something that is not a document"},

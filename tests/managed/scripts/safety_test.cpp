@@ -99,7 +99,8 @@ TEST(ScriptFiles, AreWrittenOnlyWhereThatIsHarmlessOrAgreed) {
   EXPECT_EQ(ReadFileText(form.folder / "old.txt"), "precious");
   EXPECT_TRUE(std::filesystem::is_empty(other.Path()));
 
-  EXPECT_EQ(form.Run("mailForm(); exportAsText(true, ['a', 'b'], './new.txt')"), "");
+  EXPECT_EQ(form.Run("mailForm(); exportAsText(true, ['a', 'b'], './new.txt')"),
+            "Not done: mailForm sends no mail");
   EXPECT_THAT(ReadFileText(form.folder / "form.fdf"), HasSubstr("(one)"));
   EXPECT_EQ(ReadFileText(form.folder / "new.txt"), "a\tb\r\none\t");
 

@@ -74,6 +74,8 @@ TEST(ReachText, FindsWhatAPageSays) {
            {"(of) Tj 60 0 Td (whom) Tj", "of whom", "1: 0-2 10-14"},
            {"4 Tc (TOP) Tj 0 Tc 45 0 Td 4 Tc (SECRET) Tj", "TOP SECRET", "1: 0-17"},
            {"(s e c r e t) Tj", "secret", "1: 0-11"},
+           {"(s e c -) Tj 0 -12 Td (r e t) Tj", "secret", "1: 0-7 0-5"},
+           {"(1 2 -) Tj 0 -12 Td (3 4) Tj", "1234", ""},
            {"(so a b it) Tj", "ab", ""},
            {"3 Tr (unseen) Tj", "seen", "1: 2-6"},
            {"(of\\001ce) Tj", "office", "1: 0-5"},

@@ -217,6 +217,14 @@ TEST_F(Signing, WhoRedactsHearsThatASignatureWentToo) {
   EXPECT_THAT(Run("pdfsig b.pdf"), HasSubstr("does not contain any signatures"));
 }
 
+TEST_F(Signing, AnInvisibleSignatureStaysInTheCornerThatIsRedacted) {
+  SignLetter("a.pdf");
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(folder_ / "a.pdf") && document.Redact(0, 0, 20000, 20000) &&
+              document.Save(folder_ / "b.pdf"));
+  EXPECT_THAT(Run("pdfsig b.pdf"), HasSubstr("Signature #1"));
+}
+
 TEST_F(Signing, ACopyOfACutOffFileOpensElsewhere) {
   SignLetter("a.pdf");
   const std::string file = ReadFileText(folder_ / "a.pdf");

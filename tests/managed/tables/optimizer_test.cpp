@@ -154,11 +154,13 @@ TEST(Optimizer, ParagraphsTakeLinesThatAreStretchedAndNoNoteOfAnotherNumber) {
 }
 
 TEST(Optimizer, WordsLoseTheHyphensThatWereOnlyThereForTheLines) {
-  IqvDocument document = SamplePage{At(6, "numbers of num-", 88) + At(6, "bers in degree-", 77) +
-                                    At(6, "granting words.", 66) + At(6, "degree-granting", 30)}
-                             .Open();
+  IqvDocument document =
+      SamplePage{.content = At(6, "numbers of num-", 88) + At(6, "bers in degree-", 77) +
+                            At(6, "granting words.", 66),
+                 .second_content = At(6, "degree-granting", 30)}
+          .Open();
   const Picture before = PictureOf(document);
-  ASSERT_TRUE(document.OptimizeDocument(2));
+  ASSERT_TRUE(document.OptimizeDocument(2, 1));
   const IqvObject text = document.GetPage(1).Objects()[0];
   EXPECT_EQ(text.Attribute("Text").Value().ToString(),
             "numbers of num\u00ADbers in degree-granting words.");
@@ -325,6 +327,10 @@ TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
                {At(6, "far below", 30), 0},
                {"0 45 110 54 re S" + At(6, "in its frame", 50), 220, 220},
                {At(6, "item", 50) + At(110, "its sum", 50), 220},
+               // All rules of a row, however it is drawn.
+               {"190 46 1 14 re f 100 60 90 .5 re f 4 60 96 .5 re f 4 46 1 14 re f" +
+                    At(110, "another", 77) + At(110, "cell", 50),
+                220, 220},
                {At(120, "beside", 77) + At(120, "below that", 50), 0},
                // Closer to each other on a full page.
                {At(6, "a", 51) + At(6, "b", 30) + At(6, "page 1", 2), 0}};
@@ -436,6 +442,15 @@ TEST(Optimizer, LinesBesideAPictureAreAParagraphOfTheirOwn) {
   EXPECT_THAT(TextsOf(document),
               ElementsAre("aa bb cc dd ee ff gg hh ii jj kk ll",
                           "mm nn oo pp qq rr ss tt uu vv ww xx yy zz aa bb cc dd"));
+}
+
+// Its blank is what it had no room for.
+TEST(Optimizer, ParagraphsGoOnWhereTheNextWordWouldJustTouchTheEdge) {
+  IqvDocument document =
+      SamplePage{At(6, "aa bb cc dd ee", 88) + At(6, "fff gg hh ii", 77) + At(6, "jj kk", 66)}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document), ElementsAre("aa bb cc dd ee fff gg hh ii jj kk"));
 }
 
 // Screen readers go through the structure, which knows words by the marks around them.

@@ -152,6 +152,24 @@ TEST(FieldValues, APasswordIsNeitherShownNorStored) {
   EXPECT_EQ(form->ValueOf("order.name"), "sesame");
 }
 
+TEST(FieldValues, AResetTakesAwayTheStarsOfAnEarlierPassword) {
+  const auto form = TestForm::MakeOrder();
+  (*form)["order.note"].SetAttribute(u"Password", true);
+  form->Fill("order.note", "sesame");
+  form->OpenFile(form->SaveChecked());
+  form->undo.Clear();
+  form->ResetForm(Text("order.note"));
+  EXPECT_THAT(form->GetPageText(0), Not(HasSubstr("***")));
+  form->undo.Undo();
+  EXPECT_THAT(form->GetPageText(0), HasSubstr("******"));
+  form->Fill("order.note", "");
+  form->OpenFile(form->SaveChecked());
+  EXPECT_THAT(form->GetPageText(0), Not(HasSubstr("***")));
+  form->undo.Clear();
+  form->ResetForm(Text("order.note"));
+  EXPECT_EQ(form->undo.GetUndoLevels(), 0u);
+}
+
 TEST(FieldScripts, ValidateCalculateAndFormat) {
   const auto form = TestForm::MakeOrder();
   AddScripts(*form);

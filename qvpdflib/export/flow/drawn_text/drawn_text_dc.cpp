@@ -101,9 +101,13 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
     qvDrawnStyle style;
     qvClipRef clip;
 
+    // A sign that begins where the blank ends is another one, such as the next dot of a row.
     bool IsOf(std::u16string_view sign, const Place& drawn) const {
-      const float off = std::hypot(drawn.start.x - place.start.x, drawn.start.y - place.start.y);
-      return text == sign && off < place.size;
+      const auto distance = [&](const auto& from) {
+        return std::hypot(drawn.start.x - from.x, drawn.start.y - from.y);
+      };
+      const float off = distance(place.start);
+      return text == sign && off < place.size && off <= distance(place.end);
     }
   };
 

@@ -43,6 +43,12 @@ JSValue CalculateNow(JSEnvironment& environment, JSArguments, JSLocalRoots& root
   return JSValue();
 }
 
+// Scripts may call what the engine doesn't do. Whoever waits for its effect reads why there is
+// none.
+void TellUndone(const std::string& what, JSLocalRoots& roots) {
+  JSScriptContext::Of(roots).PrintLine("Not done: " + what);
+}
+
 JSValue AddField(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
   JSCheckThisDocument(environment, roots);
   if (arguments.Count() != 4) JSThrowTypeError("Four arguments are required", roots);
@@ -50,6 +56,7 @@ JSValue AddField(JSEnvironment& environment, JSArguments arguments, JSLocalRoots
   arguments[1].ToString(roots);
   arguments[2].ToInteger(roots);
   JSToRectangle(arguments[3], roots);
+  TellUndone("addField adds no field", roots);
   return JSValue::Null();
 }
 
@@ -100,30 +107,40 @@ JSValue ExportAsText(JSEnvironment& environment, JSArguments arguments, JSLocalR
   return JSValue();
 }
 
-// No mail is sent.
-JSValue MailDoc(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+void ReadMail(JSArguments arguments, JSLocalRoots& roots) {
   for (std::size_t text = 1; text < 6; ++text)
     arguments[text].ToString(roots);
+}
+
+JSValue MailDoc(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
+  ReadMail(arguments, roots);
+  TellUndone("mailDoc sends no mail", roots);
   return JSValue();
 }
 
 JSValue MailForm(JSEnvironment& environment, JSArguments arguments, JSLocalRoots& roots) {
   JSCheckThisDocument(environment, roots);
-  MailDoc(environment, arguments, roots);
+  ReadMail(arguments, roots);
+  TellUndone("mailForm sends no mail", roots);
   return ExportAsFDF(environment, {}, roots);
 }
 
+JSValue ImportAnFDF(JSEnvironment&, JSArguments, JSLocalRoots& roots) {
+  TellUndone("importAnFDF reads no file", roots);
+  return JSValue();
+}
+
+JSValue SaveAs(JSEnvironment&, JSArguments, JSLocalRoots& roots) {
+  TellUndone("saveAs saves nothing", roots);
+  return JSValue();
+}
+
 constexpr JSMethod form_methods[] = {
-    {"getField", 1, GetField},
-    {"getNthFieldName", 1, GetNthFieldName},
-    {"calculateNow", 1, CalculateNow},
-    {"addField", 4, AddField},
-    {"exportAsFDF", 6, ExportAsFDF},
-    {"exportAsText", 3, ExportAsText},
-    {"importAnFDF", 1, JSAnswerUndefined},
-    {"mailDoc", 6, MailDoc},
-    {"mailForm", 6, MailForm},
-    {"saveAs", 5, JSAnswerUndefined},
+    {"getField", 1, GetField},         {"getNthFieldName", 1, GetNthFieldName},
+    {"calculateNow", 1, CalculateNow}, {"addField", 4, AddField},
+    {"exportAsFDF", 6, ExportAsFDF},   {"exportAsText", 3, ExportAsText},
+    {"importAnFDF", 1, ImportAnFDF},   {"mailDoc", 6, MailDoc},
+    {"mailForm", 6, MailForm},         {"saveAs", 5, SaveAs},
 };
 
 }  // namespace

@@ -90,9 +90,10 @@ HRESULT PrintWith(qvReportDoc& document, const JSPrintSettings& settings) {
 // A job would end one of the host's, or draw a page in the middle of its being drawn.
 bool MayPrint(JSLocalRoots& roots) {
   const qvRef<qvReportDoc> document = JSNeedDocument(roots);
-  if (!document->GetSetting(u"AllowScriptPrinting").ToInteger()) return false;
+  const bool is_allowed = document->GetSetting(u"AllowScriptPrinting").ToInteger() != 0;
   JSScriptContext& context = JSScriptContext::Of(roots);
-  if (!document->ArePagesLocked() && context.GetAllowance().TakePrintJob()) return true;
+  if (is_allowed && !document->ArePagesLocked() && context.GetAllowance().TakePrintJob())
+    return true;
   context.PrintLine("print: a script may not print now");
   return false;
 }

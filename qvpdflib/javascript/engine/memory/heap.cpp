@@ -64,10 +64,10 @@ JSHeap::JSHeap(JSParsedCodeStorage* storage, Limits* limits)
                            : default_memory),
       memory_alarm_(memory_limit_),
       limits_(limits),
-      permanent_(std::make_unique<JSLocalRoots>(*this)),
       name_table_(std::make_unique<JSNameTable>(*this)),
       names_(std::make_unique<JSNames>()),
       storage_(storage) {
+  permanent_ = std::make_unique<JSLocalRoots>(*this);  // which looks whether there is one
   PlanCollection();
   if (storage_ == nullptr) {
     own_storage_ = std::make_unique<CodeMap>(memory_limit_ / 64);

@@ -3,6 +3,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/metadata/files_of_pages.h"
 #include "pdf/document/metadata/removed_attachment.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
@@ -102,6 +103,7 @@ qvRemovedAttachment::qvRemovedAttachment(qvPDFDocument& document, const qvString
   associated_ = catalog.Get("AF");
   Dissociate(catalog, object.get());
   file_ = qvRef<qvPDFFileSpecification>(dynamic_cast<qvPDFFileSpecification*>(object.get()));
+  if (file_ && qvHasIconOnPage(document, *file_)) file_ = nullptr;
   if (!file_) return;
   bytes_ = std::exchange(file_->EF, {});
   file_name_ = std::exchange(file_->F, {});

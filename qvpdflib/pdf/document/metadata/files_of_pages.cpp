@@ -39,13 +39,19 @@ Files ReadFiles(const qvVariant& value, qvPDFSource* source) {
   return files;
 }
 
-// Those that the page names as its own, and those whose icons it shows.
-Files ReadFilesOf(qvPDFPage& page) {
-  Files files = ReadFiles(page.Get(files_key), page.GetSource());
+Files ReadFilesWithIcons(qvPDFPage& page) {
+  Files files;
   for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
     const auto* const icon = dynamic_cast<const qvPDFAnnotEx*>(page.GetAnnot(i));
     if (icon && icon->Subtype == "FileAttachment") files.emplace_back(icon->comment->FS.Get());
   }
+  return files;
+}
+
+// Those that the page names as its own, and those whose icons it shows.
+Files ReadFilesOf(qvPDFPage& page) {
+  Files files = ReadFiles(page.Get(files_key), page.GetSource());
+  std::ranges::move(ReadFilesWithIcons(page), std::back_inserter(files));
   std::erase(files, nullptr);
   return files;
 }
@@ -85,6 +91,14 @@ void qvGiveFilesToPages(qvPDFDocument& document) {
       all.Add(qvVariant::Object(file));
     page->Set(files_key, qvVariant::Array(std::move(all)));
   }
+}
+
+bool qvHasIconOnPage(qvPDFDocument& document, const qvPDFFileSpecification& file) {
+  if (!document.GetPageList().LookThrough("Annots")) return false;
+  for (std::size_t index = 0; qvPDFPage* const page = document.GetPagePtr(index); ++index)
+    if (std::ranges::count(ReadFilesWithIcons(*page), &file, &qvRef<qvPDFObjBase>::get))
+      return true;
+  return false;
 }
 
 void qvNoteFilesOfLostPage(qvPDFDocument& document, std::size_t index) {

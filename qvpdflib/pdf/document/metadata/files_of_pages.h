@@ -6,9 +6,12 @@
 #include <vector>
 
 class qvPDFDocument;
+class qvPDFFileSpecification;
 
 // Before the document gets others' pages, or gives its own away.
 void qvGiveFilesToPages(qvPDFDocument& document);
+// Does an icon on a page still open that file? It is an attachment of its own then.
+bool qvHasIconOnPage(qvPDFDocument& document, const qvPDFFileSpecification& file);
 // Before the page leaves the document.
 void qvNoteFilesOfLostPage(qvPDFDocument& document, std::size_t index);
 // Attachments that only pages name which the next file lacks leave it, until the alternates of the

@@ -1,5 +1,6 @@
-// A file that was taken out of a document, with all that brings it back. Its bytes and its
-// name leave the document, too, where a page or an annotation still leads to the file.
+// A file that was taken out of a document, with all that brings it back. Its bytes and its name
+// leave the document, too, where a page still names the file as its own. One that an icon on a page
+// opens stays there.
 #pragma once
 
 #include "pdf/document/metadata/file_specification.h"

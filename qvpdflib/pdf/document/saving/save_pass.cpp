@@ -199,7 +199,8 @@ void qvPDFSavePass::CopyRepeatedPages() {
     const auto copy = qvMakeRef<qvPDFPage>(document_);
     copy->CopyFrom(page);
     const auto tags = std::make_shared<qvCopiedTags>(page, *copy);
-    tags->annotations = CopyWrittenAnnots(page, *copy);
+    const qvPDFPage::AnnotCopies annotations = CopyWrittenAnnots(page, *copy);
+    tags->annotations.insert(annotations.begin(), annotations.end());
     repeated_tags_.emplace(place, tags);
   }
 }

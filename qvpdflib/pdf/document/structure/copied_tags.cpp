@@ -25,7 +25,7 @@ constexpr int deepest_element = 200;
 class Copying {
  public:
   Copying(qvPDFStructTreeRoot& root, qvPDFPage& original, qvPDFPage& copy, const Forms& forms,
-          const Keys& keys, const qvPDFPage::AnnotCopies& annotations, qvTagsBefore& before)
+          const Keys& keys, const qvCopiedTags::Annotations& annotations, qvTagsBefore& before)
       : root_(root),
         original_(original),
         copy_(copy),
@@ -341,16 +341,18 @@ class Copying {
   }
 
   void CopyObject(Element& object, Element& copy, CVariantArray& kids) {
-    const auto found = annotations_.find(dynamic_cast<qvPDFAnnot*>(object.Obj.Get()));
-    if (found == annotations_.end()) return;
-    auto reference = qvMakeRef<Element>();
-    reference->Type = "OBJR";
-    reference->SetPage(&copy_);
-    reference->Obj.Set(found->second);
-    AddKid(reference, copy, kids);
-    if (found->second.get() == found->first) return;  // its own key leads to the original's element
-    found->second->Set("StructParent",
-                       qvVariant::Integer(AddEntry(qvVariant::Object(qvRef<Element>(&copy)))));
+    const auto [first, end] = annotations_.equal_range(dynamic_cast<qvPDFAnnot*>(object.Obj.Get()));
+    for (auto found = first; found != end; ++found) {
+      auto reference = qvMakeRef<Element>();
+      reference->Type = "OBJR";
+      reference->SetPage(&copy_);
+      reference->Obj.Set(found->second);
+      AddKid(reference, copy, kids);
+      // The key of what both pages have leads to the original's element.
+      if (found->second.get() == found->first) continue;
+      found->second->Set("StructParent",
+                         qvVariant::Integer(AddEntry(qvVariant::Object(qvRef<Element>(&copy)))));
+    }
   }
 
   qvPDFStructTreeRoot& root_;
@@ -358,7 +360,7 @@ class Copying {
   qvPDFPage& copy_;
   const Forms& forms_;
   const Keys& keys_;
-  const qvPDFPage::AnnotCopies& annotations_;
+  const qvCopiedTags::Annotations& annotations_;
   qvTagsBefore& before_;
   Elements met_;         // with something on the page, or above such
   Elements met_before_;  // the same of the page before the copy

@@ -34,9 +34,10 @@ class qvCopiedTags {
   // For a copy that is written before its tags: what these will be found by is settled now, and
   // leaves the structure with this object.
   void ReserveKeys();
-  // Of the original's annotations, those that the copy has; a field may be the same in both. To be
-  // set before Write.
-  qvPDFPage::AnnotCopies annotations;
+  // Of the original's annotations, those that the copy has; a field may be the same in both, and
+  // a link may have parted in the copy. To be set before Write.
+  using Annotations = std::multimap<const qvPDFAnnot*, qvRef<qvPDFAnnot>>;
+  Annotations annotations;
   // Behind the original's. What it answers takes the tags out of the structure again, as long as
   // that is as it was then.
   std::function<void()> Write();

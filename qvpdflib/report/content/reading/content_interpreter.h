@@ -129,7 +129,7 @@ class qvContentInterpreter {
   // Fills what the drawing paints in the box: for patterns on anything but areas.
   void FillShape(const qvFill& fill, float opacity, qvRef<IqvSoftMask> shape);
   void BeginMarkedContent();
-  std::optional<qvString> FindActualText() const;
+  std::optional<std::u16string> FindActualText() const;
   void EndMarkedContent();
   bool IsHidden() const { return hidden_ != 0 && !shows_all_layers_; }
 

@@ -56,23 +56,22 @@ void qvContentInterpreter::BeginMarkedContent() {
   marks_.push_back(hides);
   if (hides) ++hidden_;
   if (actual_text_depth_ != 0) return;
-  const std::optional<qvString> text = FindActualText();
-  const std::u16string wide = text ? text->ToWide() : std::u16string();
-  if (!text || qvSaysNothing(wide)) return;
+  const std::optional<std::u16string> text = FindActualText();
+  if (!text || qvSaysNothing(*text)) return;
   actual_text_depth_ = marks_.size();
-  target_.BeginActualText(wide);
+  target_.BeginActualText(*text);
 }
 
 // Among the properties that stand in place, or those that are called by name.
-std::optional<qvString> qvContentInterpreter::FindActualText() const {
+std::optional<std::u16string> qvContentInterpreter::FindActualText() const {
   for (std::size_t i = 1; i + 1 < operands_.size(); ++i) {
     if (operands_[i].text == "ActualText" && operands_[i + 1].token == PDFToken::String)
-      return qvString::FromPDFText(operands_[i + 1].text);
+      return qvReadActualText(qvVariant::ByteString(operands_[i + 1].text));
   }
   const auto* const named =
       operands_.size() == 2 ? Find<qvPDFProperties>(LastName(), ResourceType::Properties) : nullptr;
-  qvString text;
-  return named && named->GetTextValue("ActualText", text) ? std::optional(text) : std::nullopt;
+  if (!named || !named->Get("ActualText").IsString()) return std::nullopt;
+  return qvReadActualText(named->Get("ActualText"));
 }
 
 void qvContentInterpreter::EndMarkedContent() {

@@ -7,6 +7,12 @@ namespace {
 
 constexpr float reach_above = 0.85f, reach_below = -0.25f;
 
+// Far beyond any paper. Matrices can lead further, to infinity and to what is no number.
+float Bounded(float place) {
+  constexpr float farthest = 1e9f;
+  return place > -farthest ? std::min(place, farthest) : -farthest;
+}
+
 // Glyphs of a column hang on its line by their middle.
 qvPointF BesideLine(const qvGlyphPlace& place, qvPointF point, float ems) {
   if (place.is_upright) ems -= (reach_above + reach_below) / 2;
@@ -37,16 +43,19 @@ bool qvGlyphPlaces::Begin(const qvContentText& text) {
   common_.is_upright = text.font.IsUpright();
   along_ = em.ApplyVector(common_.is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
   const float length = std::hypot(along_.x, along_.y);
-  common_.direction = length > 0 ? qvPointF{along_.x / length, along_.y / length} : qvPointF{1, 0};
-  common_.size = static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_;
-  common_.em = length * apparent_em_;
+  common_.direction = length > 0 && std::isfinite(length)
+                          ? qvPointF{along_.x / length, along_.y / length}
+                          : qvPointF{1, 0};
+  common_.size = Bounded(static_cast<float>(std::hypot(em.c, em.d)) * apparent_em_);
+  common_.em = Bounded(length * apparent_em_);
   return length > 0;
 }
 
 qvGlyphPlace qvGlyphPlaces::Of(const qvContentText& text, std::size_t glyph) const {
   qvGlyphPlace place = common_;
   const float advance = text.codes[glyph].advance;
-  place.start = text.places[glyph];
-  place.end = {place.start.x + along_.x * advance, place.start.y + along_.y * advance};
+  place.start = {Bounded(text.places[glyph].x), Bounded(text.places[glyph].y)};
+  place.end = {Bounded(place.start.x + along_.x * advance),
+               Bounded(place.start.y + along_.y * advance)};
   return place;
 }

@@ -74,7 +74,7 @@ class OpenMarks {
       if (lexer.GetText() == "MCID") {
         if (lexer.NextToken() == PDFToken::Integer) mark.mcid = ReadInteger(lexer.GetText());
       } else if (lexer.GetText() == "ActualText" && lexer.NextToken() == PDFToken::String) {
-        TakeActualText(qvString::FromPDFText(lexer.GetText()), mark);
+        TakeActualText(qvVariant::ByteString(lexer.GetText()), mark);
         mark.actual_text_start = op.start + key;
         mark.actual_text_end = op.start + static_cast<std::size_t>(lexer.GetPos());
       }
@@ -82,8 +82,9 @@ class OpenMarks {
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
 
-  static void TakeActualText(const qvString& text, qvContentMark& mark) {
-    if (!mark.actual_text) mark.actual_text = std::make_shared<const std::u16string>(text.ToWide());
+  static void TakeActualText(const qvVariant& text, qvContentMark& mark) {
+    if (!mark.actual_text)
+      mark.actual_text = std::make_shared<const std::u16string>(qvReadActualText(text));
   }
 
   void ReadProperties(std::string_view name, qvContentMark& mark) const {
@@ -92,7 +93,8 @@ class OpenMarks {
     const auto* const properties = dynamic_cast<const qvPDFProperties*>(found);
     if (!properties) return;
     mark.mcid = properties->Get("MCID").ToInteger(-1);
-    if (qvString text; properties->GetTextValue("ActualText", text)) TakeActualText(text, mark);
+    if (const qvVariant& text = properties->Get("ActualText"); text.IsString())
+      TakeActualText(text, mark);
     if (mark.tag != "OC" || !document_) return;
     if (const std::optional<qvVisibility> visibility = qvReadVisibility(*properties)) {
       mark.visibility = visibility;

@@ -5,6 +5,7 @@
 #include "core/text/text_scan.h"
 #include "fonts/font.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 
 namespace {
@@ -100,9 +101,12 @@ bool qvCanLayOutAgain(const qvContentText& text, qvLigatures ligatures) {
     const char32_t character = NextCharacter(characters, end);
     if (end == characters.size())
       return ShowsSameGlyph(font, font.FindShownCode(character), glyph.code);
-    return ligatures == qvLigatures::MayDissolve &&
-           std::ranges::all_of(characters, [&](char16_t letter) {
-             return qvIsAsciiLetter(letter) && font.FindShownCode(letter);
-           });
+    const bool can_dissolve = std::ranges::all_of(characters, [&](char16_t letter) {
+      return qvIsAsciiLetter(letter) && font.FindShownCode(letter);
+    });
+    if (can_dissolve) return ligatures == qvLigatures::MayDissolve;
+    const char16_t sign =
+        characters.size() == 2 ? qvSignOfLigature(characters[0], characters[1]) : u'\0';
+    return sign != 0 && font.FindShownCode(sign) == glyph.code;
   });
 }

@@ -41,6 +41,7 @@ struct Entry {
   Use use = Use::Transparency;
   std::uint32_t annotation = none;  // in the page's list
   qvMatrix to_twips;                // from the places that the annotation gives
+  std::int32_t turn_of_page = 0;    // of a widget, in degrees
 };
 
 std::string NameOfFont(std::size_t object) {
@@ -61,10 +62,8 @@ qvEditableContent::Source SourceOfPack(const qvContentContextRef& context, ByteV
 
 // The form has all that there is to say of a widget, but for the pictures of a button.
 bool CameFromAnnotation(const qvPDFObject& object) {
-  if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object)) {
-    return widget->GetField().Has(PDFFieldFlag::PushButton) &&
-           widget->GetKeys().drawn == qvFieldWidget::Keys::Drawn::ByOthers;
-  }
+  if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object))
+    return widget->HasOthersPictures();
   const qvAnnotationSource* const source = object.GetAnnotationSource();
   return source && !source->IsNew();
 }
@@ -121,6 +120,8 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
   std::vector<Entry*> entries_of_drawn;
   for (std::size_t i = 0; i < objects.size(); ++i) {
     qvPDFObject& object = *objects[i];
+    if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object))
+      entries[i].turn_of_page = widget->GetTurnOfPage().value_or(0);
     if (CameFromAnnotation(object)) {
       PackAnnotation(object, pack, entries[i]);
       continue;
@@ -142,7 +143,10 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
       entries_of_drawn.push_back(&entries[i]);
     }
   }
-  if (drawn.empty()) return pack.GetAnnotCount() > 0 || !pack.GetResourceMap().IsEmpty();
+  if (drawn.empty()) {
+    return pack.GetAnnotCount() > 0 || !pack.GetResourceMap().IsEmpty() ||
+           std::ranges::any_of(entries, [](const Entry& entry) { return entry.turn_of_page != 0; });
+  }
 
   const auto context = std::make_shared<qvContentContext>(pack);
   const qvEditableContent empty;
@@ -235,8 +239,12 @@ class Unpacking {
   // The object of the record, or a better one in its place.
   qvRef<qvPDFObject> Complete(qvRef<qvPDFObject> recorded, const Entry& entry, std::size_t index) {
     if (auto* const widget = dynamic_cast<qvFieldWidget*>(recorded.get())) {
-      const auto* const button = dynamic_cast<const qvFieldWidget::Keys*>(FindAnnotation(entry));
-      if (button) widget->TakePictures(*button);
+      auto* const button = dynamic_cast<qvFieldWidget::Keys*>(FindAnnotation(entry));
+      if (button) {
+        TurnPictures(*button, FindMove(entry).value_or(qvMatrix()));
+        widget->TakePictures(*button);
+      }
+      widget->SetTurnOfPage(entry.turn_of_page);
       return recorded;
     }
     if (const qvRef<qvPDFObject> annotation = ReadAnnotation(entry, recorded->GetType())) {
@@ -304,9 +312,9 @@ class Unpacking {
 
   qvRef<qvPDFObject> ReadAnnotation(const Entry& entry, ObjectTypeConstants type) {
     qvPDFAnnot* const annotation = FindAnnotation(entry);
-    const std::optional<qvMatrix> to_page = qvPageToTwips(*page_.Pdf()).Inverse();
-    if (!annotation || annotation->Subtype == "Widget" || !to_page) return nullptr;
-    Move(*annotation, entry.to_twips.Then(*to_page));
+    const std::optional<qvMatrix> move = FindMove(entry);
+    if (!annotation || annotation->Subtype == "Widget" || !move) return nullptr;
+    Move(*annotation, *move);
     const qvRef<qvPDFObject> object =
         qvMakeAnnotationObject(*annotation, *page_.Pdf(), *page_.GetDocument());
     if (object->GetType() != type) return nullptr;
@@ -317,6 +325,11 @@ class Unpacking {
   }
 
   // From the user space of one page to that of another, which may be turned against it.
+  std::optional<qvMatrix> FindMove(const Entry& entry) const {
+    const std::optional<qvMatrix> to_page = qvPageToTwips(*page_.Pdf()).Inverse();
+    return to_page ? std::optional(entry.to_twips.Then(*to_page)) : std::nullopt;
+  }
+
   void Move(qvPDFAnnot& annotation, qvMatrix move) {
     qvAnnotationKeys keys(annotation);
     if (keys.IsUpright()) {
@@ -327,6 +340,10 @@ class Unpacking {
     keys.PutInto(annotation);
     if (qvPDFAnnot* const window = annotation.Popup.Get())
       window->SetRect(move.BoundsOf(window->GetRect()));
+    TurnPictures(annotation, move);
+  }
+
+  void TurnPictures(const qvPDFAnnot& annotation, const qvMatrix& move) {
     if (move.a > 0) return;
     using enum PDFAppearance;
     for (const PDFAppearance kind : {Normal, Rollover, Down}) {

@@ -19,10 +19,6 @@ namespace {
 
 constexpr float unseen = 20;  // twips
 
-bool OverlapAcross(const qvRectF& a, const qvRectF& b) {
-  return a.left < b.right + unseen && b.left < a.right + unseen;
-}
-
 // In which of many stripes of the paper something stands so far.
 class Reach {
  public:
@@ -226,19 +222,21 @@ class RoomFinder {
   // Of those that begin side by side. The rules of cells that touch are one.
   std::vector<const Thing*> FindBelow(const Reach& reach, std::size_t first,
                                       std::size_t end) const {
-    std::vector<bool> is_below;
+    std::vector<const Thing*> side_by_side;
     for (std::size_t i = first; i < end; ++i)
-      is_below.push_back(reach.IsAbove(things_[i].rect));
-    const auto touch = [&](std::size_t i) {
-      return OverlapAcross(things_[first + i - 1].rect, things_[first + i].rect);
-    };
-    for (std::size_t i = 1; i < is_below.size(); ++i)
-      if (is_below[i - 1] && touch(i)) is_below[i] = true;
-    for (std::size_t i = is_below.size(); i-- > 1;)
-      if (is_below[i] && touch(i)) is_below[i - 1] = true;
+      side_by_side.push_back(&things_[i]);
+    std::ranges::stable_sort(side_by_side, {}, [](const Thing* thing) { return thing->rect.left; });
     std::vector<const Thing*> below;
-    for (std::size_t i = 0; i < is_below.size(); ++i)
-      if (is_below[i]) below.push_back(&things_[first + i]);
+    for (std::size_t i = 0, next = 0; i < side_by_side.size(); i = next) {
+      bool is_below = false;
+      float right = side_by_side[i]->rect.right;
+      for (; next < side_by_side.size() && side_by_side[next]->rect.left < right + unseen; ++next) {
+        right = std::max(right, side_by_side[next]->rect.right);
+        is_below |= reach.IsAbove(side_by_side[next]->rect);
+      }
+      if (is_below) std::copy_n(side_by_side.data() + i, next - i, std::back_inserter(below));
+    }
+    std::ranges::sort(below);  // as they lie in the list
     return below;
   }
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <span>
-#include <unordered_set>
 
 #include "core/streams/stream.h"
 #include "pdf/document/catalog.h"
@@ -11,12 +9,11 @@
 #include "pdf/document/conformance/conformance.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/conformance/forbidden.h"
-#include "pdf/document/saving/lost_structure.h"
 #include "pdf/document/saving/save_pass.h"
-#include "pdf/document/structure/structure.h"
 #include "report/document/files/document_file.h"
 #include "report/document/hand_over.h"
 #include "report/document/navigation/hyperlinks.h"
+#include "report/document/saving/stand_in_tags.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
@@ -56,32 +53,6 @@ void qvDocumentSaver::PreparePages() {
     page->Pdf()->PrepareContent();
 }
 
-// The structure names annotations that were on a page, and would bring them into the file.
-static void TagStandIns(qvReportDoc& document, const qvLinkStandIns& stand_ins) {
-  if (document.Pdf().GetCatalog().StructTreeRoot.IsEmpty()) return;
-  const std::vector<qvRef<qvReportPage>> pages = document.GetKnownPages();
-  for (const qvRef<qvReportPage>& page : pages)
-    page->WriteAnnotations();
-  const auto has_lost = [](const auto& page) { return !page->GetFormerAnnotations().empty(); };
-  if (std::ranges::none_of(pages, has_lost)) return;
-  qvPDFStructTreeRoot* const structure = document.Pdf().GetCatalog().StructTreeRoot.Get();
-  if (!structure) return;
-  std::unordered_set<const qvPDFAnnot*> done;
-  for (const qvRef<qvReportPage>& page : pages) {
-    for (std::size_t i = 0; i < page->Pdf()->GetAnnotCount(); ++i)
-      done.insert(page->Pdf()->GetAnnot(i));
-  }
-  for (const qvRef<qvReportPage>& page : pages) {
-    for (const qvRef<qvPDFAnnot>& former : page->GetFormerAnnotations()) {
-      if (!done.insert(former.get()).second) continue;
-      const auto found = stand_ins.find(former.get());
-      qvTagInstead(*structure, *former,
-                   found == stand_ins.end() ? std::span<const qvRef<qvPDFAnnot>>() : found->second,
-                   document.Pdf().GetSaveSettings().alternates);
-    }
-  }
-}
-
 void qvDocumentSaver::AddLinksOfObjects() {
   qvLinkStandIns stand_ins;
   for (const qvRef<qvReportPage>& page : document_.GetKnownPages()) {
@@ -89,7 +60,7 @@ void qvDocumentSaver::AddLinksOfObjects() {
     if (links.empty()) continue;
     document_.Pdf().GetSaveSettings().alternates.Add(*page->Pdf(), {links.begin(), links.end()});
   }
-  TagStandIns(document_, stand_ins);
+  qvTagStandIns(document_, stand_ins, nullptr);
 }
 
 qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {

@@ -5,7 +5,6 @@
 
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/objects/core_object.h"
-#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
@@ -123,7 +122,7 @@ qvFrozenAnnotations::qvFrozenAnnotations(qvReportPage& page) : document_(page.Ge
     entries_.push_back({annotation, stand_in, Describe(*document_, *annotation),
                         widget ? CopyField(*widget, stand_in.get()) : nullptr});
   }
-  for (const qvRef<qvPDFAnnot>& link : qvMakeLinks(page))
+  for (const qvRef<qvPDFAnnot>& link : qvMakeLinks(page, &parted_links_))
     entries_.push_back({nullptr, link});
 }
 
@@ -139,7 +138,7 @@ bool qvFrozenAnnotations::TakeBack(const Entry& entry) const {
 }
 
 qvFrozenAnnotations::Thawed qvFrozenAnnotations::Thaw(qvReportPage* original) const {
-  Thawed thawed;
+  Thawed thawed{.page = nullptr, .stand_ins = parted_links_};
   if (!entries_.empty()) thawed.page = qvMakeRef<qvPDFPage>(document_->Pdf());
   std::unordered_set<const qvPDFAnnot*> same;
   const bool has_original = original && original->WriteAnnotations();
@@ -167,7 +166,7 @@ qvFrozenAnnotations::Thawed qvFrozenAnnotations::Thaw(qvReportPage* original) co
     if (const qvRef<qvPDFAnnot>& annotation = is_original ? entry.original : entry.stand_in)
       thawed.page->AddAnnot(annotation);
     if (!is_original && entry.original && entry.stand_in)
-      thawed.stand_ins.emplace(entry.original.get(), entry.stand_in);
+      thawed.stand_ins[entry.original.get()] = {entry.stand_in};
   }
   thawed.is_unchanged = has_original && originals == all;
   return thawed;

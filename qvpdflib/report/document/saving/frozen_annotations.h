@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pdf/document/forms/acro_form.h"
+#include "report/document/navigation/hyperlinks.h"
 
 class qvReportDoc;
 class qvReportPage;
@@ -22,7 +23,7 @@ class qvFrozenAnnotations {
     qvRef<qvPDFPage> page;                   // has nothing but the annotations; null without any
     bool is_unchanged = false;               // they are all that the original has
     std::vector<std::string> pictures = {};  // names of fields that can't be filled in this copy
-    qvPDFPage::AnnotCopies stand_ins = {};   // by their originals
+    qvLinkStandIns stand_ins = {};           // of originals that this copy hasn't got
   };
   // For the save that ends now. Without the original, nothing but stand-ins: the page has left its
   // document, or another copy of it has the annotations.
@@ -39,4 +40,5 @@ class qvFrozenAnnotations {
 
   qvRef<qvReportDoc> document_;
   std::vector<Entry> entries_;
+  qvLinkStandIns parted_links_;  // those among the entries that stand for a link of the file
 };

@@ -1,6 +1,7 @@
 #include "report/document/saving/save_job.h"
 
 #include <set>
+#include <unordered_set>
 #include <utility>
 
 #include "pdf/document/catalog.h"
@@ -8,6 +9,7 @@
 #include "pdf/document/structure/copied_tags.h"
 #include "report/document/hand_over.h"
 #include "report/document/saving/document_saver.h"
+#include "report/document/saving/stand_in_tags.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
@@ -79,8 +81,24 @@ qvPDFSaveResult qvSaveJob::Write(qvReportPage& original, qvPDFPage& copy) {
   return result;
 }
 
+// What a further copy of a page has in place of those annotations that the structure names when the
+// first one is in the file.
+static qvCopiedTags::Annotations FollowFirstCopy(const qvLinkStandIns& first,
+                                                 const qvLinkStandIns& further) {
+  qvCopiedTags::Annotations copies;
+  for (const auto& [original, stand_ins] : further) {
+    const auto known = first.find(original);
+    const qvPDFAnnot* const named = known == first.end() ? original : known->second.front().get();
+    for (const qvRef<qvPDFAnnot>& stand_in : stand_ins)
+      copies.emplace(named, stand_in);
+  }
+  return copies;
+}
+
 std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document) {
   std::vector<qvPDFSaveSettings::Copy> copies;
+  std::unordered_set<const qvPDFAnnot*> written;
+  qvLinkStandIns stand_ins;  // in the first copies
   std::set<std::string> pictures;
   for (const Page& page : std::exchange(pages_, {})) {
     qvPDFPage* const original = page.original.get();
@@ -88,10 +106,16 @@ std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document)
         original ? document.GetPage(document.Pdf().GetPageIndex(original)) : nullptr;
     qvFrozenAnnotations::Thawed annotations = page.annotations.Thaw(present);
     pictures.insert(annotations.pictures.begin(), annotations.pictures.end());
-    if (page.tags) page.tags->annotations = std::move(annotations.stand_ins);
+    if (page.tags)
+      page.tags->annotations = FollowFirstCopy(stand_ins, annotations.stand_ins);
+    else
+      stand_ins.merge(annotations.stand_ins);
+    for (std::size_t i = 0; annotations.page && i < annotations.page->GetAnnotCount(); ++i)
+      written.insert(annotations.page->GetAnnot(i));
     copies.push_back({qvRef<qvPDFPage>(original), std::move(annotations.page),
                       present && annotations.is_unchanged});
   }
+  qvTagStandIns(document, stand_ins, &written);
   std::string names;
   for (const std::string& name : pictures)
     names.append(names.empty() ? "" : ", ").append(name);

@@ -349,8 +349,10 @@ HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint sc
   const qvMatrix zoom = MatrixOfZoom(*this, ZoomOf(*this, -1) * scale);
   if (!GetCurrentPage()) return E_FAIL;
   if (!zoom.Inverse()) return E_INVALIDARG;
+  constexpr int farthest = 1 << 30;  // no page reaches so far
   qvDXDC dc(canvas);
-  dc.SetDeviceOffset({-scroll.x, -scroll.y});
+  dc.SetDeviceOffset(
+      {-std::clamp(scroll.x, -farthest, farthest), -std::clamp(scroll.y, -farthest, farthest)});
   dc.SetScale(zoom.a, zoom.d);
   dc.visible = VisibleAreaOf(canvas);
   DrawAllObjects(dc);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text.h"
+#include "report/fields/widgets/field_appearance.h"
 
 qvString qvTextField::GetValue() const {
   return password_ ? *password_ : GetKeys().GetValue().PDFText();
@@ -32,6 +33,15 @@ qvString qvTextField::CutToFit(const qvString& text, std::int32_t staying) const
 bool qvTextField::FitValue(qvString& value, const Keys*) const {
   value = CutToFit(value);
   return true;
+}
+
+// Of a password that was typed before, the file has only the stars.
+bool qvTextField::HasValue(const qvString& value, const Keys* widget) const {
+  const bool may_have_another = Has(PDFFieldFlag::Password) && !password_;
+  return qvFieldEx::HasValue(value, widget) &&
+         !(may_have_another && std::ranges::any_of(GetKeys().GetWidgets(), [](const Keys* shown) {
+             return qvShowsStoredText(*shown);
+           }));
 }
 
 void qvTextField::WriteValue(const qvString& value, const Keys*) {

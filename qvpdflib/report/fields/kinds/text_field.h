@@ -25,6 +25,7 @@ class qvTextField : public qvFieldEx {
 
  protected:
   bool FitValue(qvString& value, const Keys* widget) const override;
+  bool HasValue(const qvString& value, const Keys* widget) const override;
   void WriteValue(const qvString& value, const Keys* widget) override;
   void CopyState(qvFieldEx& source) override;
 

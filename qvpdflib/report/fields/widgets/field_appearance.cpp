@@ -8,6 +8,8 @@
 #include "dc/pdf/pdf_dc.h"
 #include "fonts/missing_face.h"
 #include "pdf/document/annotations/appearance_forms.h"
+#include "pdf/document/pages/own_content.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "platform/page_work.h"
 #include "platform/units.h"
@@ -103,6 +105,16 @@ bool qvHasAppearance(const qvFieldEx& field, const Keys& widget) {
     return !is_switch || state != qvButtonField::off;
   };
   return qvAppearanceForms(widget, PDFAppearance::Normal).Find(counts) != nullptr;
+}
+
+bool qvShowsStoredText(const Keys& widget) {
+  if (widget.drawn != Keys::Drawn::ByOthers) return false;
+  const qvRef<qvPDFResource> form = widget.FindAppearanceByState();
+  const std::optional<Bytes> content = form ? qvReadOwnContent(*form) : std::nullopt;
+  if (!content) return false;
+  for (qvPDFLexer lexer{ByteView(*content)}; lexer.NextToken() != PDFToken::End;)
+    if (lexer.GetToken() == PDFToken::String && !lexer.GetText().empty()) return true;
+  return false;
 }
 
 bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {

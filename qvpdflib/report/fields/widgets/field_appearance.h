@@ -10,6 +10,8 @@ class qvFieldEx;
 bool qvHasAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
 // Is what it has not to be shown: missing, outdated, or left to the reader by the form?
 bool qvNeedsAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
+// Does a picture that came with the file write anything, like the stars of a password?
+bool qvShowsStoredText(const qvPDFAcroFormField& widget);
 
 // Can the machine show a text in all its widgets? Not without a font.
 bool qvHasFaces(const qvFieldEx& field);

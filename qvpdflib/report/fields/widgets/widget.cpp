@@ -129,15 +129,27 @@ void qvFieldWidget::FollowPlace() {
   belongs ? form.Add(*this) : form.Remove(*this);
 }
 
+std::optional<int> qvFieldWidget::GetTurnOfPage() const {
+  const qvPDFPage* const page =
+      GetPage() == no_page || !GetDocument()
+          ? nullptr
+          : GetPdfDocument()->GetPagePtr(static_cast<std::size_t>(GetPage()));
+  return page ? page->GetPageFormat().Rotation : turn_of_original_;
+}
+
+// One that was never drawn stands upright on the page as that is shown.
+void qvFieldWidget::TurnWithPage() {
+  const int now = GetTurnOfPage().value_or(0);
+  const int before = turn_of_original_.value_or(keys_->Rect.IsEmpty() ? 0 : now);
+  if (now == before || !CanBeDrawnAnew()) return;
+  qvWidgetLook look(GetDocument(), *keys_);
+  look.SetRotation(look.GetRotation() + now - before);
+}
+
 void qvFieldWidget::OnPlaced() {
   // Whoever made it has named it like any other object.
   if (!GetName().IsEmpty() && !GetName().IsEqual(given_name_)) SetFieldName(qvString(GetName()));
-  const qvPDFPage* const page = GetPdfDocument()->GetPagePtr(static_cast<std::size_t>(GetPage()));
-  // One that was never drawn stands upright on the page as that is shown.
-  if (is_new_ && page && keys_->Rect.IsEmpty() && page->GetPageFormat().Rotation != 0) {
-    qvWidgetLook look(GetDocument(), *keys_);
-    look.SetRotation(look.GetRotation() + page->GetPageFormat().Rotation);
-  }
+  if (is_new_) TurnWithPage();
   if (is_new_) GetDocument()->GetForm().NeedDefaultFont();
   is_placed_ = true;
   is_new_ = false;
@@ -171,9 +183,13 @@ void qvFieldWidget::WritePlace() {
   keys_->SetRect(now);
   if (keeps_size) return;
   stand_in_ = nullptr;
-  // The pictures that others drew for buttons and signatures can only be stretched.
+  if (CanBeDrawnAnew()) keys_->drawn = Keys::Drawn::Outdated;
+}
+
+// The pictures that others drew for buttons and signatures can only be stretched.
+bool qvFieldWidget::CanBeDrawnAnew() const {
   const bool has_text = GetType() == qvObjectTypeField || GetType() == qvObjectTypeSelection;
-  if (has_text || keys_->drawn == Keys::Drawn::ByUs) keys_->drawn = Keys::Drawn::Outdated;
+  return has_text || keys_->drawn != Keys::Drawn::ByOthers || keys_->AP.IsEmpty();
 }
 
 // Its text and its border are sized by numbers of their own.
@@ -315,6 +331,7 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
   keys_ = source.keys_->CloneWidget();
   field_->GetKeys().Kids.RemoveAll();
   field_->GetKeys().AddKid(keys_);
+  turn_of_original_ = source.GetTurnOfPage();
   const int index = source.field_->FindWidgetIndex(source);
   copied_index_ =
       source.is_new_ ? source.copied_index_ : static_cast<std::size_t>(std::max(index, 0));
@@ -325,6 +342,10 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
   qvWidgetLook(GetDocument(), *keys_).SetFontKey(look.GetFontKey());
   if (auto* const button = dynamic_cast<qvButtonField*>(field_.get()))
     button->SetExportValues({qvString::FromUTF8(button->GetOnState(*source.keys_))});
+}
+
+bool qvFieldWidget::HasOthersPictures() const {
+  return field_->Has(PDFFieldFlag::PushButton) && keys_->drawn == Keys::Drawn::ByOthers;
 }
 
 void qvFieldWidget::TakePictures(const Keys& other) {
@@ -457,8 +478,8 @@ qvDC::FormField qvChoiceFieldWidget::Describe() const {
   const auto& field = static_cast<qvChoiceField&>(GetField());
   qvDC::FormField description = qvFieldWidget::Describe();
   description.subtype = field.IsComboBox() ? 1 : 2;
-  const std::vector<int> selected = field.GetSelectedIndices();
-  description.value = selected.empty() ? -1 : selected[0];
+  description.value = !field.IsComboBox() && field.Has(PDFFieldFlag::MultiSelect);
+  description.selected = field.GetSelectedIndices();
   for (const qvChoiceField::Item& item : field.GetItems()) {
     std::u16string line = item.text.ToWide();
     std::ranges::replace(line, u'\n', u' ');  // would count as another item

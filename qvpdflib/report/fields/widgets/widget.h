@@ -7,6 +7,8 @@
 // one.
 #pragma once
 
+#include <optional>
+
 #include "report/fields/field.h"
 #include "report/objects/annotations/annotation.h"
 
@@ -25,8 +27,14 @@ class qvFieldWidget : public qvAnnotation {
   HRESULT SetFieldName(const qvString& full_name);
   bool CanTakeFieldName(const qvString& full_name) const;
 
-  // The pictures of a button are often all that says how it looks. Takes those of another one.
+  // The pictures of a button are often all that says how it looks.
+  bool HasOthersPictures() const;
+  // Takes those of another one.
   void TakePictures(const Keys& other);
+
+  // Quarter turns of the page on which it looks as it does. A copy looks the same on any page.
+  std::optional<int> GetTurnOfPage() const;
+  void SetTurnOfPage(std::optional<int> degrees) { turn_of_original_ = degrees; }
 
   // What devices make a control of.
   virtual qvDC::FormField Describe() const;
@@ -64,6 +72,8 @@ class qvFieldWidget : public qvAnnotation {
   void Bind(qvRef<qvFieldEx> field);
   void TakeName();
   void FollowPlace();
+  void TurnWithPage();
+  bool CanBeDrawnAnew() const;
   void WritePlace();
   void WriteFlags();
   void WriteLayer();
@@ -77,8 +87,9 @@ class qvFieldWidget : public qvAnnotation {
   // What it shows in place of a picture that the file lacks, as long as nobody changes it.
   qvRef<qvPDFResource> stand_in_;
   std::uint32_t stand_in_revision_ = 0;
-  std::uint32_t revision_left_ = 0;  // of its field, when it left the form
-  std::size_t copied_index_ = 0;     // the place of the widget that it is a copy of
+  std::uint32_t revision_left_ = 0;      // of its field, when it left the form
+  std::optional<int> turn_of_original_;  // of a copy, until it is placed
+  std::size_t copied_index_ = 0;         // the place of the widget that it is a copy of
   bool is_placed_ = false;
   bool is_in_form_ = false;
   bool is_new_ = true;  // it has never been on a page

@@ -138,6 +138,23 @@ bool qvAction::CanRun(const qvPDFAction& action) const {
   return Has(document->GetAllowedActions(), category);
 }
 
+// Whoever has filled a form must not believe that it is on its way.
+void qvAction::TellUnsentForm(const std::vector<qvRef<qvPDFAction>>& chain) const {
+  const auto is_unsent = [this](const qvRef<qvPDFAction>& action) {
+    return action->S == "SubmitForm" && CanRun(*action);
+  };
+  const auto found = std::ranges::find_if(chain, is_unsent);
+  IqvControlContainer* const host =
+      found == chain.end() ? nullptr : GetDocument()->GetContainer().Get();
+  if (!host) return;
+  const auto* const form = dynamic_cast<const qvPDFActionForm*>(found->get());
+  const qvPDFFileSpecification* const target = form ? form->F.Get() : nullptr;
+  constexpr int warning = 1, only_ok = 0, confirmed = 1;
+  host->Fire_Alert(
+      "The form was not sent" + (target ? " to " + target->GetFileName().ToUTF8() : std::string()),
+      warning, only_ok, "", confirmed);
+}
+
 bool qvAction::Run(qvObject* target, const char* event, Refresh refresh,
                    const ScriptRunner& run_script) {
   if (running_ >= most_nested_runs || !CanRun()) return false;
@@ -162,6 +179,8 @@ bool qvAction::Run(qvObject* target, const char* event, Refresh refresh,
           run_script ? run_script(*document, text) : document->ExecuteScript(text, target, event);
     }
   }
+  const std::string_view cause = event ? event : "";
+  if (cause == "Mouse Up" || cause == "Mouse Down") TellUnsentForm(chain);
   --running_;
   if (done && refresh == Refresh::Yes) {
     document->Invalidate(qvReportDoc::Reason::qvRefreshReasonUnknown);

@@ -48,6 +48,7 @@ class qvAction : public qvObject {
 
  private:
   bool CanRun(const qvPDFAction& action) const;
+  void TellUnsentForm(const std::vector<qvRef<qvPDFAction>>& chain) const;
 
   qvRef<qvPDFAction> action_;
   int running_ = 0;

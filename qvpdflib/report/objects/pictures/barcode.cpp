@@ -1,10 +1,10 @@
 #include "report/objects/pictures/barcode.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
 #include "imaging/barcode/pdf417.h"
-#include "platform/text.h"
 #include "report/objects/pdf_object_rows.h"
 #include "report/objects/pictures/picture_image.h"
 
@@ -13,10 +13,12 @@ namespace {
 // The only option that means anything here: the others fix sizes that a barcode object never says.
 constexpr std::int32_t dark_bars = 128;
 
-// Readers take bytes for Windows-1252, or for UTF-8 where they are that.
+// Readers take bytes for Latin-1, which has no euro sign, or for UTF-8 where they are that.
 std::string BytesToEncode(const qvString& text) {
-  if (!text.IsUnicode()) return std::string(text.Bytes());
-  return FitsWindows1252(text.Wide()) ? WideToWindows1252(text.Wide()) : text.ToUTF8();
+  const std::u16string wide = text.ToWide();
+  const auto is_latin_1 = [](char16_t c) { return c < 0x80 || (c >= 0xA0 && c <= 0xFF); };
+  return std::ranges::all_of(wide, is_latin_1) ? std::string(wide.begin(), wide.end())
+                                               : text.ToUTF8();
 }
 
 // Nothing for a text that is too long.

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "dc/text/text_line.h"
+#include "fonts/glyph_text.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/document/engine_state.h"
@@ -79,13 +80,57 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);
   const bool joins = NeedsJoining(font);
-  std::u16string needed;  // the characters that the fonts must have
-  if (joins) needed = shown_ = qvJoinArabic(shown_, not_drawn);
-  for (std::size_t at = 1; at < needed.size(); ++at) {
-    if (needed[at] == not_drawn) needed[at] = needed[at - 1];
+  if (joins) shown_ = qvJoinArabic(shown_, not_drawn);
+  const auto make_parts = [&](bool has_ligatures) {
+    std::u16string needed;  // the characters that the fonts must have
+    if (has_ligatures) needed = shown_;
+    for (std::size_t at = 1; at < needed.size(); ++at) {
+      if (needed[at] == not_drawn) needed[at] = needed[at - 1];
+    }
+    return qvMakeTextParts(rich_text_, has_ligatures ? needed : shown_,
+                           {font.document, font_key_, font.own, font.faces});
+  };
+  std::vector<qvTextPart> parts = make_parts(joins);
+  if (!joins && font.own && FindLigatures(parts, *font.own)) {
+    parts = make_parts(true);
+    SpellLigatures(parts);
   }
-  TakeParts(qvMakeTextParts(rich_text_, joins ? needed : shown_,
-                            {font.document, font_key_, font.own, font.faces}));
+  TakeParts(std::move(parts));
+}
+
+// In words for which the font lacks a letter that it shows in ligatures only.
+bool qvFormatText::FindLigatures(const std::vector<qvTextPart>& parts, const qvPDFFont& font) {
+  bool has_any = false;
+  std::size_t start = 0;
+  for (const qvTextPart& part : parts) {
+    const std::size_t end = std::min(start + part.length, shown_.size());
+    const bool lacks_letters = part.stands_for && &part.stands_for->GetRoot() == &font.GetRoot();
+    for (std::size_t at = start; lacks_letters && at + 1 < end; ++at) {
+      const char16_t sign = qvSignOfLigature(shown_[at], shown_[at + 1]);
+      if (sign == 0 || !font.FindShownCode(sign) ||
+          (font.FindShownCode(shown_[at]) && font.FindShownCode(shown_[at + 1])))
+        continue;
+      shown_[at] = sign;
+      shown_[++at] = not_drawn;
+      has_any = true;
+    }
+    start = end;
+  }
+  return has_any;
+}
+
+// Where another font shows the word all the same.
+void qvFormatText::SpellLigatures(const std::vector<qvTextPart>& parts) {
+  std::size_t start = 0;
+  for (const qvTextPart& part : parts) {
+    const std::size_t end = std::min(start + part.length, shown_.size());
+    for (std::size_t at = start; part.stands_for && at < end; ++at) {
+      if (!qvIsSignOfLigature(shown_[at])) continue;
+      shown_[at] = text_[at];
+      shown_[at + 1] = text_[at + 1];
+    }
+    start = end;
+  }
 }
 
 qvFormatText::qvFormatText(const qvString& text, COLORREF color, const qvTextFont& font,
@@ -308,7 +353,11 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t 
   for (std::size_t next = start; next < end;) {
     const std::size_t at = next;
     const char32_t character = NextCharacter(characters, next);
-    if (character == not_drawn) continue;
+    if (character == not_drawn) {
+      const bool ends_ligature = at > start && qvIsSignOfLigature(shown_[at - 1]);
+      if (ends_ligature && at < advances.size()) piece.adjustments.back() += advances[at];
+      continue;
+    }
     float adjustment = at < advances.size() ? advances[at] : 0;
     if (has_tabs) adjustment += tab_gaps_[at] / scaled_em;
     if (character == u' ') {

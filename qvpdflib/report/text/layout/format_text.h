@@ -149,6 +149,8 @@ class qvFormatText {
   void TakeParts(std::vector<qvTextPart> parts);
   void StartWithParts();
   bool NeedsJoining(const qvTextFont& font) const;
+  bool FindLigatures(const std::vector<qvTextPart>& parts, const qvPDFFont& font);
+  void SpellLigatures(const std::vector<qvTextPart>& parts);
   void LayOut();
   void MeasureWithoutSoftHyphens();
   void ShowSoftHyphensAtLineEnds();

@@ -210,7 +210,7 @@ TEST(Numbers, AreWrittenWithoutExponents) {
   stream.WriteTwips(-30);
   stream.Rewind(StreamAccess::Read);
   EXPECT_EQ(stream.Peek(200),
-            "0.1 0.0000001 0.24000000953674316 123456789 100000000000000000000 -2.5 "
+            "0.1 0.0000001 0.24000000953674316 123456789 100000000000000000000.0 -2.5 "
             "0.1 0.33333334 -1.5");
 }
 

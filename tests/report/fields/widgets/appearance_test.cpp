@@ -209,19 +209,21 @@ TEST(FieldAppearance, WidgetsDescribeThemselvesToDevicesThatMakeControls) {
       found.push_back(field.name + ' ' + std::to_string(field.type) + ' ' +
                       std::to_string(field.subtype) + ' ' + std::to_string(field.value) + ' ' +
                       qvString::FromWide(field.text).ToUTF8());
+      for (const int item : field.selected)
+        found.back() += '@' + std::to_string(item);
     }
     std::vector<std::string> found;
   } dc;
   const auto form = TestForm::MakeOrder();
   form->Fill("order.note", "note");
   form->Fill("size", "large");
-  form->Fill("fruit", "Pear");
+  form->Fill("fruit", "Apple\r\nPear");
   (*form)["gift"].SetAttribute(u"Hidden", 0x19);
   (*form)["gift"].SetAttribute(u"Visible", false);
   dc.makes_controls = true;
   form->DrawPageObjects(dc, 1);
   EXPECT_THAT(dc.found, ElementsAre("order.note 6 0 0 note", "size 21 2 0 ", "size 21 2 1 ",
-                                    "fruit 24 2 1 Apple\nPear\nPlum"));
+                                    "fruit 24 2 1 Apple\nPear\nPlum@0@1"));
 }
 
 }  // namespace

@@ -45,6 +45,10 @@ class AnnotatedFile : public IqvControlContainer {
   qvUndoManager* GetUndoManager() override { return &undo; }
   qvReportDoc* GetReportDoc() override { return document.get(); }
   bool Fire_PDFAction(int kind, qvObject*) override { return kind != refused_action; }
+  int Fire_Alert(const std::string& message, int, int, const std::string&, int preset) override {
+    log += message;
+    return preset;
+  }
   void Fire_ClickHyperlink(const std::string&, const std::string& link) override { log += link; }
 
   TemporaryFolder folder_;

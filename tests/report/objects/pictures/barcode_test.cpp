@@ -78,10 +78,10 @@ TEST(Barcode, IsReadFromThePageInEveryDirection) {
     EXPECT_NEAR(rect.right, c.rect.right, 1);
     EXPECT_NEAR(rect.bottom, c.rect.bottom, 1);
 
-    // Text beyond Latin letters isn't lost.
-    barcode.SetAttribute(u"Text", qvString::FromWide(u"\u0416\u20AC"));
+    // Text beyond Latin-1 isn't lost.
+    barcode.SetAttribute(u"Text", qvString::FromWide(u"5\u20AC"));
     const std::u16string too_long(3000, u'x');
     EXPECT_EQ(barcode.SetAttribute(u"Text", qvString::FromWide(too_long)), E_INVALIDARG);
-    EXPECT_THAT(ReadPage(*document), testing::HasSubstr("Bytes:      D0 96 E2 82 AC\n"));
+    EXPECT_THAT(ReadPage(*document), testing::HasSubstr("Bytes:      35 E2 82 AC\n"));
   }
 }

@@ -31,12 +31,13 @@ Control MakeList(const qvDC::FormField& field, std::u16string_view shown_text) {
   std::int32_t count = 0;
   for (std::size_t at = 0, end; !field.text.empty() && at <= field.text.size(); at = end + 1) {
     end = std::min(field.text.find(u'\n', at), field.text.size());
-    control.content +=
-        OptionOf(field.text.substr(at, end - at), count++ == field.value ? selected : "");
+    const bool is_selected = std::ranges::binary_search(field.selected, count++);
+    control.content += OptionOf(field.text.substr(at, end - at), is_selected ? selected : "");
   }
   if (field.subtype == list_box) {
     control.attributes = " size=\"" + std::to_string(std::max(count, 2)) + "\"";
-  } else if (field.value < 0) {
+    if (field.value) control.attributes += " multiple";
+  } else if (field.selected.empty()) {
     // A browser would choose the first item.
     control.content += OptionOf(shown_text, std::string(selected) + " hidden");
   }
