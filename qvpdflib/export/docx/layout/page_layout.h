@@ -124,7 +124,6 @@ class zwDocxPageLayout {
   bool IsSetAside(const zwDocxElementWriter& element) const {
     return std::ranges::find(set_aside_, &element) != set_aside_.end();
   }
-  bool HasAsides() const { return !set_aside_.empty(); }
   // How the first paragraph of several lines between these margins is aligned; null without one.
   struct MarginClass {
     int left = 0;

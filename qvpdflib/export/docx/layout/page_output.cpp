@@ -81,7 +81,7 @@ bool zwDocxPageOutput::WriteBody(bool starts_sheet) {
   starts_sheet_ = starts_sheet;
   y_ = page_.page_section.GetContentTop();
   FindCoveredSpans();
-  WriteAsides();
+  WriteElementsBeforeText();
   const zwDocxSectionWriter* previous = nullptr;
   for (const zwDocxSectionWriter* section : page_.sections) {
     const bool has_columns = section->columns.size() > 1;
@@ -282,26 +282,36 @@ void zwDocxPageOutput::FindCoveredSpans() {
 
 void zwDocxPageOutput::WriteHolderOfFrames() {
   out_.CloseElement(DocxElement::Paragraph);
-  paragraphs_.OpenEmptyParagraph(1);
-  out_.CloseElement(DocxElement::ParagraphProperties);
+  paragraphs_.OpenHolder();
   out_.CloseElement(DocxElement::Paragraph);
 }
 
 // They hang on the first text of the page, so they stay when a reader or a writer needs more room
-// for the rest.
-void zwDocxPageOutput::WriteAsides() {
-  has_asides_before_ = !page_.sections.empty() && !paragraphs_.breaks_page;
-  if (!has_asides_before_) return;
+// for the rest. What stands below all text is read last.
+void zwDocxPageOutput::WriteElementsBeforeText() {
+  // After a break they would hang on the page before.
+  if (page_.sections.empty() || paragraphs_.breaks_page) return;
+  for (const zwDocxElementWriter* text : flowing_)
+    end_of_text_ = std::max(end_of_text_, text->bounds.bottom);
+  const auto is_before = [&](const zwDocxElementWriter& element) {
+    return element.groupTag == DocxGroupTag::Absolute && IsBeforeText(element);
+  };
+  const int holders = paragraphs_.GetHolderCount();
   // Some readers leave the picture of a bullet in the first paragraph when that is a frame.
-  if (page_.HasAsides() && page_.package.Lists().HasPictures()) WriteHolderOfFrames();
-  WritePlacedElements([&](const zwDocxElementWriter& element) {
-    return element.groupTag == DocxGroupTag::Absolute && page_.IsSetAside(element);
-  });
+  if (page_.package.Lists().HasPictures() &&
+      std::ranges::any_of(page_.elements, [&](const auto* element) { return is_before(*element); }))
+    WriteHolderOfFrames();
+  WritePlacedElements(is_before);
+  y_ += paragraphs_.GetHolderCount() - holders;
+}
+
+bool zwDocxPageOutput::IsBeforeText(const zwDocxElementWriter& element) const {
+  return end_of_text_ > 0 && (page_.IsSetAside(element) || element.bounds.top < end_of_text_);
 }
 
 void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
   WritePlacedElements([&](const zwDocxElementWriter& element) {
-    return element.groupTag == tag && !(has_asides_before_ && page_.IsSetAside(element));
+    return element.groupTag == tag && !(tag == DocxGroupTag::Absolute && IsBeforeText(element));
   });
 }
 
@@ -339,29 +349,30 @@ void zwDocxPageOutput::WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group) 
   // The scan behind recognised text.
   if (options.OCRFromPDFRenderingMode == 2 && page_.has_invisible_text && group.IsFullPage())
     return;
+  constexpr char comment[] = "Spacing and indentation for shape...";
   const bool is_drawing_ml =
       options.UseDrawingMLForImages && group.shapes.size() == 1 && group.shapes[0]->IsPicture();
   const bool is_framed = !is_drawing_ml && IsFramed(group);
   if (is_framed) out_.CloseElement(DocxElement::Paragraph);
-  if (out_.Top() != DocxElement::Paragraph) {
+  if (is_framed) {
     out_.OpenElement(DocxElement::Paragraph);
     out_.OpenElement(DocxElement::ParagraphProperties);
-    if (is_framed) {
-      // A link in a frame of its size couldn't be clicked on.
-      const int height = std::min(group.Height(), page_.PageHeight() - 1);
-      out_.WriteEmptyElement("w:framePr", {{"w:x", std::max(group.bounds.left, 1)},
-                                           {"w:y", std::max(group.bounds.top, 1)},
-                                           {"w:w", group.hyperlink ? 1 : group.Width()},
-                                           {"w:h", group.hyperlink ? 1 : height},
-                                           {"w:hRule", "exact"},
-                                           {"w:hAnchor", "page"},
-                                           {"w:vAnchor", "page"},
-                                           {"w:wrap", DisplacesText(group) ? "notBeside" : "none"},
-                                           {"w:anchorLock", 1}});
-    }
-    out_.WriteComment("Spacing and indentation for shape...");
+    // A link in a frame of its size couldn't be clicked on.
+    const int height = std::min(group.Height(), page_.PageHeight() - 1);
+    out_.WriteEmptyElement("w:framePr", {{"w:x", std::max(group.bounds.left, 1)},
+                                         {"w:y", std::max(group.bounds.top, 1)},
+                                         {"w:w", group.hyperlink ? 1 : group.Width()},
+                                         {"w:h", group.hyperlink ? 1 : height},
+                                         {"w:hRule", "exact"},
+                                         {"w:hAnchor", "page"},
+                                         {"w:vAnchor", "page"},
+                                         {"w:wrap", DisplacesText(group) ? "notBeside" : "none"},
+                                         {"w:anchorLock", 1}});
+    out_.WriteComment(comment);
     paragraphs_.WriteSpacing(1);
     out_.CloseElement(DocxElement::ParagraphProperties);
+  } else if (out_.Top() != DocxElement::Paragraph) {
+    paragraphs_.OpenHolder(comment);
   }
   for (const zwDocxShapeWriter* shape : group.shapes) {
     if (is_drawing_ml) {

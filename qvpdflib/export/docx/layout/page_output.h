@@ -34,7 +34,8 @@ class zwDocxPageOutput {
   void WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area);
   void WriteColumnBreak();
   void WriteHolderOfFrames();
-  void WriteAsides();
+  void WriteElementsBeforeText();
+  bool IsBeforeText(const zwDocxElementWriter& element) const;
   void WritePlacedElements(const std::function<bool(const zwDocxElementWriter&)>& test);
   // Leaves the paragraph open when the next group may share it.
   void WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group);
@@ -44,7 +45,7 @@ class zwDocxPageOutput {
   zwDocxWriter& out_;
   zwDocxParagraphOutput paragraphs_;
   bool starts_sheet_ = false;
-  bool has_asides_before_ = false;  // what the page flows past is written
+  int end_of_text_ = 0;  // unless the page begins with a break
   int y_ = 0;
   int line_height_ = 240;  // of empty paragraphs
   // Below a frame and at the top of a column, readers don't give a paragraph the space before it.

@@ -241,10 +241,7 @@ void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
 // other hang on one paragraph.
 void zwDocxParagraphOutput::OpenBoxOnPage(const DocxBox& box, std::string_view flow) {
   EndParagraph();
-  if (out_.Top() != DocxElement::Paragraph) {
-    OpenEmptyParagraph(1);
-    out_.CloseElement(DocxElement::ParagraphProperties);
-  }
+  if (out_.Top() != DocxElement::Paragraph) OpenHolder();
   const std::string style =
       "position:absolute;margin-left:" + zwDocxPoints(box.left) +
       ";margin-top:" + zwDocxPoints(box.top) + ";width:" + zwDocxPoints(box.Width()) +
@@ -277,6 +274,15 @@ void zwDocxParagraphOutput::OpenEmptyParagraph(int height) {
   out_.OpenElement(DocxElement::Paragraph);
   out_.OpenElement(DocxElement::ParagraphProperties);
   WriteSpacing(height);
+}
+
+void zwDocxParagraphOutput::OpenHolder(const char* comment) {
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  if (comment) out_.WriteComment(comment);
+  WriteSpacing(1);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+  ++holders_;
 }
 
 int zwDocxParagraphOutput::WriteVerticalSpace(int height, int line_height) {

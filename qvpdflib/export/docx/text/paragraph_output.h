@@ -30,6 +30,9 @@ class zwDocxParagraphOutput {
   int WriteVerticalSpace(int height, int line_height);
   // Opens a paragraph of this height and its properties, which the caller closes.
   void OpenEmptyParagraph(int height);
+  // Opens one that is a twip high, on which the things that stand at their place hang.
+  void OpenHolder(const char* comment = nullptr);
+  int GetHolderCount() const { return holders_; }
   void WriteSpacing(int line, int before = 0, bool is_exact = true);
 
   bool breaks_page = false;  // before the next paragraph that flows
@@ -53,4 +56,5 @@ class zwDocxParagraphOutput {
   zwDocxWriter& out_;
   DocxPackage& package_;
   const zwDocxParagraph* open_ = nullptr;
+  int holders_ = 0;  // opened so far
 };

@@ -121,6 +121,17 @@ TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
       << "the facts hang on the first text, and stay when the page gets longer";
 }
 
+// On the last text of the page they would leave it when somebody writes a line more.
+TEST(DocxLayout, TheWordsOfADrawingHangOnTheFirstText) {
+  const std::string drawing =
+      "60 500 90 40 re 250 470 90 40 re S 150 520 m 200 540 220 460 250 490 c S " +
+      ShowText(70, 275, "Domain") + ShowText(260, 305, "Concept");
+  const DocxFile file({{ShowProse(100, 8) + drawing + ShowProse(400, 8)}});
+  const std::string body = file.Body();
+  EXPECT_LT(body.find("Domain"), body.find("The "));
+  EXPECT_LT(body.find("Concept"), body.find("The "));
+}
+
 // As in many a CV.
 TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   std::string prose, facts;
