@@ -35,18 +35,18 @@ nanoseconds ProcessorTimeOfThread() {
   return seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
 }
 
-nanoseconds TimeForAPage() {
+}  // namespace
+
+nanoseconds qvPageWork::GetLimit() {
   constexpr int usual = 30;
   const int set = qvGetSetting("Limits", "TimeLimit", usual);
   return seconds(set > 0 ? set : usual);
 }
 
-}  // namespace
-
 qvPageWork::qvPageWork() {
   if (page_work.depth++ > 0) return;
   page_work.is_extended = page_work.has_left_out = page_work.is_loss_told = false;
-  page_work.time = TimeForAPage();
+  page_work.time = GetLimit();
   page_work.started = steady_clock::now();
   page_work.processor_time_before = ProcessorTimeOfThread();
   page_work.time_of_page = nullptr;
@@ -98,7 +98,7 @@ qvPageWorkPause::~qvPageWorkPause() {
 }
 
 bool qvPageWorkPause::IsTooLong() const {
-  return ProcessorTimeOfThread() - begun_ > 10 * TimeForAPage();
+  return ProcessorTimeOfThread() - begun_ > 10 * qvPageWork::GetLimit();
 }
 
 qvLastingWork::qvLastingWork() {

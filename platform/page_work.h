@@ -3,6 +3,7 @@
 // over. Only what the processor does for this thread counts.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 
 class qvPageWork {
@@ -15,6 +16,9 @@ class qvPageWork {
   ~qvPageWork();
   qvPageWork(const qvPageWork&) = delete;
   qvPageWork& operator=(const qvPageWork&) = delete;
+
+  // What a page has, for work that is none but must end as well.
+  static std::chrono::nanoseconds GetLimit();
 
   // Never while no page is worked on.
   static bool IsOver();

@@ -379,7 +379,17 @@ static bool NameHas(const std::string& name, std::initializer_list<std::string_v
       words, [&](std::string_view word) { return FindIgnoringCase(name, word) != name.npos; });
 }
 
-// "Medi" and "Demi" are the bold faces of their families, and "Medium" is none.
+// Typesetting systems that give fonts a number for a name add the style to it:
+// "AdvOT6c1def61.BI+20".
+static bool HasMarkOfStyle(std::string_view name, char mark) {
+  const std::size_t dot = name.rfind('.');
+  if (dot == name.npos) return false;
+  const std::string_view style = name.substr(dot + 1, name.find('+', dot) - dot - 1);
+  return (style == "B" || style == "I" || style == "BI") && style.find(mark) != style.npos;
+}
+
+// "Medi" and "Demi" are the bold faces of their families, and "Medium" is none. "-BdCn" is "bold
+// condensed".
 static bool HasNameOfBoldFace(const std::string& name) {
   const auto has_word = [&](std::string_view word) {
     const std::size_t start = name.rfind(word);
@@ -392,7 +402,9 @@ static bool HasNameOfBoldFace(const std::string& name) {
     return FindIgnoringCase(std::string_view(name).substr(style), word) == 0;
   };
   return NameHas(name, {"bold", "black", "heavy", "cmbx", "sfbx"}) || has_word("Demi") ||
-         (style > 0 && (is_style("demi") || (is_style("medi") && !is_style("medium"))));
+         HasMarkOfStyle(name, 'B') ||
+         (style > 0 && (is_style("demi") || is_style("bd") || is_style("blk") || is_style("hv") ||
+                        (is_style("medi") && !is_style("medium"))));
 }
 
 bool qvPDFFont::IsBold() const {
@@ -406,5 +418,6 @@ bool qvPDFFont::IsItalic() const {
   const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
   return (descriptor &&
           (descriptor->Has(qvPDFFontDescriptor::Italic) || descriptor->ItalicAngle != 0)) ||
-         NameHas(GetBaseName(), {"italic", "oblique"});
+         NameHas(GetBaseName(), {"italic", "oblique", "cmti", "cmsl", "cmmi", "cmbxti"}) ||
+         HasMarkOfStyle(GetBaseName(), 'I');
 }

@@ -19,8 +19,11 @@ char16_t DingbatOf(unsigned char code) {
 
 qvSigns qvSignsOfFace(std::u16string_view name) {
   if (name == u"Symbol" || name.starts_with(u"SymbolMT")) return qvSigns::Symbol;
-  const bool has_dingbats = name.starts_with(u"Wingdings") || name.starts_with(u"Webdings");
-  return has_dingbats ? qvSigns::Dingbats : qvSigns::None;
+  for (const std::u16string_view other :
+       {u"Wingdings2", u"Wingdings 2", u"Wingdings3", u"Wingdings 3", u"Webdings"}) {
+    if (name.starts_with(other)) return qvSigns::OtherDingbats;
+  }
+  return name.starts_with(u"Wingdings") ? qvSigns::Dingbats : qvSigns::None;
 }
 
 qvSigns qvSignsOfBullet(char16_t character) {
@@ -32,5 +35,5 @@ qvSigns qvSignsOfBullet(char16_t character) {
 std::u16string qvTextOfSign(qvSigns signs, unsigned char code) {
   if (code <= ' ' || signs == qvSigns::None) return {code};
   if (signs == qvSigns::Symbol) return qvTextOfGlyphName((*qvFindEncoding("Symbol"))[code]);
-  return {DingbatOf(code)};
+  return {signs == qvSigns::Dingbats ? DingbatOf(code) : u'•'};
 }

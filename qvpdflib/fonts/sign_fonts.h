@@ -5,7 +5,8 @@
 #include <string>
 #include <string_view>
 
-enum class qvSigns { None, Symbol, Dingbats };
+// Each of the other dingbats is written as a bullet.
+enum class qvSigns { None, Symbol, Dingbats, OtherDingbats };
 
 qvSigns qvSignsOfFace(std::u16string_view name);
 // Bullets keep the private codes of the face that their writer chose, whichever drew them.

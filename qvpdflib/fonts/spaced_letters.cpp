@@ -95,3 +95,14 @@ std::vector<bool> qvFindSpacedLetters(std::span<const qvLetterGap> line) {
   }
   return found;
 }
+
+float qvTighteningOf(std::span<const qvLetterGap> line) {
+  std::vector<float> rooms;
+  for (const qvLetterGap& gap : line) {
+    if (!gap.holds_blank) rooms.push_back(gap.room);
+  }
+  if (rooms.size() < 3) return 0;
+  const auto wide = rooms.begin() + std::ssize(rooms) * 2 / 3;
+  std::ranges::nth_element(rooms, wide);
+  return std::clamp(-*wide, 0.0f, qvMostTightening);
+}

@@ -15,3 +15,8 @@ struct qvLetterGap {
 
 // For each gap, whether it only sets the letters of a word apart.
 std::vector<bool> qvFindSpacedLetters(std::span<const qvLetterGap> line);
+
+// How much closer than usual the letters of a line stand to each other, but for a few, in ems. Its
+// blanks are narrower by as much.
+float qvTighteningOf(std::span<const qvLetterGap> line);
+inline constexpr float qvMostTightening = 0.05f;  // beyond which letters would touch

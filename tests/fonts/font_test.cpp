@@ -298,9 +298,31 @@ TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
                                       {"CMBX10", true},
                                       {"NimbusRomNo9L-Regu", false},
                                       {"Frutiger-Medium", false},
-                                      {"Medina", false}}) {
+                                      {"Medina", false},
+                                      {"HelveticaLTStd-BlkCond", true},
+                                      {"ABCDEF+AdvOT6c1def61.B+20", true},
+                                      {"AdvOTffbb85e5.I", false}}) {
     EXPECT_EQ(MakeFont(std::string("/Subtype/Type1/BaseFont/") + name)->IsBold(), is_bold) << name;
   }
+}
+
+TEST(Font, KnowsItalicFacesByTheNamesOfTheirFamilies) {
+  for (const auto& [name, is_italic] : {std::pair{"ABCDEF+cmti10", true},
+                                        {"cmr10", false},
+                                        {"AdvOTffbb85e5.BI", true},
+                                        {"AdvOT6c1def61.B+20", false}}) {
+    EXPECT_EQ(MakeFont(std::string("/Subtype/Type1/BaseFont/") + name)->IsItalic(), is_italic)
+        << name;
+  }
+}
+
+TEST(Font, ReadsTheOperatorsOfFormulas) {
+  std::u16string text;
+  const auto font = MakeFont(
+      "/Subtype/Type1/BaseFont/CMEX10/Encoding<</Differences[88/summationdisplay/integraltext]>>");
+  for (const std::uint32_t code : {88, 89})
+    font->AppendText(code, text);
+  EXPECT_EQ(text, u"\u2211\u222B");
 }
 
 // Many producers leave the flag out.

@@ -156,3 +156,15 @@ bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view ne
   constexpr std::size_t least_letters = 4;
   return !knows_first || !knows_second || second.size() < least_letters;
 }
+
+bool qvEndsWithinWord(std::u16string_view line, std::u16string_view next_line) {
+  constexpr std::u16string_view signs = u"-/\u2010\u2011\u2012\u2013\u2014\u2015";
+  if (line.size() < 2 || signs.find(line.back()) == signs.npos || line[line.size() - 2] <= u' ')
+    return false;
+  // "https://example.com/" is complete, unless a path follows.
+  const std::size_t host = line.rfind(u"://");
+  const bool is_address =
+      host != line.npos && line.find_first_of(u" /", host + 3) + 1 == line.size();
+  const std::u16string_view next = next_line.substr(0, next_line.find(u' '));
+  return !is_address || !std::ranges::all_of(next, IsLetter);
+}

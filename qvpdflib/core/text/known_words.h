@@ -39,3 +39,7 @@ class qvKnownWords {
   // Words that went on in the next line, as they would be without their hyphen and with it.
   std::vector<std::pair<std::uint64_t, std::uint64_t>> parted_;
 };
+
+// Whether a line ends in the midst of what has no blanks: "pages 306-", "https://", so that the
+// next one goes on without one.
+bool qvEndsWithinWord(std::u16string_view line, std::u16string_view next_line);

@@ -67,6 +67,15 @@ qvRef<qvPDFFunction> MakeFunction(const Stops& stops) {
   return function;
 }
 
+// Some of many stops, evenly spread, with both ends.
+Stops Thinned(const Stops& stops, std::size_t most) {
+  if (stops.size() <= most) return stops;
+  Stops some;
+  for (std::size_t i = 0; i < most; ++i)
+    some.push_back(stops[i * (stops.size() - 1) / (most - 1)]);
+  return some;
+}
+
 // Along a line, the places that an area covers; for circles, those that are needed to cover it.
 std::pair<int, int> FindRepeats(const qvGradient& gradient, const qvRectF& area) {
   constexpr double most = 200;
@@ -150,7 +159,10 @@ qvGradient qvRepeatGradient(const qvGradient& gradient, const qvRectF& area) {
   const auto [first, last] = FindRepeats(gradient, area);
   const int count = std::max(last - first, 1);
   const bool reflects = gradient.spread == qvGradient::Spread::Reflect;
-  const Stops once = gradient.linear_light ? WithMoreStops(gradient.stops) : gradient.stops;
+  // Nobody can tell so many apart, least of all where they are squeezed into a short stretch.
+  constexpr std::size_t most_stops = 100'000;
+  const Stops once = Thinned(gradient.linear_light ? WithMoreStops(gradient.stops) : gradient.stops,
+                             most_stops / static_cast<std::size_t>(count));
 
   qvGradient result = gradient;
   result.spread = qvGradient::Spread::Pad;

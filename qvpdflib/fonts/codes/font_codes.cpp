@@ -95,34 +95,42 @@ void qvFontCodes::AppendCharacterOf(std::uint32_t glyph, std::u16string& text) c
   if (found != characters_->end()) AppendWide(text, found->second);
 }
 
-bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
-  if (!codes_) {
-    codes_.emplace();
-    std::u16string text;
-    for (const std::uint32_t one : ListCodes()) {
-      text.clear();
-      AppendText(one, text);
-      std::size_t used = 0;
-      if (text.empty()) continue;
-      char32_t first = NextCharacter(text, used);
-      if (used < text.size()) {
-        first = text.size() == 2 ? qvSignOfLigature(text[0], text[1]) : 0;
-        if (first == 0) continue;
-      }
-      // Small capitals say the same as the letters whose own codes come later. But encodings also
-      // name letters for which the font has no width, or no glyph of its own.
-      const auto [known, is_new] = codes_->try_emplace(first, one);
-      if (is_new) continue;
-      const auto rank = [&](std::uint32_t some) {
-        const Glyph& glyph = GetGlyph(some);
-        const bool is_own = !program_.face || (glyph.glyph != 0 && !glyph.other_face);
-        return glyph.advance > 0 ? 1 + is_own : 0;
-      };
-      if (rank(one) >= rank(known->second) + (one != first)) known->second = one;
+std::vector<qvFontCodes::CodeOfCharacter> qvFontCodes::ListCodesOfCharacters() const {
+  std::unordered_map<char32_t, std::uint32_t> codes;
+  std::u16string text;
+  for (const std::uint32_t one : ListCodes()) {
+    text.clear();
+    AppendText(one, text);
+    std::size_t used = 0;
+    if (text.empty()) continue;
+    char32_t first = NextCharacter(text, used);
+    if (used < text.size()) {
+      first = text.size() == 2 ? qvSignOfLigature(text[0], text[1]) : 0;
+      if (first == 0) continue;
     }
+    // Small capitals say the same as the letters whose own codes come later. But encodings also
+    // name letters for which the font has no width, or no glyph of its own.
+    const auto [known, is_new] = codes.try_emplace(first, one);
+    if (is_new) continue;
+    const auto rank = [&](std::uint32_t some) {
+      const Glyph& glyph = GetGlyph(some);
+      const bool is_own = !program_.face || (glyph.glyph != 0 && !glyph.other_face);
+      return glyph.advance > 0 ? 1 + is_own : 0;
+    };
+    if (rank(one) >= rank(known->second) + (one != first)) known->second = one;
   }
-  const auto found = codes_->find(character);
-  if (found == codes_->end()) return false;
-  code = found->second;
+  std::vector<CodeOfCharacter> sorted;
+  sorted.reserve(codes.size());
+  for (const auto& [character, code] : codes)
+    sorted.push_back({character, code});
+  std::ranges::sort(sorted, {}, &CodeOfCharacter::character);
+  return sorted;
+}
+
+bool qvFontCodes::FindCode(char32_t character, std::uint32_t& code) const {
+  if (!codes_) codes_ = ListCodesOfCharacters();
+  const auto found = std::ranges::lower_bound(*codes_, character, {}, &CodeOfCharacter::character);
+  if (found == codes_->end() || found->character != character) return false;
+  code = found->code;
   return true;
 }

@@ -85,10 +85,18 @@ class qvFontCodes {
   void AppendCharacterOf(std::uint32_t glyph, std::u16string& text) const;
 
  private:
+  // In a sorted list, which takes a fraction of a map's memory: some documents have thousands of
+  // fonts.
+  struct CodeOfCharacter {
+    char32_t character;
+    std::uint32_t code;
+  };
+  std::vector<CodeOfCharacter> ListCodesOfCharacters() const;
+
   qvFontProgram program_;
   mutable std::optional<std::unordered_map<std::uint32_t, char32_t>> characters_;  // by glyph
   mutable std::vector<std::shared_ptr<const qvFontFace>> other_faces_;
-  mutable std::optional<std::unordered_map<char32_t, std::uint32_t>> codes_;  // by character
+  mutable std::optional<std::vector<CodeOfCharacter>> codes_;  // sorted
   mutable std::unordered_map<char32_t, std::optional<char16_t>> shown_codes_;
 };
 

@@ -257,7 +257,13 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
   for (const std::string_view ligature : {"ff", "fi", "fl", "ffi", "ffl"}) {
     if (name == ligature) return {name.begin(), name.end()};
   }
-  return qvTextOfGlyphName(name);
+  std::u16string text = qvTextOfGlyphName(name);
+  // TeX has operators for lines and larger ones: "summationtext", "summationdisplay".
+  for (const std::string_view size : {"text", "display"}) {
+    if (text.empty() && name.ends_with(size))
+      text = qvTextOfGlyphName(name.substr(0, name.size() - size.size()));
+  }
+  return text;
 }
 
 std::u16string SimpleCodes::MakeText(std::uint32_t code) const {

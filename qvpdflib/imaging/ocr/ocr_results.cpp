@@ -5,6 +5,8 @@
 
 #include "imaging/ocr/ocr_engine.h"
 #include "imaging/ocr/tesseract_library.h"
+#include "platform/page_work.h"
+#include "platform/page_work_pause.h"
 #include "platform/text.h"
 
 namespace {
@@ -22,6 +24,7 @@ OCRFont ReadOCRFont(const TesseractLibrary& tesseract, const TessResultIterator*
 
 COCRResults::COCRResults(const COCR& engine) {
   if (!engine.has_results_) return;
+  const qvPageWorkPause pause;
   const TesseractLibrary& tesseract = *TesseractLibrary::Find();
   const std::unique_ptr<TessResultIterator, void (*)(TessResultIterator*)> walk(
       tesseract.iterate(engine.api_.get()), tesseract.end_iteration);
@@ -34,13 +37,17 @@ COCRResults::COCRResults(const COCR& engine) {
                 .baseline_start = {},
                 .baseline_end = {}};
   do {
-    for (std::size_t index = 0; index < symbol.boxes.size(); ++index) {
-      const auto level = static_cast<TessPageIteratorLevel>(index);
-      // All below an element that begins here begin too.
-      if (OCRLevel(index) < symbol.begins && !tesseract.begins(place, level)) continue;
-      symbol.begins = std::min(symbol.begins, OCRLevel(index));
+    // From the word upwards: for anything larger the library counts the page's words from the top.
+    while (symbol.begins > OCRLevel::Block) {
+      const auto larger = OCRLevel(int(symbol.begins) - 1);
+      if (!tesseract.begins(place, static_cast<TessPageIteratorLevel>(larger))) break;
+      symbol.begins = larger;
+    }
+    for (auto index = static_cast<std::size_t>(symbol.begins); index < symbol.boxes.size();
+         ++index) {
       qvRect& box = symbol.boxes[index];
-      tesseract.get_box(place, level, &box.left, &box.top, &box.right, &box.bottom);
+      tesseract.get_box(place, static_cast<TessPageIteratorLevel>(index), &box.left, &box.top,
+                        &box.right, &box.bottom);
     }
     if (symbol.begins <= OCRLevel::Word) {
       symbol.font = ReadOCRFont(tesseract, walk.get());
@@ -55,6 +62,11 @@ COCRResults::COCRResults(const COCR& engine) {
     if (std::ranges::all_of(symbol.text, IsSpace)) continue;
     symbols_.push_back(symbol);
     symbol.begins = OCRLevel::Symbol;
+    // To move on to a word, the library passes all those before it.
+    if (pause.IsTooLong()) {
+      qvPageWork::LeaveOut();
+      break;
+    }
   } while (tesseract.next(walk.get(), tesseract::RIL_SYMBOL));
 }
 

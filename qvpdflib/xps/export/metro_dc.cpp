@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "dc/drawing_owner.h"
+#include "pdf/document/document.h"
+#include "platform/page_work.h"
+
 namespace xps {
 
 qvMetroDC::qvMetroDC(PackageOutput& package) : output_(package) {
@@ -30,6 +34,7 @@ void qvMetroDC::EndPage() {
   canvases_.reset();
   groups_.clear();
   last_element_ = nullptr;
+  held_ = 0;
   known_tiles_.clear();
   known_mask_ = {};
   output_.EndPage();
@@ -70,6 +75,18 @@ qvRectF qvMetroDC::Shown(const qvRectF& box) const {
 void qvMetroDC::Append(ElementRef element) {
   if (run_ && run_->GetStyle().color) EndRun();
   canvases_->Append(last_element_ = std::move(element));
+}
+
+bool qvMetroDC::HasRoomFor(const qvPath& outline) {
+  constexpr std::uint64_t element = 512;
+  const std::uint64_t needed = element + 2 * sizeof(Point2D) * outline.Points().size();
+  qvPDFDocument* const document = GetOwner() ? GetOwner()->GetPdfDocument() : nullptr;
+  if (document && held_ + needed > document->GetLimits().Get().memory) {
+    qvPageWork::LeaveOut();
+    return false;
+  }
+  held_ += needed;
+  return true;
 }
 
 void qvMetroDC::AddLink(const qvRectF& area, const MetroString& address) {
@@ -163,7 +180,7 @@ void qvMetroDC::DrawPath(const qvPathRef& outline, FillRule rule) {
   if (!outline || outline->IsEmpty() || (!strokes && !State().fill.IsVisible())) return;
   if (const auto& mask = State().transparency.soft_mask; mask && mask->IsShape())
     return DrawThroughShape(outline, rule);
-  if (!Enter(State().transparency)) return;
+  if (!Enter(State().transparency) || !HasRoomFor(*outline)) return;
   const qvMatrix to_units = ToUnits();
   auto path = std::make_shared<Path>();
   path->StrokeThickness = 0;

@@ -57,6 +57,9 @@ class qvMetroDC : public qvDC {
   // The part of a box (twips) that can show in the entered canvases.
   qvRectF Shown(const qvRectF& box) const;
   void Append(ElementRef element);
+  // Elements wait for the page's end: false when another path would need more memory than the
+  // document may hold.
+  bool HasRoomFor(const qvPath& outline);
   float OpacityOf(const qvTransparency& transparency, float alpha) const;
   // The transfer functions that hold now; null = none.
   std::shared_ptr<const qvColorCurves> GetCurves() const;
@@ -93,6 +96,7 @@ class qvMetroDC : public qvDC {
   qvRectF area_;       // of the page or the tile, in units
   std::optional<CanvasStack> canvases_;
   ElementRef last_element_;
+  std::uint64_t held_ = 0;  // bytes, by the paths of the page
   struct OpenGroup {
     std::size_t depth;  // of saved states
     qvPoint origin;

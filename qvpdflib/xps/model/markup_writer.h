@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/page_work.h"
 #include "xps/model/values.h"
 
 namespace xps {
@@ -20,11 +21,14 @@ class MarkupWriter {
   // Who takes the text gets it in pieces between elements: a page's can be very long.
   using Taker = std::function<void(const MetroString&)>;
   explicit MarkupWriter(MetroString& text, Taker take = {}) : text_(text), take_(std::move(take)) {}
-  void EndElement() {
+  // False when the page's time is over, and nothing may follow but the ends of what is open.
+  bool EndElement() {
     constexpr std::size_t piece = 64 * 1024;
-    if (!take_ || text_.size() < piece) return;
-    take_(text_);
-    text_.clear();
+    if (take_ && text_.size() >= piece) {
+      take_(text_);
+      text_.clear();
+    }
+    return !qvPageWork::IsOver();
   }
 
   MarkupWriter& Raw(std::string_view markup) {

@@ -1,6 +1,7 @@
 #include "xps/model/parts.h"
 
 #include "core/packages/zip_package.h"
+#include "platform/other_page_work.h"
 
 namespace xps {
 namespace {
@@ -43,14 +44,22 @@ void FixedPage::WriteMarkup(MarkupWriter& out) const {
   out.NonEmpty(" Name", ST_Name(Name)).Line(">").Line("");
   for (const ElementRef& element : Elements) {
     is_xaml ? element->XAMLWrite(out) : element->XMLWrite(out);
-    out.EndElement();
+    if (!out.EndElement()) break;
   }
   out.Line("").Raw(is_xaml ? "</Canvas>" : "</FixedPage>");
 }
 
 bool FixedPage::Write(opc::ZipWriter& writer) {
-  return WriteLinks(writer, *this) &&
-         WriteMarkupPart(writer, GetName(), [&](MarkupWriter& out) { WriteMarkup(out); });
+  {
+    // To pack what was drawn in a page's time can take many times as long.
+    const qvOtherPageWork packing;
+    if (!WriteLinks(writer, *this) ||
+        !WriteMarkupPart(writer, GetName(), [&](MarkupWriter& out) { WriteMarkup(out); }))
+      return false;
+    if (!qvPageWork::IsOver()) return true;
+  }
+  qvPageWork::LeaveOut();
+  return true;
 }
 
 // ---- Documents ----

@@ -99,7 +99,7 @@ void Canvas::Write(MarkupWriter& out, bool as_xaml) const {
   out.NonEmpty(" x:Key", Key).Line(">").Property("Canvas.OpacityMask", OpacityMask);
   for (const ElementRef& child : Children) {
     as_xaml ? child->XAMLWrite(out) : child->XMLWrite(out);
-    out.EndElement();
+    if (!out.EndElement()) break;
   }
   out.Line("</Canvas>");
 }

@@ -42,4 +42,16 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
   EXPECT_FALSE(words.IsSoftHyphen(u"reading-", u"related", true));
 }
 
+TEST(KnownWords, TellWhereALineEndsWithinOne) {
+  const struct {
+    std::u16string_view line, next;
+    bool is_within;
+  } rows[] = {{u"pp. 306\u2013", u"309", true},       {u"so \u2013", u"it went", false},
+              {u"https://", u"example.com", true},    {u"racial/", u"ethnic", true},
+              {u"at http://a.org/", u"b.html", true}, {u"at http://a.org/", u"or by", false},
+              {u"http://a.org/b/", u"or", true},      {u"word", u"next", false}};
+  for (const auto& row : rows)
+    EXPECT_EQ(qvEndsWithinWord(row.line, row.next), row.is_within) << WideToUTF8(row.line);
+}
+
 }  // namespace

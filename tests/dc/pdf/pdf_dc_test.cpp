@@ -6,6 +6,7 @@
 
 #include "colorspace/images/image.h"
 #include "dc/drawing_owner.h"
+#include "dc/pdf/gradient.h"
 #include "dc/pdf/pdf_dc.h"
 #include "dc/screen/windows_dc.h"
 #include "fonts/face_font.h"
@@ -292,6 +293,19 @@ TEST(PdfDC, EqualGradientsAreWrittenOnce) {
   const qvPDFFunction& repeats = *pattern->Shading.Get()->Function[0];
   ASSERT_EQ(repeats.Functions.GetCount(), 100U);
   EXPECT_EQ(repeats.Functions[0], repeats.Functions[99]);
+}
+
+TEST(PdfDC, CountlessStopsAreThinnedWhereTheyRepeat) {
+  qvGradient gradient;
+  gradient.end = {100, 0};
+  gradient.spread = qvGradient::Spread::Reflect;
+  for (int i = 0; i <= 50'000; ++i)
+    gradient.stops.push_back({static_cast<float>(i) / 50'000, qvRGB(i / 200, 0, 0)});
+  const qvGradient repeated = qvRepeatGradient(gradient, {0, 0, 10'000, 100});
+  EXPECT_LE(repeated.stops.size(), 100'000U);
+  EXPECT_EQ(repeated.stops.front().color, 0U);
+  EXPECT_EQ(repeated.stops[999].color, qvRGB(250, 0, 0));
+  EXPECT_EQ(repeated.stops.back().color, 0U);
 }
 
 TEST(PdfDC, PicturesAreStoredAsAsked) {

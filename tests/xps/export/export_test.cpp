@@ -243,6 +243,19 @@ TEST(XpsExport, ALongPageHasAllOfItsLinesInOrder) {
   EXPECT_TRUE(markup.ends_with("</FixedPage>"));
 }
 
+TEST(XpsExport, APageHoldsNoMoreThanTheDocumentMay) {
+  std::string content;
+  for (int i = 0; i < 3000; ++i)
+    content += "0 0 m 9 9 l S ";
+  Exported exported({content});
+  exported.document->Pdf().GetLimits().Set({.memory = 1 << 20});
+  exported.Write();
+  const std::string markup = exported.Part("Pages/page_1.fpage");
+  EXPECT_LT(FindMatches(markup, "StartPoint").size(), 2500U);
+  EXPECT_TRUE(markup.ends_with("</FixedPage>"));
+  EXPECT_THAT(exported.document->GetErrors(), testing::Not(testing::IsEmpty()));
+}
+
 TEST(XpsExport, ALongOutlineEndsWhereItShould) {
   std::string content = "5 5 m";
   for (int i = 1; i <= 20'000; ++i)

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "tests/support/spent_page.h"
 #include "xps/markup/page_reader.h"
 
 namespace xps {
@@ -137,6 +138,19 @@ TEST(XpsMarkup, ClippedTextOfAXamlPageIsXamlToo) {
     for (const char* const attribute : {"BidiLevel", "IsSideways", "FixedPage.NavigateUri"})
       EXPECT_EQ(text.find(attribute) == text.npos, is_xaml) << attribute;
   }
+}
+
+TEST(XpsMarkup, EndsWhatIsOpenWhenThePagesTimeIsOver) {
+  const auto canvas = std::make_shared<Canvas>();
+  canvas->Children = {std::make_shared<Path>(), std::make_shared<Path>()};
+  FixedPage page;
+  page.Elements = {canvas, canvas};
+  std::string text;
+  MarkupWriter out(text);
+  const SpentPage spent;
+  page.WriteMarkup(out);
+  EXPECT_EQ(text.find("<Path"), text.rfind("<Path"));
+  EXPECT_THAT(text, testing::EndsWith("</Canvas>\r\n\r\n</FixedPage>"));
 }
 
 TEST(XpsMarkup, StoryFragmentsComeBackAsTheyWereRead) {

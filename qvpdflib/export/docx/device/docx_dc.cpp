@@ -10,6 +10,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/package/part_store.h"
+#include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
 #include "pdf/document/pages/page.h"
@@ -101,6 +102,16 @@ double ChooseUnit(const qvExportPage& page) {
   const double room = zwDocxSectionWriter::longest_side /
                       std::max<double>({page.area.Width(), page.area.Height(), 1});
   return std::min(page.unit, room);
+}
+
+// Large words at a slant, like "DRAFT". Readers write level text only, and that would cover others.
+bool IsWatermark(const qvContentText& text) {
+  constexpr float least_size = 600;    // twips
+  constexpr float least_slant = 0.2f;  // of twice the angle: 6 degrees off a quarter turn
+  const qvMatrix& em = text.em_to_page;
+  const double length = std::hypot(em.a, em.b);
+  return std::hypot(em.c, em.d) >= least_size &&
+         std::fabs(2 * em.a * em.b) > least_slant * length * length;
 }
 
 }  // namespace
@@ -295,6 +306,10 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
   }
   graphics_->FlushGroup();
   if (recognition_ && recognition_->ReplacesText(text, State(), origin_, link_)) return true;
+  if (!is_in_actual_text_ && IsWatermark(text)) {
+    AddWatermark(text);
+    return true;
+  }
   for (std::size_t first = 0, end = 0; first < text.codes.size(); first = end) {
     const auto is_picture = [&](std::size_t index) {
       return !is_in_actual_text_ && IsPictureOnly(text, text.codes[index]);
@@ -321,6 +336,15 @@ void zwDocxDC::AddOutlines(const qvContentText& text) {
   graphics_->Add({groups_.GetSurroundings(), qvPen::None(), qvFill::Solid(State().text_color),
                   outlines.TakePath(), FillRule::Winding, nullptr},
                  link_);
+}
+
+void zwDocxDC::AddWatermark(const qvContentText& text) {
+  const zwDocxElementList<zwDocxShapeWriter>& shapes = package_->Layout().shapes;
+  const std::size_t drawn_before = shapes.size();
+  AddOutlines(text);
+  graphics_->FlushGroup();
+  for (std::size_t i = drawn_before; i < shapes.size(); ++i)
+    shapes[i]->is_watermark = true;
 }
 
 void zwDocxDC::BeginActualText(std::u16string_view text) {

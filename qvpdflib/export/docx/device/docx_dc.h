@@ -59,6 +59,7 @@ class zwDocxDC : public qvDC {
   bool MustShow(const qvContentText& text, const qvDrawingSurroundings& around) const;
   bool IsInvisibleText(const qvContentText& text, const qvRectF& reach);
   void AddOutlines(const qvContentText& text);
+  void AddWatermark(const qvContentText& text);
 
   qvReportDoc& document_;
   std::vector<std::size_t> pages_;

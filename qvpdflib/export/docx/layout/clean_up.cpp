@@ -40,6 +40,7 @@ void RemoveOverprints(zwDocxElementList<zwDocxTextWriter>& runs) {
         std::exchange(kept, run)->detached = true;
         continue;
       }
+      if (run->text.size() > kept->text.size()) std::swap(kept, run);
       kept->bold = kept->bold || run->textColor == kept->textColor;
       kept->RegisterRunStyle();
       run->detached = true;
@@ -107,11 +108,20 @@ void DetectLateScript(zwDocxTextWriter& mark) {
   mark.RegisterRunStyle();
 }
 
+// From one side of the box to the other, as a rule that a title stands in.
+bool RunsThrough(const DocxBox& rule, const DocxBox& box) {
+  const bool is_level = rule.left < box.left && rule.right > box.right;
+  const bool is_upright = rule.top < box.top && rule.bottom > box.bottom;
+  return (is_level && rule.top > box.top && rule.bottom < box.bottom) ||
+         (is_upright && rule.left > box.left && rule.right < box.right);
+}
+
 // A white box behind text, unless it covers what was painted before it.
 bool IsIdleBackground(const zwDocxShapeWriter& box) {
   const auto is_covered = [&](const zwDocxShapeWriter& other) {
-    return other.drawOrder < box.drawOrder && !other.IsPlainBox() && !other.IsRule() &&
-           (other.IsPicture() || other.fill_color != qvNoColor);
+    if (other.drawOrder > box.drawOrder || other.IsPlainBox()) return false;
+    return RunsThrough(other.bounds, box.bounds) ||
+           (!other.IsRule() && (other.IsPicture() || other.fill_color != qvNoColor));
   };
   return box.IsSmallRectangle(0, 0) && box.IsPlainBox() && box.layout->runs.Any(box.bounds) &&
          !box.layout->shapes.Any(box.bounds.Inflated(-20), is_covered);

@@ -1,4 +1,5 @@
-// Finds what the text of a whole page stands on or in: a tint, a frame, the marks of a printer.
+// Finds what the text of a whole page stands on or in: a tint, a frame, the marks of a printer,
+// a watermark.
 // Such shapes say nothing about the text, but each paragraph would seem to stand in a drawing.
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -41,6 +42,11 @@ bool IsGround(const zwDocxShapeWriter& shape, std::size_t all_text) {
 
 void zwDocxPageLayout::TakeGrounds() {
   constexpr std::size_t most_grounds = 16;  // a drawing has more large shapes
+  for (zwDocxShapeWriter* const shape : shapes) {
+    shape->detached = shape->is_watermark;
+    if (shape->is_watermark) SetAside({shape});
+  }
+  shapes.RemoveDetached();
   std::vector<zwDocxShapeWriter*> large;
   std::ranges::copy_if(shapes, std::back_inserter(large),
                        [](const auto* shape) { return IsLarge(*shape); });

@@ -141,8 +141,11 @@ void zwDocxPageOutput::WriteColumns(const zwDocxSectionWriter& section) {
     bottom = std::max(bottom, y_);
     const bool is_last = i + 1 == section.columns.size();
     continues = !is_last && ContinuesAcross(section, i, top);
-    if (!continues) paragraphs_.EndParagraph();
-    if (continues) paragraphs_.WriteBlankAtEnd();
+    if (continues) {
+      paragraphs_.WriteBlankBefore(*GetFlowMembers(*section.columns[i + 1])[0]->AsParagraph());
+    } else {
+      paragraphs_.EndParagraph();
+    }
     if (!is_last && page_.options.UseColumnBreaks) WriteColumnBreak();
   }
   y_ = bottom;

@@ -38,7 +38,10 @@ constexpr Substitution kSubstitutions[] = {
     {"Calibri", "Calibri"},
     {"Symbol", "Symbol"},
     {"Verdana", "Verdana", 0, 0, true},
+    {"Wingdings2", "Wingdings 2", 0, 0, true},
+    {"Wingdings3", "Wingdings 3", 0, 0, true},
     {"Wingdings", "Wingdings", 0, 0, true},
+    {"Webdings", "Webdings", 0, 0, true},
     {"Belleza", "Arial", -20},
     {"Footlight", "Footlight", 0, 40, true},
 };
@@ -47,7 +50,7 @@ const std::string kSymbol = "Symbol";
 const std::string kWingdings = "Wingdings";
 
 bool IsFaceOfSigns(const std::string& name) {
-  return name == kSymbol || name == kWingdings;
+  return name == kSymbol || name.starts_with(kWingdings) || name == "Webdings";
 }
 
 DocxFontKind KindOfFont(const qvPDFFont& font) {

@@ -95,6 +95,7 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   bool behind_text = false;
   bool is_bullet = false;  // it stands before a line like that of a list
   bool is_merged = false;  // from several rules
+  bool is_watermark = false;
 
  private:
   bool HasBoxPoints() const;

@@ -6,6 +6,7 @@
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
+#include "fonts/spaced_letters.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -94,6 +95,16 @@ float zwDocxDrawnString::MeasureLetterSpacing() const {
   return spacing > 0.03f * em_ ? spacing : 0;
 }
 
+float zwDocxDrawnString::MeasureTightening() const {
+  std::vector<qvLetterGap> gaps;
+  for (std::size_t i = 1; i < characters_.size(); ++i) {
+    const Character &before = characters_[i - 1], &letter = characters_[i];
+    if (before.unit != u' ' && letter.unit != u' ')
+      gaps.push_back({.room = (letter.start - before.End()) / em_});
+  }
+  return qvTighteningOf(gaps) * em_;
+}
+
 std::u16string zwDocxDrawnString::GetWordFrom(const Character& first) const {
   std::u16string word;
   const Character* last = &first;
@@ -107,6 +118,7 @@ std::u16string zwDocxDrawnString::GetWordFrom(const Character& first) const {
 std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() const {
   std::vector<std::unique_ptr<zwDocxTextWriter>> runs;
   const float letter_spacing = MeasureLetterSpacing();
+  const float tightening = MeasureTightening();
   const int blank = model_.metrics.blank;
   const Character* previous = nullptr;
   for (const Character& character : characters_) {
@@ -133,7 +145,8 @@ std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() con
       run.characterSpacing += zwDocxRoundToTwips(letter_spacing);
       if (!previous && blanks > 0)
         run.leadingBlankWidth = std::max(left - zwDocxRoundToTwips(characters_[0].start), 0);
-    } else if (zwDocxTextWriter& run = *runs.back(); qvIsBlankGap(gap, em_, blanks > 0)) {
+    } else if (zwDocxTextWriter& run = *runs.back();
+               qvIsBlankGap(gap + tightening, em_, blanks > 0)) {
       const int count = std::max(blanks, 1), room = left - run.bounds.right;
       for (int i = 0; i < count; ++i) {
         run.text += u' ';
@@ -155,6 +168,7 @@ std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() con
         std::max(zwDocxRoundToTwips(characters_.back().End()) - runs.back()->bounds.right, 1);
   }
   for (const auto& run : runs) {
+    run->tightening = zwDocxRoundToTwips(tightening);
     run->bounds.right = std::max(run->bounds.right, run->bounds.left);
     run->firstBounds = run->bounds;
     run->firstBounds.left -= run->leadingBlankWidth;

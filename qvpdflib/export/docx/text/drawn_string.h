@@ -42,6 +42,7 @@ class zwDocxDrawnString {
     float End() const { return start + width; }
   };
   float MeasureLetterSpacing() const;
+  float MeasureTightening() const;
   std::u16string GetWordFrom(const Character& first) const;
 
   zwDocxTextWriter model_;

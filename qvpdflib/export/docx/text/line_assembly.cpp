@@ -95,7 +95,8 @@ bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
   if (run.rotation == 0 && gap > blank && !run.HasNoObstacleTo(before)) return false;
   const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
   const float em = qvPointsToTwips(run.fontSize) * static_cast<float>(run.scale) / 100;
-  const int room = gap - std::max(run.characterSpacing, 0);
+  const int room =
+      gap - std::max(run.characterSpacing, 0) + std::max(before.tightening, run.tightening);
   before.Append(run, qvIsBlankGap(static_cast<float>(room), em, holds_blank));
   return true;
 }

@@ -67,6 +67,9 @@ class DocxNewLineRules final : public DocxContinuationRules {
       return Ruling{TryAnother, "it has another indent than the program code above"};
     if (run_.text.starts_with(u'#') && (paragraph_.EndsSentence() || !WasWrapped()))
       return Ruling{StartsParagraph, "it begins with # below a line that was complete"};
+    if (run_.text.size() == 1 &&
+        std::u16string_view(u"∑∏∐∫⋃⋂").find(run_.text[0]) != std::u16string_view::npos)
+      return Ruling{StartsParagraph, "it is an operator of a formula"};
     if (IsParagraphInOtherShape())
       return Ruling{TryAnother, "the paragraph stands in a shape of its own"};
     const zwDocxElementWriter* const around_run = run_.FindEnclosingShape();

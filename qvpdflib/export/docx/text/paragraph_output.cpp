@@ -108,8 +108,8 @@ void zwDocxParagraphOutput::WriteContinuation(const zwDocxParagraphSetting& sett
   WriteRuns(setting);
 }
 
-void zwDocxParagraphOutput::WriteBlankAtEnd() {
-  if (open_->LastRun().text.ends_with(u'-')) return;
+void zwDocxParagraphOutput::WriteBlankBefore(const zwDocxParagraph& next) {
+  if (qvEndsWithinWord(open_->LastRun().text, next.FirstRun().text)) return;
   zwDocxRunOutput runs(out_, package_, false);
   runs.WriteText(open_->LastRun(), u" ");
   runs.EndRun();

@@ -16,7 +16,7 @@ class zwDocxParagraphOutput {
   void WriteFlowing(const zwDocxParagraphSetting& setting, const DocxBox& column, int space_before);
   void WriteContinuation(const zwDocxParagraphSetting& setting);
   // After the last word of a column.
-  void WriteBlankAtEnd();
+  void WriteBlankBefore(const zwDocxParagraph& next);
   void EndParagraph();
   void WriteDropCap(zwDocxParagraph& letter, const zwDocxParagraph& body);
   // At its place on the page: as a frame, or as a text box where a frame would hide what is there.

@@ -706,6 +706,15 @@ bool zwDocxParagraphSetting::EndsInSoftHyphen(const zwDocxTextWriter& line_end,
                                                             !looks_justified_);
 }
 
+// After a line that ends with this item.
+bool zwDocxParagraphSetting::GoesOnWithBlank(const Item& item, const zwDocxTextWriter& next) {
+  std::u16string text = item.run->text;
+  if (item.run->is_from_right) std::ranges::reverse(text);
+  const bool has_no_blanks = text.back() >= 0x2E80 && text.back() < 0xAC00;
+  const char16_t before = item.has_blank ? u' ' : u'x';
+  return !has_no_blanks && !qvEndsWithinWord(before + text, next.text);
+}
+
 void zwDocxParagraphSetting::CollectItems() {
   const auto get_stop = [&](const zwDocxTextWriter& run) {
     const auto cell = cells_.find(&run);
@@ -737,8 +746,7 @@ void zwDocxParagraphSetting::CollectItems() {
         if (cells_.contains(run)) item.tabs = CountTabs(left, get_stop(*run));
       } else {
         zwDocxTextWriter& line_end = *items.back().run;
-        const char16_t last = line_end.is_from_right ? line_end.text.front() : line_end.text.back();
-        item.has_blank = last != u'-' && !(last >= 0x2E80 && last < 0xAC00);
+        item.has_blank = GoesOnWithBlank(items.back(), *run);
         if (!line_end.is_from_right && EndsInSoftHyphen(line_end, *run)) {
           line_end.removedHyphenWidth = std::max(line_end.advances.back(), 1);
           ++soft_hyphens;

@@ -56,6 +56,7 @@ class zwDocxParagraphSetting {
   void CollectTabStops();
   void CollectCells();
   bool KeepsToTheRight(const DocxBox& cell) const;
+  static bool GoesOnWithBlank(const Item& item, const zwDocxTextWriter& next);
   bool EndsInSoftHyphen(const zwDocxTextWriter& line_end, const zwDocxTextWriter& next) const;
   void CollectItems();
   void MendBrackets();

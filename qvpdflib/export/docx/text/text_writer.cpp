@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numeric>
+#include <ranges>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
@@ -18,6 +19,10 @@ bool IsLeaderText(std::u16string_view text) {
 
 bool ContinuesCharacter(char16_t unit) {
   return zwDocxIsMark(unit) || (unit >= 0xDC00 && unit <= 0xDFFF);
+}
+
+bool IsNoBlank(char16_t character) {
+  return character != u' ';
 }
 
 }  // namespace
@@ -38,7 +43,7 @@ void zwDocxTextWriter::RegisterRunStyle() {
 void zwDocxTextWriter::SpellSigns() {
   if (std::ranges::none_of(text, qvIsPrivateSign) || fontWriter->IsEmbedded()) return;
   const qvSigns signs = qvSignsOfFace(UTF8ToWide(fontWriter->FaceName(text)));
-  if (signs == qvSigns::None) return;
+  if (signs == qvSigns::None || signs == qvSigns::OtherDingbats) return;
   std::u16string spelled;
   for (const char16_t unit : text) {
     const std::u16string sign = qvIsPrivateSign(unit)
@@ -173,6 +178,7 @@ void zwDocxTextWriter::Append(const zwDocxTextWriter& next, bool with_blank) {
                          next.naturalAdvances.end());
   innerGapWidth += next.innerGapWidth + std::max(gap - 2 * metrics.blank, 0);
   trailingBlankWidth = next.trailingBlankWidth;
+  tightening = std::max(tightening, next.tightening);
   bounds.right = next.bounds.right;
   firstBounds.right = next.firstBounds.right;
 }
@@ -223,7 +229,10 @@ bool zwDocxTextWriter::StandsApartFrom(const zwDocxTextWriter& before) const {
 }
 
 bool zwDocxTextWriter::IsDuplicateOf(const zwDocxTextWriter& other) const {
-  if (&other == this || other.text != text) return false;
+  // Where a blank was only a gap, one copy may have it and the other not.
+  if (&other == this || !std::ranges::equal(text | std::views::filter(IsNoBlank),
+                                            other.text | std::views::filter(IsNoBlank)))
+    return false;
   const std::int64_t shared =
       std::int64_t{bounds.HorizontalOverlap(other.bounds)} * bounds.VerticalOverlap(other.bounds);
   return bounds.IsSameWithin(other.bounds, 10) || shared * 100 / bounds.Area() > 50;

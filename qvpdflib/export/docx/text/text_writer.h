@@ -28,6 +28,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int leadingBlankWidth = 0;
   int trailingBlankWidth = 0;
   int innerGapWidth = 0;       // by how much its blanks are unusually wide
+  int tightening = 0;          // how much closer than usual its letters stand
   int removedHyphenWidth = 0;  // of a hyphen that only ended its line
   bool splitDone = false;      // it was cut from a longer string at a wide gap
   bool names_sign = false;     // by a blank; the sign itself is drawn beside it

@@ -22,8 +22,7 @@ std::u16string SpellSign(std::u16string_view glyph, qvSigns signs) {
   if (glyph.size() != 1) return {};
   if (signs == qvSigns::None) signs = qvSignsOfBullet(glyph[0]);
   if (signs == qvSigns::None) return {};
-  const bool is_code =
-      qvIsPrivateSign(glyph[0]) || (signs == qvSigns::Dingbats && glyph[0] < 0x100);
+  const bool is_code = qvIsPrivateSign(glyph[0]) || (signs != qvSigns::Symbol && glyph[0] < 0x100);
   return is_code ? qvTextOfSign(signs, static_cast<unsigned char>(glyph[0])) : std::u16string();
 }
 

@@ -5,7 +5,6 @@
 
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
-#include "fonts/spaced_letters.h"
 #include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -103,8 +102,8 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   right_ = std::max(right_, spot.end);
 }
 
-// For each character, whether the room before it only sets the letters of a word apart.
-std::vector<bool> qvDrawnLineBuilder::FindSpacedLetters() const {
+// Before each character.
+std::vector<qvLetterGap> qvDrawnLineBuilder::MeasureGaps() const {
   std::vector<qvLetterGap> gaps{{.holds_blank = true}};
   for (std::size_t i = 1; i < characters_.size(); ++i) {
     const Character &before = characters_[i - 1], &next = characters_[i];
@@ -112,20 +111,23 @@ std::vector<bool> qvDrawnLineBuilder::FindSpacedLetters() const {
     gaps.push_back({(next.start - before.end) / (style.size * style.stretch), next.follows_blank,
                     before.unit, next.unit});
   }
-  return qvFindSpacedLetters(gaps);
+  return gaps;
 }
 
 std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
-  const std::vector<bool> is_spaced = FindSpacedLetters();
+  const std::vector<qvLetterGap> gaps = MeasureGaps();
+  const std::vector<bool> is_spaced = qvFindSpacedLetters(gaps);
+  const float tightening = qvTighteningOf(gaps);
   std::vector<qvDrawnRun> runs;
   float end = 0, start = 0;
   for (const Character& character : characters_) {
     const qvDrawnStyle& style = styles_[character.style];
+    const float em = style.size * style.stretch;
     const bool is_first = runs.empty();
     start = is_first ? 0 : std::max(start, character.start);
     if (!is_first && character.unit != u' ' && runs.back().text.back() != u' ' &&
         !is_spaced[static_cast<std::size_t>(&character - characters_.data())] &&
-        qvIsBlankGap(start - end, style.size * style.stretch, character.follows_blank)) {
+        qvIsBlankGap(start - end + tightening * em, em, character.follows_blank)) {
       runs.back().text += u' ';
       runs.back().places.push_back(std::clamp(end, runs.back().places.back(), start));
     }

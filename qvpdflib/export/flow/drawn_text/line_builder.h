@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "export/flow/drawn_text/drawn_line.h"
+#include "fonts/spaced_letters.h"
 #include "report/content/targets/glyph_place.h"
 
 class qvDrawnLineBuilder {
@@ -36,7 +37,7 @@ class qvDrawnLineBuilder {
   bool Overprints(std::u16string_view text, const Spot& spot, float size) const;
   bool JoinAccent(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
   void Append(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
-  std::vector<bool> FindSpacedLetters() const;
+  std::vector<qvLetterGap> MeasureGaps() const;
   std::vector<qvDrawnRun> MakeRuns() const;
 
   qvPointF origin_;

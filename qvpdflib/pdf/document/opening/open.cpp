@@ -10,6 +10,7 @@
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/warnings.h"
 #include "pdf/syntax/reading/source.h"
+#include "platform/other_page_work.h"
 
 // One opening of one file, from the header to the page list.
 class qvPDFOpener {
@@ -161,6 +162,7 @@ std::int64_t qvPDFOpener::FindStartxref() {
 bool qvPDFOpener::ReadTable() {
   const std::int64_t start = FindStartxref();
   qvPDFXrefReader reader(source_);
+  const qvOtherPageWork work;
   const bool is_read = start > 0 && reader.ReadChain(start);
   if (reader.HasStreams()) document_.SetWarningLevel(PDFDocumentWarning::HasXrefStream);
   if (reader.IsHybrid()) document_.SetWarningLevel(PDFDocumentWarning::IsHybrid);

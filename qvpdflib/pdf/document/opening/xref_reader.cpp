@@ -4,6 +4,7 @@
 
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/xref/xref_stream.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ bool qvPDFXrefReader::ReadChain(std::int64_t position) {
   for (;;) {
     qvDictionary trailer;
     if (!positions_.insert(position).second) return true;  // a ring: all of it was read
-    if (!ReadSection(base + position, trailer)) return false;
+    if (qvPageWork::IsOver() || !ReadSection(base + position, trailer)) return false;
     const qvVariant* prev = trailer.Find("Prev");
     // Some writers say that the first section has one before it, at 0.
     position = prev ? source_.Resolve(*prev).ToInteger64() : 0;

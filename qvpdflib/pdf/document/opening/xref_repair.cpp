@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/syntax/reading/source.h"
+#include "platform/other_page_work.h"
 #include "platform/text.h"
 
 namespace {
@@ -156,7 +157,9 @@ void qvPDFXrefRepair::TakeTrailer(const qvDictionary& trailer) {
 // ---- Object streams ------------------------------------------------------------------
 
 void qvPDFXrefRepair::AddObjectStreams() {
+  const qvOtherPageWork work;
   for (const ObjectStream& stream : streams_) {
+    if (qvPageWork::IsOver()) return;
     if (source_.GetXref().Get(stream.number).offset == stream.position) AddMembers(stream);
   }
 }

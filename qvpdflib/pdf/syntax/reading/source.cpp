@@ -4,6 +4,7 @@
 #include <typeinfo>
 
 #include "pdf/syntax/objects/class_table.h"
+#include "platform/page_work.h"
 
 namespace {
 
@@ -279,8 +280,11 @@ qvPDFSource::ObjectStream* qvPDFSource::GetObjectStream(std::uint32_t number) {
   auto stream = std::make_unique<ObjectStream>();
   qvPDFContent content;
   if (!ReadFromFile(number, content) || !content.body) return nullptr;
-  std::optional<Bytes> data = content.body->GetObjectData();
+  std::optional<Bytes> data;
+  const auto begun = std::chrono::steady_clock::now();
+  if (lost_time_ < qvPageWork::GetLimit()) data = content.body->GetObjectData();
   if (!data || !owner_->GetLimits().Take(data->size())) {
+    lost_time_ += std::chrono::steady_clock::now() - begun;
     ReportOnce(number, "Document", "Objects", -4,
                "An object stream can't be read, and what it holds is missing");
     return nullptr;

@@ -6,6 +6,7 @@
 // waiting in the file.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -122,6 +123,8 @@ class qvPDFSource : public qvWeakTarget {
   std::vector<std::uint32_t> being_loaded_;
   std::map<std::uint32_t, std::unique_ptr<ObjectStream>> object_streams_;
   std::uint64_t held_ = 0;  // bytes of object streams, counted with the owner's limits
+  // On object streams that were too large to be kept: together they may take no longer than a page.
+  std::chrono::nanoseconds lost_time_{};
   std::set<std::uint32_t> large_objects_;
   std::uint64_t held_by_objects_ = 0;
   std::set<std::string> reported_;

@@ -15,20 +15,6 @@ bool EndsRightToLeft(char16_t c) {
   return qvIsLatinOrArabicDigit(c) || is_letter || IsSpace(c);
 }
 
-constexpr float most_tightening = 0.05f;  // ems, beyond which letters would touch
-
-// How much closer than usual the letters of a line stand to each other, but for a few.
-float TighteningOf(std::span<const qvLetterGap> line) {
-  std::vector<float> rooms;
-  for (const qvLetterGap& gap : line) {
-    if (!gap.holds_blank) rooms.push_back(gap.room);
-  }
-  if (rooms.size() < 3) return 0;
-  const auto wide = rooms.begin() + std::ssize(rooms) * 2 / 3;
-  std::ranges::nth_element(rooms, wide);
-  return std::clamp(-*wide, 0.0f, most_tightening);
-}
-
 bool IsBlank(std::u16string_view glyph) {
   return glyph == u" " || glyph == u"\u00A0" || glyph.front() == 0;
 }
@@ -239,14 +225,14 @@ void qvTextTarget::Separate(const Place& place, char16_t next) {
   gaps_.push_back({last.em > 0 ? room / last.em : 0, blank_.has_value(), text_.back(), next});
   // Letters set close to each other have narrower blanks, too: FinishLine knows how close.
   const bool has_blank =
-      qvIsBlankGap(room + most_tightening * last.em, last.em, blank_.has_value());
+      qvIsBlankGap(room + qvMostTightening * last.em, last.em, blank_.has_value());
   blanks_of_gaps_.push_back(has_blank ? text_.size() : text_.npos);
   if (has_blank) text_ += u' ';
 }
 
 void qvTextTarget::FinishLine() {
   const std::vector<bool> is_spacing = qvFindSpacedLetters(gaps_);
-  const float tightening = TighteningOf(gaps_);
+  const float tightening = qvTighteningOf(gaps_);
   for (std::size_t i = 0; i < gaps_.size(); ++i) {
     const bool parts_words =
         !is_spacing[i] && qvIsBlankGap(gaps_[i].room + tightening, 1, gaps_[i].holds_blank);

@@ -96,6 +96,15 @@ TEST(DocxLayout, WhatTheWholePageStandsOnLeavesItsTextAlone) {
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 3);
 }
 
+// Readers have no text at a slant, and a level one would hide the words below it.
+TEST(DocxLayout, AWatermarkIsDrawnAndTheProseFlowsPastIt) {
+  const DocxFile file({{"BT .8 g /B 90 Tf .707 .707 -.707 .707 200 500 Tm (DRAFT) Tj ET 0 g " +
+                        ShowProse(100, 20)}});
+  EXPECT_THAT(file.Paragraphs(), testing::SizeIs(1));
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
+  EXPECT_EQ(CountOf(file.Body(), "<w:framePr ") + CountOf(file.Body(), "<v:textbox "), 0);
+}
+
 TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
   std::string prose, facts;
   for (int y = 100; y < 260; y += 42)

@@ -88,10 +88,13 @@ TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
   EXPECT_THAT(plain.PartsBelow("word/media/"), IsEmpty());
 }
 
-TEST(DocxShapes, AWhiteBoxStaysWhereItCoversAShadow) {
+TEST(DocxShapes, AWhiteBoxStaysWhereItCoversAShadowOrARule) {
   const DocxFile file(
       {{"105 495 200 100 re f 1 g 100 500 200 100 re f 0 g " + ShowText(120, 240, "In the box")}});
   EXPECT_THAT(file.Attributes("v:shape", "fillcolor"), ElementsAre("#000000", "#ffffff"));
+  const DocxFile title({{"72 600 m 540 600 l 72 597 m 540 597 l S 1 g 250 585 100 30 re f 0 g " +
+                         ShowText(260, 197, "FLUIDS")}});
+  EXPECT_THAT(title.Attributes("v:shape", "fillcolor"), testing::Contains("#ffffff"));
 }
 
 TEST(DocxShapes, AGradientIsToldByItsEndsAndItsMiddle) {

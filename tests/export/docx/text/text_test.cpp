@@ -57,6 +57,8 @@ TEST(DocxRuns, PiecesBecomeWords) {
       {"kerning", "[(W) 80 (a) -20 (ter)] TJ", "Water"},
       {"a gap without a blank", "[(two) -250 (words)] TJ", "two words"},
       {"single glyphs", "(i) Tj (t) Tj ( ) Tj (i) Tj (s) Tj", "it is"},
+      {"letters close to each other", "-.4 Tc [(ne) -170 (ws is ti) -175 (ght)] TJ",
+       "ne ws is ti ght"},
       {"a blank that ends a string", "(two ) Tj /B 10 Tf (faces) Tj", "two faces"},
       {"a face that changes in a word", "(un) Tj /B 10 Tf (even) Tj", "uneven"},
       {"spaced letters", "2 Tc (WIDE TITLE) Tj", "WIDE TITLE"},
@@ -315,6 +317,14 @@ TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
               ElementsAre(testing::AllOf(HasSubstr(" example "), HasSubstr(" well-known "),
                                          HasSubstr(" containing "), HasSubstr(" self-made "),
                                          HasSubstr(" long-term words"))));
+}
+
+TEST(DocxParagraphs, LinesThatEndWithinAWordGoOnWithoutABlank) {
+  const DocxFile file({{ShowText(72, 100, kFullLine + " see pages 12/") +
+                        ShowText(72, 114, "13 of " + kFullLine + " it -") +
+                        ShowText(72, 128, "as it were, on their way.")}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre(AllOf(HasSubstr("pages 12/13 of"), HasSubstr("it - as it were"))));
 }
 
 TEST(DocxParagraphs, OfFewLinesAreJustifiedWhereThePageIs) {

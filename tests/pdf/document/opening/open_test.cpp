@@ -2,11 +2,13 @@
 
 #include <cmath>
 #include <cstring>
+#include <ctime>
 #include <functional>
 
 #include "core/filters/filters.h"
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/warnings.h"
+#include "platform/system/settings.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
 #include "tests/support/make_pdf.h"
@@ -241,6 +243,30 @@ TEST(Open, TellsWhatIsWrong) {
   OpenedPDF wrong_root(MakePDF({"<</Type/Pages/Kids[]/Count 0>>"}));
   EXPECT_EQ(wrong_root.result, PDFOpenResult::Damaged);
   EXPECT_EQ(wrong_root.GetPageCount(), 1u);  // hosts always find one
+}
+
+// Each section of the chain is small, packed twice, and holds a million rows.
+TEST(Open, EndsAChainOfHugeTables) {
+  const Bytes rows = qvFlateEncodeBuffer(qvFlateEncodeBuffer(Bytes(8 << 20)));
+  const std::string data(rows.begin(), rows.end());
+  std::string text =
+      "%PDF-1.5\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+      "2 0 obj\n<</Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n"
+      "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\n";
+  std::string prev, place;
+  for (int i = 0; i < 300; ++i) {
+    place = std::to_string(text.size());
+    text += std::to_string(i + 4) + " 0 obj\n" +
+            MakeStream(data, "/Type/XRef/W[1 4 3]/Size 1048576/Root 1 0 R/Filter[/Fl/Fl]" + prev) +
+            "\nendobj\n";
+    prev = "/Prev " + place;
+  }
+  qvOverrideSetting("Limits", "TimeLimit", "1");
+  const std::clock_t begin = std::clock();
+  OpenedPDF document(text + "startxref\n" + place + "\n%%EOF\n");
+  EXPECT_LT(std::clock() - begin, 10 * CLOCKS_PER_SEC);
+  qvOverrideSetting("Limits", "TimeLimit", "");
+  EXPECT_EQ(Describe(document), "9x9 ; ") << "found without the table";
 }
 
 TEST(Open, GivesTheReportDocumentItsOwnData) {

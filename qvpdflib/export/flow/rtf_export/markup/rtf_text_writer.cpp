@@ -66,6 +66,7 @@ RowJoint JointAfter(const qvTextBlock& block, const qvTextBlock::Row& row,
     return words.IsSoftHyphen(text, following, is_ragged) ? RowJoint::WithoutHyphen
                                                           : RowJoint::Nothing;
   }
+  if (qvEndsWithinWord(text, following)) return RowJoint::Nothing;
   const auto has_no_blanks = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xAC00; };
   return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
