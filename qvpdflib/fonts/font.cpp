@@ -208,8 +208,11 @@ bool qvPDFFont::LookupCharCode(char32_t character, std::uint32_t& code) const {
 
 std::optional<char16_t> qvPDFFont::FindShownCode(char32_t character) const {
   return GetCodes().RememberShownCode(character, [&] {
-    const std::optional<char16_t> code = LookForShownCode(character);
-    return code || character != U'-' ? code : LookForShownCode(U'\u00AD');
+    std::optional<char16_t> code = LookForShownCode(character);
+    for (const char32_t other : {U'\u00AD', U'\u2010'}) {
+      if (!code && character == U'-') code = LookForShownCode(other);
+    }
+    return code;
   });
 }
 

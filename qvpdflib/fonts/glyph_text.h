@@ -24,6 +24,11 @@ bool qvSaysNothing(std::u16string_view actual_text);
 // The letters of a ligature, with which a word couldn't be searched for or spelled; any other text
 // as it is.
 std::u16string_view qvSpellLigature(std::u16string_view glyph);
+// A soft hyphen that was drawn is one that shows, and some programs end lines in one of its own
+// kind.
+constexpr char16_t qvSpellHyphen(char16_t unit) {
+  return unit == u'\u00AD' || unit == u'\u2010' ? u'-' : unit;
+}
 // Most ligatures of two letters have no character of their own, as "Th". A font that lacks one of
 // the letters finds the glyph by this sign, which no text has; 0 for other letters.
 char16_t qvSignOfLigature(char16_t first, char16_t second);

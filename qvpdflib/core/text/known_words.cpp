@@ -46,6 +46,16 @@ bool IsOneOf(std::u16string_view word, std::span<const std::u16string_view> word
       words, [&](std::u16string_view other) { return IsEqualIgnoringCase(word, other); });
 }
 
+// As it is seen: a soft hyphen only at the end of a line.
+std::u16string WithSeenHyphens(std::u16string_view text) {
+  std::u16string seen;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    const bool is_soft = text[at] == u'\u00AD', ends_line = text.substr(at + 1).starts_with(u'\n');
+    if (!is_soft || ends_line) seen += is_soft || text[at] == u'\u2010' ? u'-' : text[at];
+  }
+  return seen;
+}
+
 // What they begin mostly has a hyphen ("well-known"), or none although both halves are words.
 constexpr std::u16string_view kHyphenated[] = {u"all", u"non", u"off", u"self", u"well"};
 // Before a word they have one ("two-way", "ten-step"); else they only begin it ("ten-dency").
@@ -56,7 +66,8 @@ constexpr std::u16string_view kJoined[] = {u"back", u"for", u"her",  u"him",   u
 
 }  // namespace
 
-void qvKnownWords::Read(std::u16string_view text) {
+void qvKnownWords::Read(std::u16string_view drawn) {
+  const std::u16string text = WithSeenHyphens(drawn);
   constexpr std::size_t most_words = 1 << 17;
   constexpr std::size_t most_parted = 1 << 10;
   for (std::size_t at = 0; at < text.size(); ++at) {
@@ -67,7 +78,7 @@ void qvKnownWords::Read(std::u16string_view text) {
       if (!goes_on && !IsInWord(text[at])) break;
       is_parted = is_parted || goes_on;
     }
-    const std::u16string_view word = text.substr(start, at - start);
+    const std::u16string_view word = std::u16string_view(text).substr(start, at - start);
     if (is_parted && parted_.size() < most_parted) NoteParted(word);
     if (word.empty() || is_parted || word.front() == u'-' || word.back() == u'-') continue;
     const std::uint64_t hash = HashWord(word);

@@ -76,7 +76,9 @@ class ParagraphMaker {
   bool FindFont() {
     for (const qvTextPiece* const line : lines_) {
       // What a font calls soft is seen all the same.
-      texts_.emplace_back(qvGetTrimmedText(*line)).ReplaceChar(soft_hyphen, u'-');
+      FString& text = texts_.emplace_back(qvGetTrimmedText(*line));
+      for (const char16_t hyphen : {soft_hyphen, u'\u2010'})
+        text.ReplaceChar(hyphen, u'-');
     }
     const auto has_font_of_head = [&](const qvTextPiece* line) {
       const qvTextFont font = line->text->GetTextFont();

@@ -104,6 +104,21 @@ TEST(PlainTextExport, ABulletThatABlankNamesIsThereOnce) {
             "etc...\r\n");
 }
 
+// Browsers draw a blank for each place where a word may be parted, and a hyphen of another kind
+// where it is.
+TEST(RtfExport, WordsHaveNoneOfTheHyphensThatBrowsersDraw) {
+  const std::string soft = "/Span<</ActualText<FEFF00AD>>>BDC ( ) Tj EMC 18 0 Td ";
+  IqvDocument document =
+      SamplePage{SampleText(6, 80, "(num) Tj " + soft + "(bers and their sum) Tj") +
+                 SampleText(6, 69,
+                            "(of numbers in num) Tj " +
+                                std::string("/Span<</ActualText<FEFF2010>>>BDC (-) Tj EMC")) +
+                 SampleText(6, 58, "(bers are here, too) Tj")}
+          .Open();
+  EXPECT_THAT(ExportedAs(document, qvRtfExportOptionFullRTF),
+              HasSubstr("numbers and their sum of numbers in numbers are here"));
+}
+
 TEST(PlainTextExport, SignsBecomeOrdinaryCharacters) {
   const auto font = [](const std::string& name, const std::string& glyphs) {
     return "<</Type/Font/Subtype/Type1/BaseFont/" + name +

@@ -65,6 +65,20 @@ TEST(JoinedAttachments, GoWithTheirPages) {
   EXPECT_THAT(SavedFile(archive).Ask("qpdf --json {}"), Not(HasSubstr("/EmbeddedFile")));
 }
 
+TEST(JoinedAttachments, GoWithTheirPagesWhenTheListHoldsThem) {
+  const std::string file = "<</Type/Filespec/F(a.txt)/EF<</F 10 0 R>>>>";
+  IqvDocument document = SamplePage{
+      .catalog_keys = "/Names<</EmbeddedFiles<</Names[(a.txt)" + file + "]>>>>",
+      .objects = {MakeStream(
+          "secret")}}.Open();
+  IqvMemoryStream joined;
+  ASSERT_TRUE(document.Append(SamplePage{}.Open()) && document.Save(joined));
+  IqvDocument again = OpenBytes({joined.Bytes().begin(), joined.Bytes().end()});
+  EXPECT_EQ(FilesIn(again), "1 emb secret\n");
+  again.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
+  EXPECT_EQ(FilesIn(again), "0 emb\n");
+}
+
 // The first page shows one file by an icon; the other file is the whole document's.
 TEST(AttachmentsWithIcons, GoWithTheirPages) {
   IqvDocument document =

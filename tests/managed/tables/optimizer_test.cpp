@@ -171,6 +171,26 @@ TEST(Optimizer, WordsLoseTheHyphensThatWereOnlyThereForTheLines) {
               testing::StartsWith("ten numbers of\nnumbers in\ndegree-granting\nwords.\n"));
 }
 
+// As browsers name it; the font has no other.
+TEST(Optimizer, WordsLoseSuchHyphensOfAnotherKindToo) {
+  const auto at = [](const std::string& text, int y) {
+    return SampleText(6, y, "/M 10 Tf (" + text + ") Tj");
+  };
+  IqvDocument document =
+      SamplePage{
+          .content = at("numbers of num-", 88) + at("bers in number-", 77) + at("ed words.", 66),
+          .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
+                      MakeStream("1 begincodespacerange<00><FF>endcodespacerange 2 beginbfrange"
+                                 "<20><2C><0020><2E><7A><002E>endbfrange "
+                                 "1 beginbfchar<2D><2010>endbfchar")},
+          .fonts = "/M 10 0 R"}
+          .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document), ElementsAre("numbers of num\u00ADbers in number\u00ADed words."));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+}
+
 TEST(Optimizer, RaggedLinesEndInHyphensThatBelongToTheirWords) {
   IqvDocument document =
       SamplePage{At(6, "aa bb cc and full-", 88) + At(6, "range in school-", 77) +

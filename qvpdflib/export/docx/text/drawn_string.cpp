@@ -40,8 +40,7 @@ void zwDocxDrawnString::AddGlyph(std::u16string_view text, float start, float wi
   const float share = width / static_cast<float>(text.size());
   for (const char16_t unit : text) {
     const bool is_blank = unit <= u' ' || unit == u'\u00A0' || unit >= 0xFFFE;
-    // A soft hyphen that was drawn is one that shows.
-    characters_.push_back({is_blank ? u' ' : unit == u'\u00AD' ? u'-' : unit, start, share});
+    characters_.push_back({is_blank ? u' ' : qvSpellHyphen(unit), start, share});
     start += share;
   }
 }

@@ -118,6 +118,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   }
 
   void Add(std::u16string_view text, const Place& place) override {
+    if (qvNamesUnseenHyphen(text, stood_for_)) return stood_for_.clear();
     names_sign_ = text.size() == 1 && text[0] > u' ' && !stood_for_.empty() &&
                   std::ranges::all_of(stood_for_, &qvStoodFor::is_blank);
     if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;

@@ -134,6 +134,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   }
 
   void Add(std::u16string_view text, const Place& drawn) override {
+    if (qvNamesUnseenHyphen(text, stood_for_)) return stood_for_.clear();
     const bool is_name = text.size() == 1 && !IsBlank(text[0]) && !stood_for_.empty() &&
                          std::ranges::all_of(stood_for_, &qvStoodFor::is_blank);
     if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;

@@ -10,10 +10,9 @@
 
 namespace {
 
-// A soft hyphen that was drawn is one that shows.
 char16_t ShownCharacter(char16_t unit) {
   if (unit < u' ' || (unit >= 0x7F && unit <= 0xA0) || unit >= 0xFFFE) return u' ';
-  return unit == u'\u00AD' ? u'-' : unit;
+  return qvSpellHyphen(unit);
 }
 
 }  // namespace

@@ -75,6 +75,11 @@ void qvGiveFilesToPages(qvPDFDocument& document) {
   CVariantArray others;
   for (const qvPDFTree::Key& key : files->GetKeys()) {
     const qvRef<qvPDFCoreObject> file = files->Load(key);
+    // One that stands in the list itself would be written for the pages once more, as another file.
+    if (file && file->StandsInPlace() && file->GetSource()) {
+      file->Read(file->CopyContent(), *file->GetSource(), 0);
+      files->Set(key, qvVariant::Object(file));
+    }
     if (file && known.insert(file.get()).second) others.Add(qvVariant::Object(file));
   }
   if (others.IsEmpty()) return;

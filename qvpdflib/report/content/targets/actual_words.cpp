@@ -24,6 +24,10 @@ bool StandsForBlank(const qvPDFFont& font, std::uint32_t code) {
 qvStoodFor::qvStoodFor(const qvGlyphPlace& place, const qvPDFFont& font, std::uint32_t code)
     : place(place), is_blank(StandsForBlank(font, code)) {}
 
+bool qvNamesUnseenHyphen(std::u16string_view text, std::span<const qvStoodFor> glyphs) {
+  return text == u"\u00AD" && !glyphs.empty() && std::ranges::all_of(glyphs, &qvStoodFor::is_blank);
+}
+
 std::vector<qvActualWord> qvWordsOfActualText(std::u16string_view text,
                                               std::vector<qvStoodFor> glyphs) {
   if (std::ranges::none_of(text, IsBlankUnit) || std::ranges::any_of(text, qvIsRightToLeft))

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -15,6 +16,10 @@ struct qvStoodFor {
   qvGlyphPlace place;
   bool is_blank;
 };
+
+// Programs that draw a blank for each soft hyphen name it so; only the one that ends a line is
+// seen, as a glyph of its own.
+bool qvNamesUnseenHyphen(std::u16string_view text, std::span<const qvStoodFor> glyphs);
 
 struct qvActualWord {
   std::u16string_view text;  // empty for a blank at the end

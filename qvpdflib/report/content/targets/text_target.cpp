@@ -59,6 +59,13 @@ std::u16string EmbedLineFromRight(std::u16string_view line) {
   return EmbedFromRight(ReadFromRight(line.substr(0, end))).append(line.substr(end));
 }
 
+// Only where another word that is read from the right follows.
+std::u16string_view::iterator SkipBlankBetweenWords(std::u16string_view line,
+                                                    std::u16string_view::iterator blank) {
+  const auto next = std::find_if_not(blank, line.end(), IsSpace);
+  return next != line.end() && qvIsRightToLeft(*next) ? next : blank;
+}
+
 // Words in a line that is read from the left. A blank within the text of one glyph ends none of
 // them.
 void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
@@ -66,10 +73,15 @@ void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
   for (auto at = line.begin(); at != line.end();) {
     const auto first = std::find_if(at, line.end(), qvIsRightToLeft);
     ordered.append(at, first);
-    at = std::find_if(first, line.end(), [&](const char16_t& c) {
+    const auto ends = [&](const char16_t& c) {
       const std::size_t place = start + static_cast<std::size_t>(&c - line.data());
       return EndsRightToLeft(c) && !std::ranges::binary_search(inner_blanks, place);
-    });
+    };
+    auto next = first;
+    do {
+      at = std::find_if(next, line.end(), ends);
+      next = SkipBlankBetweenWords(line, at);
+    } while (next != at);
     if (first == at) break;
     while (StandsBesideWords(at[-1]))
       --at;

@@ -221,6 +221,9 @@ TEST(PageContent, SaysWhatItShows) {
       {"/Span << /ActualText (both) >> BDC (a) Tj (b) Tj EMC", "both\n"},
       {"[(\\()] TJ /Span << /ActualText <FEFFFEB3FEFC> >> BDC (x) Tj EMC [(\\))] TJ",
        "\u202B(\u0633\u0644\u0627)\u202C\n"},
+      {"(of ) Tj /Span <</ActualText <FEFF05D2>>> BDC (x) Tj EMC ( ) Tj "
+       "/Span <</ActualText <FEFF05D0>>> BDC (x) Tj EMC ( here) Tj",
+       "of \u202B\u05D0 \u05D2\u202C here\n"},
       // A line that is read from the right, and was drawn so.
       {"40 0 Td /Span <</ActualText <FEFF05D005D1>>> BDC (xx) Tj EMC -17 0 Td (-47) Tj "
        "-12.5 0 Td /Span <</ActualText <FEFF05D205D3>>> BDC (xx) Tj EMC",
