@@ -134,6 +134,7 @@ bool qvKnownWords::IsSoftHyphen(std::u16string_view line, std::u16string_view ne
   if (!EndsInWordWithHyphen(line)) return false;
   const std::u16string before(GetWordBeforeHyphen(line)), after(GetFirstWord(next_line));
   if (const int joined = CompareJoined(before, after); joined != 0) return joined > 0;
+  if (before.size() == 1) return false;  // "x-axis", "3d-model"
   if (is_ragged && !PartsWords()) return false;
   if (after.empty() || !IsSmallLetter(after[0]) || IsOneOf(before, kHyphenated)) return false;
 

@@ -30,6 +30,7 @@ TEST(KnownWords, TellWhichHyphensOnlyEndALine) {
               {u"Anglo-", u"Saxon", false},
               {u"pages 1-", u"3", false},
               {u"X-", u"ray", false},
+              {u"3d-", u"model", false},
               {u"-", u"ray", false},
               {u"cost-", u"3", false}};
   for (const auto& row : rows)

@@ -167,7 +167,7 @@ std::vector<zwDocxTableLine> CollectTableLines(std::span<zwDocxParagraph* const>
   return zwDocxCollectLines(std::move(runs));
 }
 
-// Wherever words stand apart, the edge of a cell lies between them.
+// Wherever words stand apart, the edge of a cell or a drawn leader lies between them.
 bool HasCellEdges(const zwDocxPageLayout& page, std::span<const zwDocxTableLine> lines) {
   constexpr int widest_space = 3;  // blanks
   int edges = 0;
@@ -175,13 +175,13 @@ bool HasCellEdges(const zwDocxPageLayout& page, std::span<const zwDocxTableLine>
     for (std::size_t i = 1; i < line.size(); ++i) {
       const int left = line[i - 1]->bounds.right, right = line[i]->bounds.left;
       if (right - left <= widest_space * line[i]->metrics.blank) continue;
-      const int middle = line[i]->bounds.CenterY();
+      const DocxBox gap{left, line[i]->bounds.top, right, line[i]->bounds.bottom};
       const auto is_edge = [&](const zwDocxShapeWriter& shape) {
         const DocxBox& box = shape.bounds;
         return !shape.IsPicture() && ((box.left >= left && box.left <= right) ||
                                       (box.right >= left && box.right <= right));
       };
-      if (!page.shapes.Any({left, middle, right, middle}, is_edge)) return false;
+      if (!page.shapes.Any(gap, is_edge)) return false;
       ++edges;
     }
   }
@@ -221,6 +221,7 @@ void SplitTablesIntoLines(zwDocxPageLayout& page) {
         row.AddRun(*run);
       }
       row.Analyze();
+      row.enclosing_shape = nullptr;  // the tint of a cell
       page.paragraphs.Add(&row);
     }
   }

@@ -92,22 +92,33 @@ std::u16string ReadNumber(BackwardReader& reader) {
   return number;
 }
 
-std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
-  constexpr int farthest_from_margin = 1000;
+// Many dots in a row, maybe with blanks.
+bool IsBehindDots(BackwardReader reader) {
+  constexpr int least_dots = 6;
+  int count = 0;
+  for (; count < least_dots && (reader.Peek() == u'.' || reader.Peek() == u' '); reader.Step())
+    count += reader.Peek() == u'.';
+  return count == least_dots;
+}
+
+// Instead of a number there may be a few words: "from 55.00", "on request", the name of a player.
+bool SkipWordsBehindDots(BackwardReader& reader) {
+  constexpr int longest = 32;
+  constexpr float widest_gap = 1;
+  for (int length = 0; length <= longest && reader.Peek() != 0; ++length, reader.Step()) {
+    if (IsBehindDots(reader)) return length > 0;
+    if (reader.GapBefore() > widest_gap) return false;
+  }
+  return false;
+}
+
+// What stands before the number, which the reader has passed.
+std::optional<EntryEnd> ReadLeader(BackwardReader reader, const zwDocxTextLine& line,
+                                   bool may_be_gap) {
   constexpr int shortest_leader = 2;
   constexpr float gap_for_leader = 2;
-  if (line.runs.back()->bounds.right <
-      line.layout->page_section.GetContentRight() - farthest_from_margin)
-    return std::nullopt;
-
-  BackwardReader reader(line);
-  const bool has_currency = IsCurrency(reader.Peek());
-  const std::u16string number = ReadNumber(reader);
-  const bool is_price = has_currency || IsPrice(number);
-  if (!(IsPrice(number) || zwDocxIsPageNumberToken(number)) || reader.Peek() == 0)
-    return std::nullopt;
   EntryEnd end{{}, reader.Place(), line.runs.back()};
-  const bool has_gap = !is_price && reader.GapBefore() > gap_for_leader;
+  const bool has_gap = may_be_gap && reader.GapBefore() > gap_for_leader;
 
   char16_t leader = 0;
   int count = 0;
@@ -123,6 +134,23 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
   if (count < shortest_leader) end.leader = {};
   const bool has_title = reader.Peek() != 0 || &line != &line.runs.back()->paragraph->lines.front();
   return has_title && (has_gap || end.leader.run) ? std::optional(end) : std::nullopt;
+}
+
+std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
+  constexpr int farthest_from_margin = 1000;
+  if (line.runs.back()->bounds.right <
+      line.layout->page_section.GetContentRight() - farthest_from_margin)
+    return std::nullopt;
+
+  BackwardReader reader(line);
+  const bool has_currency = IsCurrency(reader.Peek());
+  const std::u16string number = ReadNumber(reader);
+  const bool is_price = IsPrice(number);
+  if ((is_price || zwDocxIsPageNumberToken(number)) && reader.Peek() != 0) {
+    if (const auto end = ReadLeader(reader, line, !has_currency && !is_price)) return end;
+  }
+  BackwardReader words(line);
+  return SkipWordsBehindDots(words) ? ReadLeader(words, line, false) : std::nullopt;
 }
 
 std::optional<EntryEnd> FindEntryEnd(const zwDocxParagraph& paragraph) {

@@ -50,9 +50,18 @@ void Decorate(zwDocxTextWriter& run, Decoration decoration, const zwDocxShapeWri
   run.RegisterRunStyle();
 }
 
+// By a white box between them, so that a title stands within the rule.
+bool IsHiddenBehind(const zwDocxTextWriter& run, const zwDocxShapeWriter& rule) {
+  const DocxBox crossing{run.bounds.left, rule.bounds.top, run.bounds.right, rule.bounds.bottom};
+  return run.layout->shapes.Any(crossing, [&](const zwDocxShapeWriter& box) {
+    return box.drawOrder > rule.drawOrder && box.drawOrder < run.drawOrder && box.IsPlainBox() &&
+           box.bounds.Inflated(20).Contains(crossing);
+  });
+}
+
 // To whichever side is nearer.
 void zwDocxMoveShapeOffRun(zwDocxShapeWriter& shape, const zwDocxTextWriter& run) {
-  if (!shape.bounds.MeetsVertically(run.bounds)) return;
+  if (!shape.bounds.MeetsVertically(run.bounds) || IsHiddenBehind(run, shape)) return;
   const int up = shape.bounds.bottom - run.bounds.top + 1;
   const int down = run.bounds.bottom - shape.bounds.top + 1;
   shape.bounds = shape.bounds.Moved(0, up < down ? -up : down);

@@ -1,12 +1,16 @@
 #include "export/docx/text/line_assembly.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <utility>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/spaced_letters.h"
 #include "platform/geometry.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -97,8 +101,42 @@ bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
   const float em = qvPointsToTwips(run.fontSize) * static_cast<float>(run.scale) / 100;
   const int room =
       gap - std::max(run.characterSpacing, 0) + std::max(before.tightening, run.tightening);
-  before.Append(run, qvIsBlankGap(static_cast<float>(room), em, holds_blank));
+  const bool with_blank = qvIsBlankGap(static_cast<float>(room), em, holds_blank);
+  if (with_blank && !holds_blank) blanks_for_gaps_.push_back(before.text.size());
+  before.Append(run, with_blank);
   return true;
+}
+
+// Letters that are drawn one by one, with room between them, are still words. That shows only when
+// all of them are there.
+void zwDocxLineAssembly::CloseSpacedLetters() {
+  const std::vector<std::size_t> for_gaps = std::exchange(blanks_for_gaps_, {});
+  constexpr std::size_t least_blanks = 2;
+  if (for_gaps.size() < least_blanks) return;
+  zwDocxTextWriter& run = *newest_;
+  const float em = qvPointsToTwips(run.fontSize) * static_cast<float>(run.scale) / 100;
+  std::vector<qvLetterGap> gaps{{.holds_blank = true}};
+  std::vector<std::size_t> ends;  // of the gaps: the letters behind them
+  ends.push_back(0);
+  for (std::size_t i = 1; i < run.text.size(); ++i) {
+    if (run.text[i] == u' ') continue;
+    const std::size_t before = ends.back();
+    const int room = std::accumulate(run.advances.begin() + static_cast<std::ptrdiff_t>(before),
+                                     run.advances.begin() + static_cast<std::ptrdiff_t>(i),
+                                     -run.naturalAdvances[before]);
+    const bool holds_blank =
+        i - before > 1 && !(i - before == 2 && std::ranges::binary_search(for_gaps, i - 1));
+    gaps.push_back({static_cast<float>(room) / em, holds_blank, run.text[before], run.text[i]});
+    ends.push_back(i);
+  }
+  const std::vector<bool> is_spaced = qvFindSpacedLetters(gaps);
+  std::vector<float> closed;
+  for (std::size_t i = gaps.size(); i-- > 1;) {
+    if (!is_spaced[i]) continue;
+    closed.push_back(gaps[i].room * em);
+    if (ends[i] - ends[i - 1] > 1) run.RemoveBlank(ends[i] - 1);
+  }
+  run.characterSpacing += zwDocxRoundToTwips(qvLetterSpacingOf(std::move(closed), em));
 }
 
 void zwDocxLineAssembly::AlignToPreviousLine(zwDocxTextWriter& run) const {
@@ -151,6 +189,7 @@ void zwDocxLineAssembly::SnapToPreviousBaseline(zwDocxTextWriter& run) const {
 // Labels are looked for only now: "1." may be the beginning of "1.5".
 void zwDocxLineAssembly::CompleteNewest() {
   if (!newest_) return;
+  CloseSpacedLetters();
   newest_->RegisterRunStyle();
   if (newest_->rotation != 0) {
     TurnToPage(*newest_);

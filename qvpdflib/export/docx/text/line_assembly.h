@@ -22,9 +22,11 @@ class zwDocxLineAssembly {
   void AlignToPreviousLine(zwDocxTextWriter& run) const;
   void DetectScript(zwDocxTextWriter& run) const;
   void SnapToPreviousBaseline(zwDocxTextWriter& run) const;
+  void CloseSpacedLetters();
   void CompleteNewest();
 
   zwDocxPageLayout& layout_;
   std::unique_ptr<zwDocxTextWriter> newest_;  // it joins the page when it can't grow any more
+  std::vector<std::size_t> blanks_for_gaps_;  // in its text, where the page has only room
   const zwDocxTextWriter* completed_ = nullptr;
 };

@@ -77,7 +77,7 @@ class DocxNewLineRules final : public DocxContinuationRules {
       return Ruling{TryAnother, "it stands in a shape of its own"};
     if (line_count_ == 1 && zwDocxIsDashLine(last_.text))
       return Ruling{TryAnother, "the line above is a rule of dashes"};
-    if (run_.HasMarker() && !IsDateInSentence())
+    if (run_.HasMarker() && !IsInSentence())
       return Ruling{StartsParagraph, "it begins with a label"};
     return std::nullopt;
   }
@@ -93,12 +93,19 @@ class DocxNewLineRules final : public DocxContinuationRules {
     return around && (paragraph_.FindEnclosingShape(pitch_) || !around->bounds.Contains(box_));
   }
 
-  // "1. April" may happen to begin a line.
-  bool IsDateInSentence() const {
+  // "1. April" or a dash may happen to begin a line.
+  bool IsInSentence() const {
     const DocxListKind kind = run_.GetMarker()->kind;
-    return kind == DocxListKind::Decimal && !paragraph_.HasMarker() && WasWrapped() &&
-           !zwDocxEndsInPause(last_.text) && line_.box.right > box_.right &&
-           !page_.package.Lists().IsInSequence(run_);
+    return (kind == DocxListKind::Decimal || IsDashBeforeSmallLetter()) &&
+           !paragraph_.HasMarker() && WasWrapped() && !zwDocxEndsInPause(last_.text) &&
+           line_.box.right > box_.right && !page_.package.Lists().IsInSequence(run_);
+  }
+  bool IsDashBeforeSmallLetter() const {
+    if (!zwDocxIsDashChar(run_.text[0])) return false;
+    const zwDocxTextWriter* const next = page_.runs.FindFirst(
+        {box_.right + 1, box_.top, box_.right + 2 * blank_, box_.bottom},
+        [&](const auto& other) { return &other != &run_ && other.IsSameBaseline(run_); });
+    return next && !next->StartsSentence();
   }
 
   Verdict CheckPlaceOfLine() const {

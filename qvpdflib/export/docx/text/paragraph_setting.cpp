@@ -89,10 +89,18 @@ DocxBox GetTextArea(const zwDocxParagraph& paragraph) {
   return paragraph.IsFlowTag() && paragraph.parent ? paragraph.parent->bounds : DocxBox();
 }
 
+// A tint or a watermark, over which flowing text may grow.
+bool IsGroundOf(const zwDocxParagraph& paragraph, const zwDocxElementWriter& other) {
+  const zwDocxShapesGroupWriter* const group = other.AsGroup();
+  return group && paragraph.IsFlowTag() &&
+         (group->shapes.front()->is_watermark ||
+          (!paragraph.enclosing_shape && group->bounds.Contains(paragraph.bounds)));
+}
+
 // Lines that stand close reach into each other, which doesn't put them side by side. What is placed
 // would lie over the other.
 bool IsLevelWith(const zwDocxParagraph& paragraph, const zwDocxElementWriter& other) {
-  if (&other == &paragraph || other.IsFullPage()) return false;
+  if (&other == &paragraph || other.IsFullPage() || IsGroundOf(paragraph, other)) return false;
   const DocxBox &box = paragraph.bounds, &next = other.bounds;
   const int line = std::min(box.Height() / paragraph.GetLineCount(), next.Height());
   return !paragraph.IsFlowTag() || 4 * box.VerticalOverlap(next) >= line;

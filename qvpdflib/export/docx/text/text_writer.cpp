@@ -183,6 +183,14 @@ void zwDocxTextWriter::Append(const zwDocxTextWriter& next, bool with_blank) {
   firstBounds.right = next.firstBounds.right;
 }
 
+void zwDocxTextWriter::RemoveBlank(std::size_t index) {
+  advances[index - 1] += advances[index];
+  const auto place = static_cast<std::ptrdiff_t>(index);
+  advances.erase(advances.begin() + place);
+  naturalAdvances.erase(naturalAdvances.begin() + place);
+  text.erase(index, 1);
+}
+
 void zwDocxTextWriter::Offset(int dx, int dy) {
   bounds = bounds.Moved(dx, dy);
   firstBounds = firstBounds.Moved(dx, dy);

@@ -101,6 +101,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool IsBelowTabStop(int x) const;
   // Takes in the characters of the run to its right.
   void Append(const zwDocxTextWriter& next, bool with_blank);
+  // The letter before it keeps its room.
+  void RemoveBlank(std::size_t index);
   void Offset(int dx, int dy);
 
   // ---- Among its neighbours ----

@@ -99,8 +99,9 @@ TEST(DocxLayout, WhatTheWholePageStandsOnLeavesItsTextAlone) {
 // Readers have no text at a slant, and a level one would hide the words below it.
 TEST(DocxLayout, AWatermarkIsDrawnAndTheProseFlowsPastIt) {
   const DocxFile file({{"BT .8 g /B 90 Tf .707 .707 -.707 .707 200 500 Tm (DRAFT) Tj ET 0 g " +
-                        ShowProse(100, 20)}});
-  EXPECT_THAT(file.Paragraphs(), testing::SizeIs(1));
+                        ShowProse(100, 5) + ShowText(72, 200, "Done.")}});
+  EXPECT_THAT(file.Paragraphs(), testing::SizeIs(2));
+  EXPECT_EQ(file.Attributes("w:ind", "w:right").back(), "0");  // room to write on
   EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
   EXPECT_EQ(CountOf(file.Body(), "<w:framePr ") + CountOf(file.Body(), "<v:textbox "), 0);
 }
@@ -322,6 +323,18 @@ TEST(DocxLayout, ATableFlowsThoughItsCellsHaveSeveralLines) {
     EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:textbox"))));
     EXPECT_THAT(file.Paragraphs(), Contains(AnyOf(HasSubstr("Hinges\t4\t12.50"), "Hard to read")));
   }
+}
+
+TEST(DocxLayout, DishesFlowWithTheirPricesBehindDrawnLeaders) {
+  std::string menu;
+  int y = 200;
+  for (const char* const dish : {"Risotto", "Pike perch", "Goulash"}) {
+    menu += ShowText(72, y, dish) + ShowText(480, y, "13.50") + "[1 2] 0 d 140 " +
+            std::to_string(792 - y) + " m 470 " + std::to_string(792 - y) + " l S ";
+    y += 14;
+  }
+  const DocxFile file({{ShowProse(100) + menu + ShowProse(300)}});
+  EXPECT_THAT(file.Paragraphs(), testing::IsSupersetOf({"Risotto\t13.50", "Goulash\t13.50"}));
 }
 
 TEST(DocxLayout, ClausesThatBeginAtTheSameHeightAreItemsInTheirColumns) {

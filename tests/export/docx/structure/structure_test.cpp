@@ -155,6 +155,12 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
   }
 }
 
+TEST(DocxDecorations, ATitleStandsWithinItsRule) {
+  const DocxFile file({{"72 595 400 0.5 re f 1 g 195 588 40 14 re f 0 g " +
+                        ShowText(200, 200, "Title") + ShowProse(300)}});
+  EXPECT_THAT(file.Attributes("v:shape", "style"), Contains(HasSubstr("margin-top:196.5")));
+}
+
 TEST(DocxLinks, AddressesBecomeTargets) {
   const std::pair<std::string, std::string> cases[] = {
       {"https://example.com", "https://example.com"},
@@ -482,9 +488,11 @@ TEST(DocxContents, AFewPricesAmongOtherTextKeepTheirLeaders) {
   const std::string dots(115, '.');
   const DocxFile file(
       {{ShowText(72, 100, "Menu") + ShowText(72, 130, "Tomato soup" + dots + "12.50") +
-        ShowText(72, 144, "Black Trout" + dots + "9.80") + ShowProse(190) + ShowProse(300)}});
-  EXPECT_THAT(file.Paragraphs(), IsSupersetOf({"Tomato soup\t12.50", "Black Trout\t9.80"}));
-  EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot"));
+        ShowText(72, 144, "Black Trout" + dots + "9.80") +
+        ShowText(72, 158, "Lobster" + dots + " on request") + ShowProse(190) + ShowProse(300)}});
+  EXPECT_THAT(file.Paragraphs(),
+              IsSupersetOf({"Tomato soup\t12.50", "Black Trout\t9.80", "Lobster\ton request"}));
+  EXPECT_THAT(file.Attributes("w:tab", "w:leader"), ElementsAre("dot", "dot", "dot"));
 }
 
 TEST(DocxContents, HeadingsAreFoundWherePagesHaveNoNumbers) {

@@ -62,6 +62,8 @@ TEST(DocxRuns, PiecesBecomeWords) {
       {"a blank that ends a string", "(two ) Tj /B 10 Tf (faces) Tj", "two faces"},
       {"a face that changes in a word", "(un) Tj /B 10 Tf (even) Tj", "uneven"},
       {"spaced letters", "2 Tc (WIDE TITLE) Tj", "WIDE TITLE"},
+      {"spaced letters one by one",
+       "(T) Tj 8.6 0 Td (O) Tj 10.3 0 Td (W) Tj 11.9 0 Td (N) Tj 9.7 0 Td (S) Tj", "TOWNS"},
       {"a wide gap", "[(name) -6000 (value)] TJ", "name\tvalue"},
       {"drawn from the right", "30 0 Td (end) Tj -30 0 Td (begin) Tj", "begin end"},
       {"a narrow glyph alone", "/F 5 Tf (i) Tj", "i"},
@@ -600,6 +602,12 @@ TEST(DocxParagraphs, DatesAndInitialsAreNoLabels) {
         ShowText(72, 160, "Present: A. Potter", "/M 10") + ShowText(126, 172, "B. Smith", "/M 10") +
         ShowText(126, 184, "C. Weaver", "/M 10") + ShowText(266, 220, "- Interval -", "/M 10")}});
   EXPECT_THAT(file.Attributes("w:numId", "w:val"), testing::IsEmpty());
+}
+
+TEST(DocxParagraphs, ADashMayBeginALineOfASentence) {
+  const DocxFile file({{ShowText(72, 100, kFullLine, "/M 10") +
+                        ShowText(72, 112, "- and all of them were content", "/M 10")}});
+  EXPECT_THAT(file.Paragraphs(), testing::SizeIs(1));
 }
 
 TEST(DocxParagraphs, AQuotationKeepsToItsMargins) {
