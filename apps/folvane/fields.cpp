@@ -3,6 +3,8 @@
 #include <sstream>
 #include <unordered_set>
 
+#include "apps/folvane/arguments.h"
+
 using namespace Varkel::Folvane;
 
 namespace {
@@ -47,12 +49,19 @@ std::string JoinChoices(const std::vector<std::string>& choices) {
 }  // namespace
 
 std::vector<FormField> ListFields(const IqvDocument& document) {
+  // Any number of fields can share one long value, or list of choices.
+  constexpr std::size_t most_text = 50'000'000;
+  std::size_t length = 0;
   std::vector<FormField> fields;
   for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects()) {
     const std::string kind = TextOf(field, "JSType");
     if (kind.empty() || kind == "button" || kind == "signature") continue;
     fields.push_back({field.Name(), kind, TextOf(field, "Value"), ListChoices(field),
                       !field.Attribute("Editable").Value().ToBool()});
+    length += fields.back().value.size();
+    for (const std::string& choice : fields.back().choices)
+      length += choice.size();
+    if (length > most_text) throw Failure("the form", "its fields hold too much text to list");
   }
   return fields;
 }

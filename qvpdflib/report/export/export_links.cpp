@@ -4,6 +4,7 @@
 
 #include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/navigation/hyperlink.h"
+#include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
@@ -35,6 +36,9 @@ bool IsWebAddress(std::string_view text) {
 }  // namespace
 
 std::vector<qvExportLink> qvReadExportLinks(qvReportDoc& document, std::size_t index) {
+  // Any number of links can share one long address.
+  constexpr std::size_t most_text = 10'000'000;
+  std::size_t length = 0;
   std::vector<qvExportLink> areas;
   const qvRef<qvReportPage> page(document.GetPage(index));
   if (!page) return areas;
@@ -44,6 +48,11 @@ std::vector<qvExportLink> qvReadExportLinks(qvReportDoc& document, std::size_t i
     if (!link || link->F & is_hidden) continue;
     const std::string target = qvGetLinkTarget(*link).ToUTF8();
     if (target.empty()) continue;
+    length += target.size();
+    if (length > most_text) {
+      qvPageWork::LeaveOut();
+      break;
+    }
     page->WhereShown(*object, [&] { areas.push_back({object->GetCoveredRect(), target}); });
   }
   return areas;

@@ -184,6 +184,23 @@ static std::string_view TypeNameOf(const qvDictionary& keys, qvPDFSource& source
   return action && (*action)["S"].IsName("URI") ? "HyperLinkURL" : "HyperLink";
 }
 
+// An annotation that stands in place stays with its page, and may share what is long with any
+// number of others.
+static bool HoldCopies(const qvDictionary& keys, qvPDFSource& source, std::string_view type_name) {
+  constexpr std::uint64_t small = 4096;
+  std::uint64_t memory = 0;
+  qvVariant room;
+  for (const char* const key : {"Contents", "T", "Opt"}) {
+    const qvVariant& value = source.Resolve(keys[key], room);
+    memory += value.Bytes().size() * sizeof(char16_t);
+    if (const CVariantArray* const array = value.GetArray())
+      memory += 2 * array->GetCount() * sizeof(qvVariant);
+  }
+  if (memory <= small || source.Hold(memory)) return true;
+  source.ReportOnce(0, type_name, "Contents", -4, "An object needs more memory than is allowed");
+  return false;
+}
+
 qvPDFAnnot* qvLoadAnnot(qvVariant& entry, qvPDFSource* source) {
   if (entry.GetObject() || !source) return dynamic_cast<qvPDFAnnot*>(entry.GetObject());
   const std::uint32_t number = entry.GetNumber();
@@ -195,6 +212,7 @@ qvPDFAnnot* qvLoadAnnot(qvVariant& entry, qvPDFSource* source) {
   std::string_view type_name = TypeNameOf(*keys, *source);
   if (!classes.Knows(type_name)) type_name = "Annotation";
   if (number != 0) return dynamic_cast<qvPDFAnnot*>(source->LoadObject(number, type_name).get());
+  if (!HoldCopies(*keys, *source, type_name)) return nullptr;
   const qvRef<qvPDFCoreObject> object = classes.Create(type_name);
   auto* const annotation = dynamic_cast<qvPDFAnnot*>(object.get());
   if (annotation && annotation->ReadValue(entry, source)) entry = qvVariant::Object(object);

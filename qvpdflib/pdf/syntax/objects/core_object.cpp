@@ -67,6 +67,27 @@ bool SetReal(double& member, const qvVariant& value) {
   return true;
 }
 
+std::uint64_t MemoryOf(const qvVariant& value) {
+  std::uint64_t memory = sizeof(value);
+  if (const CVariantArray* const array = value.GetArray()) {
+    for (const qvVariant& item : *array)
+      memory += MemoryOf(item);
+  } else if (const qvDictionary* const keys = value.GetDictionary()) {
+    for (const auto& [name, item] : *keys)
+      memory += sizeof(name) + MemoryOf(item);
+  } else if (value.IsString()) {
+    memory += value.Bytes().size();
+  }
+  return memory;
+}
+
+// Of a member and the original beside it. There may be millions of small ones.
+std::uint64_t MemoryOfCopies(const qvVariant& value) {
+  constexpr std::uint64_t small = 4096;
+  const std::uint64_t memory = 2 * MemoryOf(value);
+  return memory <= small ? 0 : memory;
+}
+
 template <class T, class Convert>
 qvVariant MakeArray(const qvArray<T>& member, const Convert& convert) {
   CVariantArray array;
@@ -198,6 +219,12 @@ bool qvPDFCoreObject::SetMember(const DictionaryEntries& key, const qvVariant& v
   }
   qvVariant room;
   const qvVariant& direct = source ? source->Resolve(value, room) : value;
+  // A form may have the same long list for each of its fields.
+  if (&direct != &value && source_number_ != 0 && !source->Hold(MemoryOfCopies(direct))) {
+    source->ReportOnce(source_number_, GetTypeName(), key.name, -4,
+                       "An object needs more memory than is allowed");
+    return false;
+  }
   switch (key.type) {
     case Name:
       if (direct.IsName() && !key.options.values.empty() &&

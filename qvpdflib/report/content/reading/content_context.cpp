@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "fonts/font.h"
+#include "fonts/glyph_text.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/syntax/reading/source.h"
@@ -117,7 +118,10 @@ bool qvContentContext::MayRun(const qvPDFCoreObject& content) {
     return false;
   }
   // Objects are drawn again and again; those of a page that went too far get less each time.
-  if (running_.empty()) work_ = is_exhausted_ ? free_work - free_work / 1024 : 0;
+  if (running_.empty()) {
+    work_ = is_exhausted_ ? free_work - free_work / 1024 : 0;
+    actual_characters_ = 0;
+  }
   work_ += work_of_a_call;
   if (running_.size() < deepest && work_ < free_work + own_bytes_ * work_per_byte &&
       !qvPageWork::IsOver())
@@ -162,6 +166,17 @@ std::shared_ptr<const Bytes> qvContentContext::GetContent(qvPDFCoreObject& conte
   if (is_kept) decoded_bytes_ += bytes->size();
   decoded_.emplace(&content, Decoded{qvRef<qvPDFCoreObject>(&content), is_kept ? bytes : nullptr});
   return bytes;
+}
+
+std::optional<std::u16string> qvContentContext::ReadActualText(const qvVariant& text) {
+  constexpr std::size_t most = 2'000'000;
+  if (actual_characters_ > most) {
+    qvPageWork::LeaveOut();
+    return std::nullopt;
+  }
+  std::u16string read = qvReadActualText(text);
+  actual_characters_ += read.size();
+  return read;
 }
 
 // ---- Layers ----------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -82,6 +83,10 @@ class qvContentContext {
   // as the context.
   std::shared_ptr<const Bytes> GetContent(qvPDFCoreObject& content);
 
+  // What marked content stands for. None once the page has said more than a book holds, which takes
+  // a few bytes where it calls for the same words over and over: then the glyphs tell the rest.
+  std::optional<std::u16string> ReadActualText(const qvVariant& text);
+
   // Whether a layer, or what several layers say together, is shown. The value is what stands
   // behind the key OC.
   bool IsShown(const qvVariant& layer, qvPDFSource* source);
@@ -105,6 +110,7 @@ class qvContentContext {
   // Bytes that were read since the outermost content began, and bytes of different contents.
   std::uint64_t work_ = 0;
   std::uint64_t own_bytes_ = 0;
+  std::size_t actual_characters_ = 0;  // likewise since then
   bool is_exhausted_ = false;
   std::vector<std::pair<qvContentProblem, std::string>> reported_;
   // The streams of contents in which something made no sense; null is the page's own content.

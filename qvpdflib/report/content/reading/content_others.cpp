@@ -66,12 +66,12 @@ void qvContentInterpreter::BeginMarkedContent() {
 std::optional<std::u16string> qvContentInterpreter::FindActualText() const {
   for (std::size_t i = 1; i + 1 < operands_.size(); ++i) {
     if (operands_[i].text == "ActualText" && operands_[i + 1].token == PDFToken::String)
-      return qvReadActualText(qvVariant::ByteString(operands_[i + 1].text));
+      return context_->ReadActualText(qvVariant::ByteString(operands_[i + 1].text));
   }
   const auto* const named =
       operands_.size() == 2 ? Find<qvPDFProperties>(LastName(), ResourceType::Properties) : nullptr;
   if (!named || !named->Get("ActualText").IsString()) return std::nullopt;
-  return qvReadActualText(named->Get("ActualText"));
+  return context_->ReadActualText(named->Get("ActualText"));
 }
 
 void qvContentInterpreter::EndMarkedContent() {

@@ -82,9 +82,10 @@ class OpenMarks {
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
   }
 
-  static void TakeActualText(const qvVariant& text, qvContentMark& mark) {
-    if (!mark.actual_text)
-      mark.actual_text = std::make_shared<const std::u16string>(qvReadActualText(text));
+  void TakeActualText(const qvVariant& text, qvContentMark& mark) const {
+    if (mark.actual_text) return;
+    if (std::optional<std::u16string> read = source_.context->ReadActualText(text))
+      mark.actual_text = std::make_shared<const std::u16string>(std::move(*read));
   }
 
   void ReadProperties(std::string_view name, qvContentMark& mark) const {

@@ -242,6 +242,33 @@ TEST(Annotations, BecomeWhatTheyAre) {
   EXPECT_EQ(copied.GetAppearances(PDFAppearance::Normal).size(), 3u);
 }
 
+TEST(Annotations, ShareALongTextWhileThereIsRoomForTheCopies) {
+  const std::string note = "<</Subtype/Text/Contents 4 0 R>>";
+  for (const bool in_place : {false, true}) {
+    constexpr std::size_t count = 100;
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                                        "", '(' + std::string(100'000, 'a') + ')'};
+    std::string notes;
+    for (std::size_t i = 0; i < count; ++i) {
+      notes += in_place ? note : std::to_string(objects.size() + 1) + " 0 R ";
+      if (!in_place) objects.push_back(note);
+    }
+    objects[2] = "<</Type/Page/Annots[" + notes + "]>>";
+    OpenedPDF pdf(MakePDF(objects));
+    pdf.GetLimits().Set({.memory = 4 << 20});
+    std::size_t copies = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+      const qvPDFAnnot* const annotation = pdf.GetPagePtr(0)->GetAnnot(i);
+      copies += annotation && !annotation->Contents.IsEmpty();
+    }
+    EXPECT_GE(copies, 5u) << in_place;
+    EXPECT_LE(copies, 50u) << in_place;
+    // What has no room here stays in the file.
+    OpenedPDF copy(Save(pdf));
+    EXPECT_EQ(copy.GetPagePtr(0)->GetAnnot(count - 1)->Contents.GetLength(), 100'000) << in_place;
+  }
+}
+
 TEST(Annotations, TakeAddressesFromThePrograms) {
   struct {
     const char* url;

@@ -7,6 +7,7 @@
 #include <ctime>
 
 #include "dc/screen/windows_dc.h"
+#include "pdf/document/layers/optional_content.h"
 #include "platform/page_work.h"
 #include "platform/system/settings.h"
 #include "report/content/reading/content_interpreter.h"
@@ -234,6 +235,23 @@ TEST(PageContent, SaysWhatItShows) {
     EXPECT_EQ(document.document->GetPageText(0), text) << content;
     document.document->GetPage(0)->GetObjects();
     EXPECT_EQ(document.document->GetPageText(0), text) << "by objects: " << content;
+  }
+}
+
+TEST(PageContent, SaysItsGlyphsOnceAFewBytesHaveSaidMoreThanABook) {
+  std::string content = "BT /Text 1 Tf 10 80 Td ";
+  for (int i = 0; i < 100; ++i)
+    content += "/Span /Long BDC (x) Tj EMC ";
+  TestPage document(content + "(end) Tj ET");
+  const auto properties = qvMakeRef<qvPDFProperties>();
+  properties->ReadText("<< /ActualText (" + std::string(100'000, 'a') + ") >>");
+  document.Page().GetResourceMap().SetAt("Long", properties);
+  for (const bool by_objects : {false, true}) {
+    if (by_objects) document.document->GetPage(0)->GetObjects();
+    const std::string text = document.document->GetPageText(0);
+    EXPECT_LT(text.size(), 3'000'000) << by_objects;
+    EXPECT_TRUE(text.ends_with("xxxend\n")) << by_objects;
+    EXPECT_FALSE(document.document->GetErrors().empty());
   }
 }
 
