@@ -43,6 +43,23 @@ TEST(UndoReach, NotesComeBackWithTheNameThatTheirFileGaveToAll) {
   EXPECT_EQ(page.ObjectCount(), 3);
 }
 
+TEST(UndoReach, AFieldComesBackWithThePictureThatOthersDrew) {
+  const std::string widget = "<</Subtype/Widget/Parent 10 0 R/F 4/AP<</N 13 0 R>>/Rect";
+  IqvDocument document =
+      SamplePage{
+          .page_keys = "/Annots[11 0 R 12 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[10 0 R]>>",
+          .objects = {"<</FT/Tx/T(name)/Kids[11 0 R 12 0 R]>>", widget + "[20 20 80 40]>>",
+                      widget + "[20 60 80 80]>>", SampleForm(SampleText(0, 0, "(theirs) Tj"))}}
+          .Open();
+  const std::string before = document.GetPageText(1);
+  ASSERT_THAT(before, HasSubstr("theirs"));
+  ASSERT_TRUE(document.ObjectByName("name.0").Delete());
+  ASSERT_TRUE(document.ObjectByName("name").Attribute("BackColor").SetValue(IqvColor(1, 2, 3)));
+  ASSERT_TRUE(document.Undo() && document.Undo());
+  EXPECT_EQ(document.GetPageText(1), before);
+}
+
 TEST(UndoReach, GoesBackBeyondAnAppendButNotAMerge) {
   IqvDocument document = OpenExample("form");
   const std::string name = document.ObjectByName("name").Attribute("Value").Value().ToString();

@@ -151,7 +151,7 @@ void qvFieldEx::OutdateWidgets() {
 }
 
 void qvFieldEx::Changed() {
-  ++revision_;
+  revision_ = ++last_revision_;
   SetModified(true);
   qvReportDoc* const document = GetDocument();
   if (!document) return;
@@ -596,6 +596,7 @@ void qvFieldEx::RememberOriginal(qvFieldEx& source) {
   if (!form) return;
   form->ReadTree();
   original_.field = qvRef<qvFieldEx>(&source);
+  original_.revision = source.revision_;
   for (const Keys* keys = source.keys_.get(); keys; keys = keys->Parent.Get())
     original_.ranks.push_back(keys->rank);
   original_.looks = source.SaveLooks();
@@ -671,6 +672,7 @@ bool qvFieldEx::CopyFrom(qvObject& source) {
   CopyState(other);
   is_in_form_ ? Restore(other.original_) : RememberOriginal(other);
   Changed();
+  if (other.original_.field == this) revision_ = other.original_.revision;
   qvForm* const form = GetForm();
   if (!form || GetValue().IsEqual(before)) return true;
   form->Calculate();

@@ -190,6 +190,7 @@ class qvFieldEx : public qvPDFObject {
   struct Original {
     qvRef<qvFieldEx> field;
     qvString name;
+    std::uint32_t revision = 0;
     std::vector<std::uint32_t> ranks;  // its own, and those of the fields above it
     std::shared_ptr<const SavedLooks> looks;
     bool has_all_looks = true;
@@ -231,8 +232,9 @@ class qvFieldEx : public qvPDFObject {
   std::uint32_t change_when_saved_ = 0;  // of the document
   std::optional<qvString> formatted_;
   std::unique_ptr<Actions> actions_;  // read when somebody asks
-  std::uint32_t revision_ = 0;        // counts the changes that widgets show
-  std::uint8_t running_ = 0;          // a bit for each trigger
+  std::uint32_t revision_ = 0;        // of what widgets show; an undo brings the former one back
+  std::uint32_t last_revision_ = 0;
+  std::uint8_t running_ = 0;  // a bit for each trigger
   int all_looks_ = 0;
   qvRef<Keys> only_look_;  // of the widget for which the field is being copied
   bool is_in_form_ = false;
