@@ -34,6 +34,13 @@ void RenameOnState(qvPDFAcroFormField& widget, std::string_view before, std::str
   if (widget.AS == before) widget.AS = now;
 }
 
+// Some programs give that state no name, and so readers wouldn't find its picture.
+bool HasNamelessState(const qvPDFAcroFormField& widget) {
+  const qvAppearanceForms pictures(widget, PDFAppearance::Normal);
+  return pictures.HasStates() &&
+         pictures.Any([](std::string_view state, auto&) { return state.empty(); });
+}
+
 }  // namespace
 
 qvButtonField::Kind qvButtonField::GetKind() const {
@@ -231,6 +238,7 @@ void qvButtonField::WriteValue(const qvString& value, const Keys* widget) {
   for (const Button& button : buttons) {
     // Without pictures, the name of the state would go with the value.
     if (!qvHasAppearance(*this, *button.widget)) qvUpdateAppearance(*this, *button.widget);
+    if (HasNamelessState(*button.widget)) RenameOnState(*button.widget, {}, button.state);
     const bool is_same = chosen && button.export_value.IsEqual(chosen->export_value);
     // What a doubled page has at the same place is the same button.
     const bool is_on =

@@ -5,6 +5,7 @@
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"
 #include "tests/support/compare_pdf.h"
+#include "tests/support/make_pdf.h"
 #include "tests/support/readers.h"
 
 namespace {
@@ -150,6 +151,19 @@ TEST(FieldAppearance, FormsOfOthersAreShownKeptAndFilled) {
     const std::map<std::string, qvRectF> words = FindWords(saved);
     EXPECT_TRUE(words.contains("Жé") && words.contains(one.shown));
   }
+}
+
+TEST(FieldAppearance, AStateWithoutANameIsShownByOtherReaders) {
+  const std::string keys =
+      "/Type /XObject /Subtype /Form /BBox [0 0 60 20]"
+      "/Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >>";
+  const auto form =
+      TestForm::Make("/Fields [10 0 R]", {"10 0 R"},
+                     {"/Subtype /Widget /T (a) /FT /Btn /F 4 /Rect [9 9 69 29]"
+                      "/AS /Off /AP << /N << / 11 0 R /Off 12 0 R >> >>",
+                      MakeStream("BT /F 12 Tf (marked) Tj ET", keys), MakeStream("", keys)});
+  EXPECT_EQ(form->Fill("a", "Yes"), S_OK);
+  EXPECT_TRUE(FindWords(form->SaveChecked()).contains("marked"));
 }
 
 TEST(FieldAppearance, ANewWidgetStandsUprightOnATurnedPage) {
