@@ -381,6 +381,26 @@ TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
   }
 }
 
+TEST(Optimizer, ALineThatGetsTooLongForItsColumnOrThePaperGoesOnBelow) {
+  const std::string prose =
+      At(6, "aa bb cc dd ee", 77) + At(6, "fff g h i jjjj", 66) + At(6, "kk", 55);
+  for (const bool is_joined : {true, false}) {
+    IqvDocument document = SamplePage{At(6, "A title", 88) + prose}.Open();
+    if (is_joined) {
+      ASSERT_TRUE(document.OptimizeDocument(2));
+    }
+    const Picture before = PictureOf(document);
+    const std::vector<IqvObject> texts = document.GetPage(1).Objects();
+    const int top = texts.back().Coordinates().top;
+    ASSERT_TRUE(texts.front().Attribute("Text").SetValue("A title of a text that goes on and on"));
+    const int edge = is_joined ? texts.back().Coordinates().right : 200 * 20;
+    EXPECT_LE(texts.front().Coordinates().right, edge);
+    EXPECT_GT(texts.back().Coordinates().top - top, 200);
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  }
+}
+
 TEST(Optimizer, HighlightsGoWithTheirWords) {
   IqvDocument document =
       SamplePage{

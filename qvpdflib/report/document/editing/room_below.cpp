@@ -257,11 +257,11 @@ class RoomFinder {
 
 qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   auto* const text = dynamic_cast<qvText*>(&object);
-  if (!text || !text->IsJoinedParagraph() || !text->IsInDocument() || !text->GetTurn().IsIdentity())
-    return;
+  if (!text || !text->IsInDocument() || !text->GetTurn().IsIdentity()) return;
+  // A line may become a paragraph.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
-  marks_ = qvMarksOnWords(*text);
+  if (text->IsJoinedParagraph()) marks_ = qvMarksOnWords(*text);
 }
 
 void qvRoomBelow::Make() const {

@@ -17,7 +17,7 @@ class qvRoomBelow {
   void Make() const;
 
  private:
-  qvRef<qvText> paragraph_;  // null for all else
+  qvRef<qvText> paragraph_;  // or a line that may become one; null for all else
   qvRectF former_;
   qvMarksOnWords marks_;
 };

@@ -8,6 +8,7 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/targets/content_drawing.h"
+#include "report/document/editing/column_edge.h"
 #include "report/document/report_doc.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
@@ -438,11 +439,25 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   rect.bottom = rect.top + margins + HeightOf(laid_out);
   if (layout.single_line) {
     const float right = rect.left + margins + layout.indentation + laid_out.GetTextWidth() + 1;
+    if (const auto edge = settings_->own_font ? qvFindEdgeForLongLine(*this, right) : std::nullopt)
+      return WrapAt(*edge, laid_out.GetLineHeight());
     // Other alignments need the box that they were given.
     const bool is_left = layout.horizontal == qvTextLayout::Across::Left;
     rect.right = is_left ? right : std::max(rect.right, right);
   }
   SetBoundRect(rect);
+}
+
+// From then on it is a paragraph like those that are joined from lines.
+void qvText::WrapAt(float edge, float line_height) {
+  const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
+  if (!(em > 0)) return;
+  settings_->single_line = false;
+  settings_->leading = line_height / em;
+  qvRectF rect = GetBoundRect().Normalized();
+  rect.right = edge;
+  SetBoundRect(rect);
+  FitTo(FormatText());
 }
 
 // ---- Drawing ----

@@ -80,7 +80,8 @@ class qvText : public qvPDFObject {
   enum class Optimized : std::uint8_t { No, Line, Final };
   Optimized GetOptimized() const { return optimized_; }
   void SetOptimized(Optimized state) { optimized_ = state; }
-  // Made of lines that were read: it breaks them anew, and its box follows them.
+  // Made of lines that were read, or of one that got too long for its column: it breaks them anew,
+  // and its box follows them.
   bool IsJoinedParagraph() const;
 
   // ---- qvPDFObject ----
@@ -138,6 +139,7 @@ class qvText : public qvPDFObject {
   void StretchGlyphs(const Before& before);
   void LayOutAnew(qvPointF former_origin);
   void FitTo(const qvFormatText& laid_out);
+  void WrapAt(float edge, float line_height);
   void ConstrainRect(qvRectF& rect) const override;
   void OnColorChanged();
   void OnFontChanged();
