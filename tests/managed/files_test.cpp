@@ -201,13 +201,14 @@ TEST(Saving, NothingOfALongerFileStaysInTheStream) {
     IqvMemoryStream own;
     std::stringstream standard;  // can't be cut
     ASSERT_TRUE(longer.Save(own) && longer.Save(standard));
-    const std::size_t length = own.Bytes().size();
+    // Of each by itself: dates and identifiers make two saves differ by a few bytes.
+    const std::size_t length = own.Bytes().size(), standard_length = standard.str().size();
     own.SetPosition(0);
     standard.seekp(0);
     ASSERT_TRUE(document.Save(own) && document.Save(standard));
     EXPECT_LT(own.Bytes().size(), length);
     const std::string bytes = standard.str();
-    EXPECT_EQ(bytes.size(), length);
+    EXPECT_EQ(bytes.size(), standard_length);
     EXPECT_THAT(SavedFile(own).Texts(), ElementsAre("Page 1", "Page 2"));
     EXPECT_THAT(SavedFile(IqvMemoryStream({bytes.begin(), bytes.end()})).Texts(),
                 ElementsAre("Page 1", "Page 2"));
