@@ -353,8 +353,8 @@ void zwDocxPageOutput::WriteAbsoluteGroup(const zwDocxShapesGroupWriter& group) 
   const bool is_drawing_ml =
       options.UseDrawingMLForImages && group.shapes.size() == 1 && group.shapes[0]->IsPicture();
   const bool is_framed = !is_drawing_ml && IsFramed(group);
-  if (is_framed) out_.CloseElement(DocxElement::Paragraph);
   if (is_framed) {
+    out_.CloseElement(DocxElement::Paragraph);
     out_.OpenElement(DocxElement::Paragraph);
     out_.OpenElement(DocxElement::ParagraphProperties);
     // A link in a frame of its size couldn't be clicked on.

@@ -1,7 +1,6 @@
 #include "report/document/editing/column_edge.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "platform/units.h"
