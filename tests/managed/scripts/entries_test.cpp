@@ -90,6 +90,19 @@ TEST(Entries, ThatACalculationReplacesLeaveNothingToUndo) {
   EXPECT_EQ(form.Shown(), "2.00\nX\nwas\n6.00\n3");
 }
 
+TEST(Entries, ThatAreCutTakeTotalsAlongAndComeBackWithThem) {
+  ScriptedForm form(
+      {.fields = {{"a"}, {"total", {{"C", "event.value = 2 * getField('a').value"}}}}});
+  form.Enter("a", "1234");
+  form.Run("calculate = false; getField('total').value = 99; calculate = true");
+  EXPECT_TRUE(form.document.ObjectByName("a").Attribute("MaxLen").SetValue(2));
+  EXPECT_EQ(form.Shown(), "12\n24");
+  form.document.Undo();
+  EXPECT_EQ(form.Shown(), "1234\n99");
+  form.document.Redo();
+  EXPECT_EQ(form.Shown(), "12\n24");
+}
+
 TEST(Entries, SurviveScriptsThatFail) {
   ScriptedForm form({.fields = {{"a", {{"K", "if ("}, {"V", "event.rc = false;\nnobody()"}}},
                                 {"b", {{"C", "event.value = 1; throw 'no'"}}},

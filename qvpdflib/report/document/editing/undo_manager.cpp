@@ -35,6 +35,23 @@ void ForgetInLevels(std::vector<std::shared_ptr<qvUndoManager::qvStackItem>>& le
   std::erase(levels, nullptr);
 }
 
+// Totals that a step has changed are among its levels, and come back from there. Others stay.
+class NoCalculation {
+ public:
+  explicit NoCalculation(qvReportDoc* document)
+      : form_(document ? &document->GetForm() : nullptr),
+        was_suppressed_(form_ && std::exchange(form_->is_calculation_suppressed, true)) {}
+  ~NoCalculation() {
+    if (form_) form_->is_calculation_suppressed = was_suppressed_;
+  }
+  NoCalculation(const NoCalculation&) = delete;
+  NoCalculation& operator=(const NoCalculation&) = delete;
+
+ private:
+  qvWeak<qvForm> form_;
+  bool was_suppressed_;
+};
+
 // All that an object was at one time.
 class Snapshot {
  public:
@@ -166,20 +183,16 @@ class Change : public qvUndoManager::qvStackItem {
   std::vector<Entry> entries_;
 };
 
-// An entry with all that scripts made of it. The totals are among the levels, so nothing is
-// calculated while they come back.
+// An entry with all that scripts made of it.
 class JoinedLevels : public qvUndoManager::qvStackItem {
  public:
-  JoinedLevels(qvReportDoc* document, std::vector<std::shared_ptr<qvStackItem>> levels)
-      : document_(document), levels_(std::move(levels)) {}
+  explicit JoinedLevels(std::vector<std::shared_ptr<qvStackItem>> levels)
+      : levels_(std::move(levels)) {}
 
   void Replay() override {
-    const qvWeak<qvForm> form(document_ ? &document_->GetForm() : nullptr);
-    const bool was_suppressed = form && std::exchange(form->is_calculation_suppressed, true);
     std::ranges::reverse(levels_);
     for (const std::shared_ptr<qvStackItem>& level : levels_)
       level->Replay();
-    if (form) form->is_calculation_suppressed = was_suppressed;
   }
 
   bool Forget(Lost& lost) override {
@@ -193,7 +206,6 @@ class JoinedLevels : public qvUndoManager::qvStackItem {
   }
 
  private:
-  qvWeak<qvReportDoc> document_;
   std::vector<std::shared_ptr<qvStackItem>> levels_;  // as they were last done
 };
 
@@ -468,8 +480,7 @@ qvUndoManager::Step::~Step() {
   Stack& stack = manager_->undo_;
   Stack levels(stack.begin() + static_cast<std::ptrdiff_t>(first_), stack.end());
   stack.resize(first_);
-  stack.push_back(
-      std::make_shared<JoinedLevels>(manager_->container_.GetReportDoc(), std::move(levels)));
+  stack.push_back(std::make_shared<JoinedLevels>(std::move(levels)));
   if (qvAsItsFileSays* const file = manager_->AsItsFileSays()) file->LevelsJoined(stack.size());
 }
 
@@ -529,6 +540,7 @@ bool qvUndoManager::Replay(Stack& from, Stack& to) {
   container_.SetAutoRefresh(false);
   {
     const Pause while_replaying(this);
+    const NoCalculation totals_stay(container_.GetReportDoc());
     RecordedChange replay(this);
     replay.LeaveFile();
     item->Replay();

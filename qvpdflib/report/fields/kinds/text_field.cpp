@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text.h"
+#include "report/document/report_doc.h"
 #include "report/fields/widgets/field_appearance.h"
 
 qvString qvTextField::GetValue() const {
@@ -16,9 +17,11 @@ void qvTextField::Set(PDFFieldFlag flag, bool on) {
 }
 
 void qvTextField::SetMaxLength(std::int32_t length) {
+  const qvString before = GetValue();
   GetKeys().MaxLen = std::max(length, 0);
   OutdateWidgets();
-  StoreValue(GetValue());
+  StoreValue(before);
+  if (IsInDocument() && !GetValue().IsEqual(before)) GetDocument()->CalculateFields();
 }
 
 qvString qvTextField::CutToFit(const qvString& text, std::int32_t staying) const {
