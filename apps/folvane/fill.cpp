@@ -2,7 +2,6 @@
 #include <cctype>
 #include <map>
 
-#include "apps/folvane/checks.h"
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 #include "apps/folvane/fields.h"
@@ -83,7 +82,8 @@ std::string EnterValue(const IqvDocument& document, const std::string& file,
   const std::string before = ValueOf(field);
   if (!value.SetValue(entry.value) && !IsWorkedOut(field)) {
     TellErrors(document, file);
-    const std::string choices = DescribeChoices(field), checks = DescribeChecks(field);
+    const std::string choices = DescribeChoices(field);
+    const std::string checks = field.Attribute("EntryChecks").Value().ToString();
     if (!choices.empty()) throw Failure(entry.name, "takes only " + choices);
     throw Failure(entry.name,
                   "the form refuses this value" + (checks.empty() ? "" : "; it takes " + checks));

@@ -263,6 +263,7 @@ bool qvControlContainerManaged::Fire_KeyUp(int key, std::int64_t details) {
 
 int qvControlContainerManaged::Fire_Alert(const std::string& message, int icon, int buttons,
                                           const std::string& title, int preset) {
+  ++alerts_;
   return Ask(events_.Alert, IqvAlertEventArgs{{}, message, title, icon, buttons}, preset);
 }
 

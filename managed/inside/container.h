@@ -63,6 +63,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   bool Fire_KeyUp(int key, std::int64_t details) override;
   int Fire_Alert(const std::string& message, int icon, int buttons, const std::string& title,
                  int preset) override;
+  int GetAlertCount() const override { return alerts_; }
   int Fire_SendEmail(const Mail& mail, int preset) override;
   int Fire_ChooseFileDialog(const FileDialog& dialog, std::string& chosen, int preset) override;
   void Fire_JSConsolePrintLn(const std::string& text) override;
@@ -91,6 +92,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   std::deque<News> news_;
   std::optional<Reason> refresh_reason_;  // of the refresh that is among them
   int questions_ = 0;
+  int alerts_ = 0;
   bool auto_refresh_ = true;
 };
 

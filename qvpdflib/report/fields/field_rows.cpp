@@ -8,6 +8,7 @@
 #include "colorspace/spaces/color_values.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
+#include "report/fields/entry_checks.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/kinds/text_field.h"
@@ -213,6 +214,7 @@ constexpr Attribute common_rows[] = {
     Action<qvFieldEx::Trigger::Format>(304, u"FormatAction", u"Says how the value is shown"),
     Action<qvFieldEx::Trigger::Validate>(305, u"ValidateAction", u"Checks a new value"),
     Action<qvFieldEx::Trigger::Calculate>(306, u"CalculateAction", u"Works the value out"),
+    {.Id = 311, .Name = u"EntryChecks", .Type = Type::String, .Options = read_only | AttributeIsHidden, .HelpString = u"What these actions ask of an entry, in words", .Access = OfField<qvFieldEx>([](qvFieldEx& field) { return qvString::FromUTF8(qvDescribeChecks(field)); })},
 };
 
 // They come last, because a record must have said before which values there can be.

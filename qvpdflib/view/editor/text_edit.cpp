@@ -11,6 +11,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
+#include "report/fields/entry_checks.h"
 #include "report/fields/widgets/widget.h"
 #include "report/text/object/text.h"
 #include "view/window/report_view_wnd.h"
@@ -151,12 +152,16 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_what_scripts_change(undo);
   // A field records itself, once its scripts have agreed.
-  const bool is_field = dynamic_cast<const qvFieldWidget*>(object.get()) != nullptr;
-  if (!is_field) document->RecordUndo(*object);
+  auto* const field = dynamic_cast<qvFieldWidget*>(object.get());
+  if (!field) document->RecordUndo(*object);
   const qvRoomBelow room(*object);
+  const int alerts = document->topDocument().GetContainer()->GetAlertCount();
   {
-    const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
-    if (!WriteBack(edit, *object)) return false;
+    const qvUndoManager::Pause one_level(field ? nullptr : undo);
+    if (!WriteBack(edit, *object)) {
+      if (field) qvTellRefusal(*field, edit.buffer.GetText().GetPlainText(), alerts);
+      return false;
+    }
   }
   room.Make();
   return true;

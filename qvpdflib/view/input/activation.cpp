@@ -3,6 +3,7 @@
 #include "report/document/actions/document_actions.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
+#include "report/fields/entry_checks.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/widgets/widget.h"
@@ -32,7 +33,9 @@ void ToggleButton(qvButtonFieldWidget& widget) {
   const bool is_on = field->IsOn(widget.GetKeys());
   if (field->GetKind() == qvButtonField::Kind::PushButton) return;
   if (field->GetKind() == qvButtonField::Kind::RadioButton && is_on) return;
-  field->SetValue(is_on ? qvString::FromUTF8(qvButtonField::off) : widget.GetOnState(), &widget);
+  const int alerts = widget.GetDocument()->GetContainer()->GetAlertCount();
+  const qvString state = is_on ? qvString::FromUTF8(qvButtonField::off) : widget.GetOnState();
+  if (FAILED(field->SetValue(state, &widget))) qvTellRefusal(widget, {}, alerts);
 }
 
 std::string AsMenuText(const qvString& text) {
@@ -60,7 +63,8 @@ void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
   std::vector<int> now = field->Has(PDFFieldFlag::MultiSelect) ? before : std::vector<int>();
   if (std::erase(now, chosen) == 0) now.insert(std::ranges::upper_bound(now, chosen), chosen);
   if (now == before) return;
-  field->EnterSelection(now);
+  const int alerts = view.GetDocument().GetContainer()->GetAlertCount();
+  if (FAILED(field->EnterSelection(now))) qvTellRefusal(widget, field->GetItem(chosen), alerts);
 }
 
 // ---- Pictures ----

@@ -79,6 +79,23 @@ TEST(Entries, ThatAScriptRefusesLeaveNothingToUndo) {
   EXPECT_EQ(shown.document.GetPageText(1), "good\n");
 }
 
+TEST(Entries, ThatAViewRefusesAreNotGoneWithoutAWord) {
+  ScriptedForm form({.fields = {{"a", {{"V", "AFRange_Validate(true, 0, true, 100)"}}},
+                                {"b", {{"V", "app.alert('Never'); event.rc = false"}}}}});
+  std::string alerts;
+  form.document.Events().Alert.Add([&](IqvEventSender*, IqvAlertEventArgs& alert) {
+    alerts += alert.message + '|';
+    return 1;
+  });
+  ShownDocument shown(std::move(form.document));
+  for (const int key : {0, 1}) {
+    key == 0 ? shown.Click({1000, 800}) : shown.Press(IqvKey::Tab);
+    shown.SendText("500");
+  }
+  shown.document.ActivateObject("");
+  EXPECT_EQ(alerts, "The form refuses \"500\"; it takes a number from 0 up to 100|Never|");
+}
+
 TEST(Entries, ThatACalculationReplacesLeaveNothingToUndo) {
   ScriptedForm form(MakeInvoice());
   EXPECT_TRUE(form.Enter("price", "2"));

@@ -75,6 +75,8 @@ class IqvControlContainer {
                          const std::string& /*title*/, int preset) {
     return preset;
   }
+  // How many there were.
+  virtual int GetAlertCount() const { return 0; }
   struct Mail {
     bool ask_user = true;
     std::string to, cc, bcc, subject, message;

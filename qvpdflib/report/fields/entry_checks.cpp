@@ -1,9 +1,12 @@
-#include "apps/folvane/checks.h"
+#include "report/fields/entry_checks.h"
 
 #include <algorithm>
 #include <vector>
 
-using namespace Varkel::Folvane;
+#include "report/document/report_doc.h"
+#include "report/fields/widgets/widget.h"
+#include "report/objects/actions/action.h"
+#include "report/objects/actions/stored_action.h"
 
 namespace {
 
@@ -78,12 +81,28 @@ std::string DescribeScript(const std::string& script) {
 
 }  // namespace
 
-std::string DescribeChecks(const IqvObject& field) {
+std::string qvDescribeChecks(qvFieldEx& field) {
+  using enum qvFieldEx::Trigger;
   std::string text;
-  for (const char* const action : {"KeystrokeAction", "ValidateAction"}) {
-    const IqvObject object = field.Attribute(action).Value().ToObject();
-    const std::string script = object ? object.Attribute("Script").Value().ToString() : "";
+  for (const qvFieldEx::Trigger trigger : {Keystroke, Validate}) {
+    const auto* const action =
+        dynamic_cast<qvJavaScriptAction*>(qvFindAction(field, field.GetActionReference(trigger)));
+    const std::string script = action ? action->GetScript().ToUTF8() : "";
     if (!script.empty()) text += (text.empty() ? "" : ", and ") + DescribeScript(script);
   }
   return text;
+}
+
+// Most scripts that refuse an entry say nothing, and it would be gone without a word.
+void qvTellRefusal(qvFieldWidget& widget, const qvString& entry, int alerts_before) {
+  constexpr int warning = 1, only_ok = 0, confirmed = 1;
+  if (!widget.IsInDocument()) return;
+  qvContainerRef& host = widget.GetDocument()->topDocument().GetContainer();
+  if (host->GetAlertCount() != alerts_before) return;
+  qvFieldEx& field = widget.GetField();
+  const bool is_shown = !entry.IsEmpty() && !field.Has(PDFFieldFlag::Password);
+  const std::string checks = qvDescribeChecks(field);
+  host->Fire_Alert("The form refuses " + (is_shown ? '"' + entry.ToUTF8() + '"' : "this entry") +
+                       (checks.empty() ? "" : "; it takes " + checks),
+                   warning, only_ok, "", confirmed);
 }
