@@ -77,6 +77,11 @@ std::string qvButtonField::GetOnState(const Keys& widget) {
   return IsOff(value) ? "Yes" : value;
 }
 
+void qvButtonField::NameOnState(Keys& widget, std::string_view name) {
+  const std::string before = GetOnState(widget);
+  if (before != name) RenameOnState(widget, before, name);
+}
+
 bool qvButtonField::IsOn(const Keys& widget) const {
   if (GetKind() == Kind::PushButton) return false;
   return GetOnState(widget) ==
@@ -147,6 +152,10 @@ void qvButtonField::PrepareWidgetChange(std::size_t first_widget) {
 void qvButtonField::WidgetAdded(Keys& widget) {
   if (GetKind() == Kind::PushButton) return;
   const std::string state = GetOnState(widget);
+  // A group that is copied button by button gets its value with the one that is on.
+  const bool brings_value =
+      GetKind() == Kind::RadioButton && widget.AS == state && StateOf(GetKeys().GetValue()).empty();
+  if (brings_value) GetKeys().V = qvVariant::Name(state);
   bool is_on = state == StateOf(GetKeys().GetValue());
   // A copy of the button that is on, at the same place, shows the same; another one of a group
   // doesn't.

@@ -30,6 +30,8 @@ class qvButtonField : public qvFieldEx {
 
   // ---- Widgets ----
   static std::string GetOnState(const Keys& widget);
+  // Its pictures stay.
+  static void NameOnState(Keys& widget, std::string_view name);
   bool IsOn(const Keys& widget) const;
   // False for push buttons, and outside the widgets.
   bool IsWidgetChecked(int index) const;

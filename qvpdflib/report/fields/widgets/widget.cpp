@@ -345,12 +345,16 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
 }
 
 bool qvFieldWidget::HasOthersPictures() const {
-  return field_->Has(PDFFieldFlag::PushButton) && keys_->drawn == Keys::Drawn::ByOthers;
+  if (field_->GetType() != qvObjectTypeButtonFormField || keys_->drawn != Keys::Drawn::ByOthers)
+    return false;
+  return field_->Has(PDFFieldFlag::PushButton) || !qvNeedsAppearance(*field_, *keys_);
 }
 
 void qvFieldWidget::TakePictures(const Keys& other) {
+  const std::string on_state = qvButtonField::GetOnState(*keys_);
   keys_->AP = other.LoadAppearances();
   keys_->drawn = Keys::Drawn::ByOthers;
+  if (!field_->Has(PDFFieldFlag::PushButton)) qvButtonField::NameOnState(*keys_, on_state);
   const qvPDFAppearanceMK* const theirs = other.MK.Get();
   if (!theirs) return;
   const auto look = qvMakeRef<qvPDFAppearanceMK>();
