@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "colorspace/spaces/color_values.h"
 #include "pdf/document/annotations/annot_ex.h"
@@ -229,6 +230,10 @@ void qvAnnotationKeys::Transform(const qvMatrix& matrix) {
   for (const std::vector<qvPointF>& stroke : GetStrokes())
     strokes.Add(MakePoints(stroke, matrix));
   if (!strokes.IsEmpty()) Set("InkList", qvVariant::Array(std::move(strokes)));
+  const long turns = std::lround(std::atan2(matrix.b, matrix.a) * 2 / std::numbers::pi);
+  if (turns == 0 || !Get("Subtype").IsName("FreeText")) return;
+  const int angle = Get("Rotate").ToInteger() % 360 + static_cast<int>(turns) * 90;
+  Set("Rotate", qvVariant::Integer((angle + 720) % 360));
 }
 
 bool qvAnnotationKeys::HoldsPoints(std::string_view key) {

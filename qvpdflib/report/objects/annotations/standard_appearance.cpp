@@ -108,9 +108,14 @@ class Painter {
 
     qvTextLayout layout;
     layout.horizontal = qvTextLayout::Across(std::clamp(keys_.Get("Q").ToInteger(), 0, 2) + 1);
+    // Against the clock, so that it can stand upright on a turned page.
+    const int angle = keys_.Get("Rotate").ToInteger() % 360;
+    if (angle % 90 == 0) layout.quarter_turns = (angle / 90 + 4) % 4;
     // Readers leave no room above the first line for accents.
     qvRectF inside = box.Inflated(-2 * width, -2 * width);
-    inside.bottom += look.size / 10;
+    float* const above_first_line[] = {&inside.bottom, &inside.left, &inside.top, &inside.right};
+    const bool is_upper_edge = layout.quarter_turns == 0 || layout.quarter_turns == 3;
+    *above_first_line[layout.quarter_turns] += (is_upper_edge ? look.size : -look.size) / 10;
     Text(qvCutLongText(keys_.Get("Contents").PDFText().ToWide()), look.font_key, look.color, inside,
          layout);
   }
@@ -326,14 +331,15 @@ class Painter {
     });
   }
 
-  // Turned with the page.
+  // Turned with the page, beside its own turn.
   void Text(const std::u16string& text, const qvString& font_key, COLORREF color,
             const qvRectF& box, qvTextLayout layout) {
     const qvRef<qvPDFFont> font = document_.CreateAppearanceFont(font_key);
     if (!font || text.empty() || box.IsEmpty()) return;
     layout.box = to_page_.BoundsOf(box);
     const double turn = std::atan2(-to_page_.b, to_page_.a);
-    layout.quarter_turns = static_cast<int>(std::lround(turn * 2 / std::numbers::pi) + 4) % 4;
+    const int turns_of_page = static_cast<int>(std::lround(turn * 2 / std::numbers::pi));
+    layout.quarter_turns = (layout.quarter_turns + turns_of_page + 4) % 4;
     const qvClipRef clip = dc_.State().clip;
     dc_.SetClipPath(qvClip::Rectangle(clip, to_page_.BoundsOf(keys_.GetRect())));
     dc_.SetTextRenderMode(TextRenderMode::Fill);

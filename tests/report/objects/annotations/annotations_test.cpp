@@ -41,6 +41,7 @@ const std::string bare[] = {
     "/Subtype/StrikeOut" + marked,
     "/Subtype/Squiggly" + marked,
     "/Subtype/Link/Rect[20 30 80 70]/Border[0 0 2]/C[0 0 1]",
+    free_text + "/BS<</W 0>>/Rotate 180",
 };
 
 int DifferencesToNearerReader(AnnotatedFile& file, const std::filesystem::path& path) {
