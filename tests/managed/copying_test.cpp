@@ -35,6 +35,34 @@ TEST(Copying, KeepsPatternsPicturesOfButtonsAndWhatGlyphsStandFor) {
   EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(125 * 20, 65 * 20), 0xFF);
 }
 
+TEST(Copying, KeepsThePicturesOfEachStateOfACheckBox) {
+  const auto square = [](const char* color) {
+    return MakeStream(color + std::string(" rg 0 0 40 40 re f"),
+                      "/Type/XObject/Subtype/Form/BBox[0 0 40 40]");
+  };
+  const auto box = [](const char* name, int left, const char* state) {
+    return "<</Subtype/Widget/FT/Btn/F 4/T(" + std::string(name) + ")/V/" + state + "/AS/" + state +
+           "/Rect[" + std::to_string(left) + " 10 " + std::to_string(left + 40) +
+           " 50]/AP<</N<</Ja 12 0 R/Off 13 0 R>>>>>>";
+  };
+  IqvDocument source = SamplePage{
+      .page_keys = "/Annots[10 0 R 11 0 R]",
+      .catalog_keys = "/AcroForm<</Fields[10 0 R 11 0 R]>>",
+      .objects = {
+          box("on", 10, "Ja"), box("off", 60, "Off"), square("1 0 0"),
+          square("0 0 1")}}.Open();
+  IqvDocument copy = CopyAll(source);
+  EXPECT_TRUE(PngOf(copy) == PngOf(source));
+  for (IqvDocument* const document : {&source, &copy}) {
+    EXPECT_TRUE(document->ObjectByName("on").Attribute("Value").SetValue("Off"));
+    EXPECT_TRUE(document->ObjectByName("off").Attribute("Value").SetValue("Ja"));
+  }
+  EXPECT_TRUE(PngOf(copy) == PngOf(source));
+  const SavedFile saved(copy);
+  EXPECT_EQ(saved.Show(Reader::Mu).ColorAt(30 * 20, 65 * 20), IqvColor(0, 0, 255));
+  EXPECT_EQ(saved.Show(Reader::Mu).ColorAt(80 * 20, 65 * 20), IqvColor(255, 0, 0));
+}
+
 TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
   IqvDocument source = SamplePage{}.Open();
   std::vector<IqvObject> buttons;
@@ -53,13 +81,15 @@ TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
 
 TEST(Copying, TurnsNothingOnAPageThatIsTurned) {
   IqvDocument source =
-      SamplePage{.page_keys = "/Rotate 180/Annots[10 0 R 12 0 R]",
+      SamplePage{.page_keys = "/Rotate 180/Annots[10 0 R 12 0 R 13 0 R]",
                  .catalog_keys = "/AcroForm<</Fields[12 0 R]>>",
                  .objects = {"<</Subtype/Stamp/F 4/Rect[20 20 80 50]/AP<</N 11 0 R>>>>",
                              MakeStream("1 0 0 rg 0 0 30 15 re f",
                                         "/Type/XObject/Subtype/Form/BBox[0 0 60 30]"),
                              "<</Subtype/Widget/FT/Btn/Ff 65536/T(go)/F 4/Rect[20 60 80 90]"
-                             "/AP<</N 11 0 R>>>>"},
+                             "/AP<</N 11 0 R>>>>",
+                             "<</Subtype/FreeText/F 4/Rect[90 20 140 60]/Contents(Up)"
+                             "/DA(/Helv 12 Tf)>>"},
                  .second_content = " "}
           .Open();
   const IqvObject field = source.GetPage(1).CreateObject(qvObjectTypeField, "field");
