@@ -176,6 +176,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool OpenEx(std::shared_ptr<IqvStream> stream, const std::string& password = {});
   IqvOpenError OpenError() const;
   std::string OpenErrorText() const;  // "wrong password"
+  // Of a file that has the values of a form and one empty page. Merge puts them into a form.
+  bool HasOnlyFormData() const;
 
   // For documents that arrive piece by piece: the text of one PDF object, and the end of a page.
   bool DataReceived(std::span<const std::uint8_t> data);

@@ -136,6 +136,7 @@ std::string MainWindow::Open(const std::filesystem::path& file) {
   IqvDocument& document = opened->Document();
   if (!OpenAskingForPassword(document, file, isVisible() ? this : nullptr))
     return document.OpenErrorText();
+  if (document.HasOnlyFormData()) return "has only the values of a form, and no page";
   properties_->SetObject({});
   takeCentralWidget();
   shown_ = std::move(opened);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <fstream>
 #include <iostream>
 #include <sstream>
 
@@ -63,13 +62,6 @@ void RefuseRequests(IqvDocument& document, const std::string& file) {
   });
 }
 
-// Such a file opens as one empty page.
-bool HasOnlyFormData(const std::string& file) {
-  std::string start(4, 0);
-  std::ifstream(file, std::ios::binary).read(start.data(), 4);
-  return start == "%FDF";
-}
-
 constexpr std::string_view missing_pages = "Document: Pages: ";
 
 // First of all and in every command, because what is made of the file will lack them too.
@@ -99,8 +91,11 @@ void OpenInto(IqvDocument& document, const Arguments& arguments) {
         ShowProgress(work.TotalSteps, work.CurrentStep);
         return 1;
       });
-  if (HasOnlyFormData(file)) throw Failure(file, "has only the values of a form, and no page");
-  if (document.Open(file, arguments.Option("--password"))) return TellMissingPages(document, file);
+  if (document.Open(file, arguments.Option("--password"))) {
+    if (document.HasOnlyFormData())
+      throw Failure(file, "has only the values of a form, and no page");
+    return TellMissingPages(document, file);
+  }
   if (document.OpenError() == IqvOpenError::Incomplete)
     return TellPartialFailure(file, document.OpenErrorText());
   if (document.OpenError() == IqvOpenError::WrongPassword && !arguments.Has("--password"))

@@ -7,6 +7,8 @@
 #include "managed/document.h"
 #include "managed/inside/host_stream.h"
 #include "managed/inside/link.h"
+#include "pdf/document/catalog.h"
+#include "pdf/document/forms/fdf.h"
 #include "platform/system/files.h"
 #include "report/document/saving/save_job.h"
 #include "report/signing/document_signatures.h"
@@ -261,6 +263,13 @@ bool IqvDocument::DataReceived(std::span<const std::uint8_t> data) {
 
 bool IqvDocument::PageReceived() {
   return WithDocumentAtRest(*this, [](qvReportDoc& document) { return document.PageReceived(); });
+}
+
+bool IqvDocument::HasOnlyFormData() const {
+  return WithDocument(*this, [](qvReportDoc& document) {
+    const qvPDFCatalog& catalog = document.Pdf().GetCatalog();
+    return catalog.FDF.Get() && catalog.Pages.IsEmpty();
+  });
 }
 
 bool IqvDocument::IsLoading() const {

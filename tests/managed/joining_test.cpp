@@ -165,4 +165,14 @@ TEST(Renaming, AFieldTakesScriptsAndFormulasAlong) {
   EXPECT_THAT(report.GetPageText(1), HasSubstr("21"));
 }
 
+TEST(FormData, AreForAFormAndNoDocument) {
+  IqvDocument data = OpenBytes(
+      "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(pieces)/V(5)>>]>>>>endobj trailer<</Root 1 0 R>>");
+  IqvDocument form = OpenExample("form");
+  EXPECT_TRUE(data.HasOnlyFormData());
+  EXPECT_FALSE(form.HasOnlyFormData());
+  EXPECT_TRUE(form.Merge(data));
+  EXPECT_EQ(form.ObjectByName("pieces").Attribute("Value").Value(), "5");
+}
+
 }  // namespace
