@@ -9,3 +9,6 @@ bool qvIsPlainNumber(std::u16string_view text);
 
 // Marks the pieces that begin a column after a gap that could be a blank.
 void qvMarkCloseColumns(qvTextPieces& pieces);
+// The same also within a text that shows a whole row: its maker has drawn the blanks between words,
+// but none between columns.
+void qvCutCloseColumns(qvTextPieces& pieces);
