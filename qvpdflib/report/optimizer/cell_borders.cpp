@@ -97,15 +97,15 @@ std::span<const qvCellBorders::Border> qvCellBorders::FindBetween(const Borders&
 bool qvCellBorders::IsCovered(const Border& border, std::int32_t y) const {
   constexpr std::int32_t width = 30;
   constexpr std::size_t most = 2000;  // a map has more, and no cells
-  return std::ranges::any_of(
-      grounds_ | std::views::reverse | std::views::take(most), [&](const auto& ground) {
-        return ground.first > border.place &&
-               ground.second.Inflated(-width, 0).Contains(border.across, y);
-      });
+  return std::ranges::any_of(grounds_ | std::views::reverse | std::views::take(most),
+                             [&](const auto& ground) {
+                               return ground.first > border.place &&
+                                      ground.second.Inflated(-width, 0).Contains(border.across, y);
+                             });
 }
 
-// Words in the midst of a sentence may have a ground or a frame of their own. Beside a cell there is
-// another one.
+// Words in the midst of a sentence may have a ground or a frame of their own. Beside a cell there
+// is another one.
 bool qvCellBorders::IsOfMarkedWords(const Border& border) const {
   constexpr std::int32_t near = 30;
   const auto beside = FindBetween(upright_, border.across - near, border.across + near);
@@ -177,9 +177,8 @@ bool qvCellBorders::PartRows(const qvTextPiece& above, const qvTextPiece& below)
 
 qvTaggedCells::qvTaggedCells(qvReportPage& page) : page_(page) {
   qvPDFStructTreeRoot* const root =
-      page.Pdf() && page.GetDocument()
-          ? page.GetDocument()->Pdf().GetCatalog().StructTreeRoot.Get()
-          : nullptr;
+      page.Pdf() && page.GetDocument() ? page.GetDocument()->Pdf().GetCatalog().StructTreeRoot.Get()
+                                       : nullptr;
   if (root) owners_ = root->FindOwners(page.Pdf()->GetInteger("StructParents"));
 }
 

@@ -232,8 +232,10 @@ void qvCutCloseColumns(qvTextPieces& pieces) {
   bool has_gaps = false;
   for (std::size_t i = 0; i < pieces.size(); ++i) {
     const std::vector<float> gaps = FindBareGaps(pieces[i]);
-    if (gaps.empty()) words.push_back(pieces[i]);
-    else qvCutText(pieces[i].text, i, words, gaps);
+    if (gaps.empty())
+      words.push_back(pieces[i]);
+    else
+      qvCutText(pieces[i].text, i, words, gaps);
     has_gaps |= !gaps.empty();
     words.back().place = i;
   }

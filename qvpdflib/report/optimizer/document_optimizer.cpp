@@ -9,6 +9,7 @@
 #include "report/optimizer/document_words.h"
 #include "report/optimizer/opened_page.h"
 #include "report/optimizer/optimized_doc.h"
+#include "report/signing/unasked_changes.h"
 
 namespace {
 
@@ -107,6 +108,7 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
                                   static_cast<std::int64_t>(done + 1));
     qvReportPage* const page = document.GetPage(pages[done]);
     if (!page) continue;
+    std::optional<qvUnaskedChanges> looks_the_same(document.topDocument());
     OptimizerRun::OpenedForms forms = options.area ? OptimizerRun::OpenedForms() : OpenForms(*page);
     qvPageRewrite rewrite = qvOptimizedDoc(options).Optimize(*page);
     if (!rewrite.ChangesPage()) {
@@ -114,6 +116,7 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
         opened->Replay();
       continue;
     }
+    looks_the_same.reset();
     rewrite.Replay();
     if (document.GetUndoManager()) run.Add(std::move(forms), std::move(rewrite));
   }

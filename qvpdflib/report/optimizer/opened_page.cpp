@@ -20,8 +20,8 @@ qvMembers FindOwnObjects(qvReportPage& page) {
 // Not for a figure with some words, nor for the logo at the head of a letter.
 bool HoldFormsMostWords(const qvMembers& objects) {
   qvMembers others = objects;
-  std::erase_if(
-      others, [](const auto& object) { return object->GetType() == qvObjectTypeFormXObject; });
+  std::erase_if(others,
+                [](const auto& object) { return object->GetType() == qvObjectTypeFormXObject; });
   return others.size() < objects.size() && qvCountLetters(objects) > 2 * qvCountLetters(others);
 }
 

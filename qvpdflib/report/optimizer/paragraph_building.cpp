@@ -179,11 +179,7 @@ class ParagraphBuilder {
  public:
   ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvCellBorders& borders,
                    qvDocumentWords& words)
-      : pieces_(pieces),
-        area_(area),
-        borders_(borders),
-        words_(words),
-        is_taken_(pieces.size()) {}
+      : pieces_(pieces), area_(area), borders_(borders), words_(words), is_taken_(pieces.size()) {}
 
   void Build() {
     for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {

@@ -356,7 +356,8 @@ std::vector<qvRef<qvPDFStructTreeElement>> qvPDFStructTreeRoot::FindContentIn(
       if (!kid || !kid->IsContent()) continue;
       kid->Stm.SetOrigin(kid->Stm.GetSource(), "Image");
       const bool is_there = kid->Stm && kid->Stm->Get("StructParents").ToInteger(-1) == key;
-      if (is_there && std::ranges::find(found, kid, &qvRef<qvPDFStructTreeElement>::get) == found.end())
+      if (is_there &&
+          std::ranges::find(found, kid, &qvRef<qvPDFStructTreeElement>::get) == found.end())
         found.emplace_back(kid);
     }
   }

@@ -240,9 +240,8 @@ std::optional<qvFormXObject::Content> qvFormXObject::GetContentToOpen() const {
   const qvRef<qvPDFImage> form = to_user_space ? MakeWholeForm() : nullptr;
   if (!form || !form->Get("OC").IsEmpty()) return std::nullopt;
   const auto group = form->GetGroup();
-  const bool is_plain =
-      !group || !(group->knockout || qvIsGray(group->space.get()) ||
-                  (group->isolated && qvBlendsWithPaper(form->GetResources())));
+  const bool is_plain = !group || !(group->knockout || qvIsGray(group->space.get()) ||
+                                    (group->isolated && qvBlendsWithPaper(form->GetResources())));
   const auto bytes = is_plain ? source_.context->GetContent(*form) : nullptr;
   const qvRectF box = form->GetBBox();
   if (!bytes || box.IsEmpty() || !qvIsBalancedContent(*bytes)) return std::nullopt;

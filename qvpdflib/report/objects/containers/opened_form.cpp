@@ -22,8 +22,8 @@ using NewNames = std::map<qvResourceMap::Key, std::string>;
 std::optional<ResourceType> TypeCalledBy(std::string_view word) {
   using enum ResourceType;
   constexpr std::pair<std::string_view, ResourceType> operators[] = {
-      {"Do", XObject},     {"gs", ExtGState},   {"Tf", Font},       {"sh", Shading},
-      {"scn", Pattern},    {"SCN", Pattern},    {"cs", ColorSpace}, {"CS", ColorSpace},
+      {"Do", XObject},     {"gs", ExtGState}, {"Tf", Font},       {"sh", Shading},
+      {"scn", Pattern},    {"SCN", Pattern},  {"cs", ColorSpace}, {"CS", ColorSpace},
       {"BDC", Properties}, {"DP", Properties}};
   const auto found = std::ranges::find(operators, word, [](const auto& one) { return one.first; });
   return found == std::end(operators) ? std::nullopt : std::optional(found->second);

@@ -1,6 +1,6 @@
-// Browsers and print drivers may put all that a page shows into forms. Where nobody else shows them,
-// their own content can stand in the place of the calls: the page looks the same, and its words are
-// objects like those of any other page.
+// Browsers and print drivers may put all that a page shows into forms. Where nobody else shows
+// them, their own content can stand in the place of the calls: the page looks the same, and its
+// words are objects like those of any other page.
 #pragma once
 
 #include <string>
@@ -16,8 +16,8 @@ class qvOpenedForms {
   // What the content around them calls by name; the resources of the forms join these.
   explicit qvOpenedForms(qvResourceMap names) : names_(std::move(names)) {}
 
-  // The content from which the objects were read, with all forms opened that hold words and look the
-  // same then. They stood that many bytes before where they are in it now.
+  // The content from which the objects were read, with all forms opened that hold words and look
+  // the same then. They stood that many bytes before where they are in it now.
   Bytes Open(ByteView content, const qvMembers& objects, std::size_t shift = 0);
 
   const qvResourceMap& GetNames() const { return names_; }
