@@ -113,7 +113,10 @@ std::vector<float> FindBareGaps(const qvTextPiece& piece) {
 
 class CloseColumns {
  public:
-  explicit CloseColumns(qvTextPieces& pieces) : lines_(FindLines(pieces)) {}
+  // On a page with more than tables, words may stand below each other by chance.
+  enum class Where : std::uint8_t { Table, Page };
+  CloseColumns(qvTextPieces& pieces, Where where)
+      : lines_(FindLines(pieces)), has_prose_(where == Where::Page) {}
 
   // Lines that have a column already count as such for those beside them.
   void Mark() {
@@ -125,7 +128,7 @@ class CloseColumns {
 
  private:
   void MarkIn(std::size_t line) {
-    if (IsSpacedOut(lines_[line])) return;
+    if (has_prose_ && IsSpacedOut(lines_[line])) return;
     for (std::size_t at = 1; at < lines_[line].size(); ++at) {
       qvTextPiece& piece = *lines_[line][at];
       const qvTextPiece& before = *lines_[line][at - 1];
@@ -138,7 +141,11 @@ class CloseColumns {
       if (start.are_numbers ? IsSign(before) : IsMarker(before)) continue;
       // Wider than the blanks of a line that isn't stretched.
       const bool has_gap = gap > 0.4f * piece.em;
-      if (has_gap && HasLetters(piece) && gap < 1.2f * FindGapBeside(lines_[line], at)) continue;
+      // In one that is, all of them are about as wide.
+      if (has_prose_ && has_gap && HasLetters(piece) &&
+          gap < 1.2f * FindGapBeside(lines_[line], at)) {
+        continue;
+      }
       const bool is_currency = IsSign(piece) && qvIsPlainNumber(piece.text->GetText()->ToWide());
       if (is_currency || (!has_gap && (IsSign(piece) || MayBeGroupOf(before, piece)))) continue;
       constexpr int needed = 3;
@@ -211,6 +218,7 @@ class CloseColumns {
   }
 
   std::vector<Line> lines_;
+  bool has_prose_;
 };
 
 }  // namespace
@@ -224,7 +232,7 @@ bool qvIsPlainNumber(std::u16string_view text) {
 }
 
 void qvMarkCloseColumns(qvTextPieces& pieces) {
-  CloseColumns(pieces).Mark();
+  CloseColumns(pieces, CloseColumns::Where::Table).Mark();
 }
 
 void qvCutCloseColumns(qvTextPieces& pieces) {
@@ -239,7 +247,7 @@ void qvCutCloseColumns(qvTextPieces& pieces) {
     has_gaps |= !gaps.empty();
     words.back().place = i;
   }
-  qvMarkCloseColumns(has_gaps ? words : pieces);
+  CloseColumns(has_gaps ? words : pieces, CloseColumns::Where::Page).Mark();
   if (!has_gaps) return;
   qvTextPieces cut;
   for (auto next = words.begin(); next != words.end();) {

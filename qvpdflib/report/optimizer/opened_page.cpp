@@ -22,7 +22,10 @@ bool HoldFormsMostWords(const qvMembers& objects) {
   qvMembers others = objects;
   std::erase_if(others,
                 [](const auto& object) { return object->GetType() == qvObjectTypeFormXObject; });
-  return others.size() < objects.size() && qvCountLetters(objects) > 2 * qvCountLetters(others);
+  if (others.size() == objects.size()) return false;
+  constexpr std::size_t running_text = 1000;  // then nobody has to read the forms
+  const std::size_t letters = qvCountLetters(others);
+  return letters < running_text && qvCountLetters(objects) > 2 * letters;
 }
 
 }  // namespace
@@ -46,8 +49,10 @@ std::unique_ptr<qvOpenedPage> qvOpenedPage::Open(qvReportPage& page) {
   if (const qvRef<qvPDFImage>& form = forms.GetTagged()) {
     opened->other_.structure_key = form->Get("StructParents");
     auto* const root = page.GetDocument()->Pdf().GetCatalog().StructTreeRoot.Get();
-    for (auto& content : root ? root->FindContentIn(*form) : decltype(root->FindContentIn(*form))())
-      opened->marked_.emplace_back(std::move(content), qvVariant());
+    if (root) {
+      for (qvRef<qvPDFStructTreeElement>& content : root->FindContentIn(*form))
+        opened->marked_.emplace_back(std::move(content), qvVariant());
+    }
   }
   opened->ExchangeContent();
   if (opened->ReadObjects(forms)) return opened;

@@ -566,6 +566,8 @@ TEST(Optimizer, JoinsWhatAPageShowsThroughAForm) {
   EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
   EXPECT_THAT(SavedFile(document).Ask("pdfinfo -struct-text {}"), HasSubstr("aa bb cc"));
   ASSERT_TRUE(document.Redo());
+  IqvDocument again = ReopenWithDesign(document);
+  EXPECT_EQ(PictureOf(again).Difference(before), IqvRectangle());
   ASSERT_TRUE(document.GetPage(1).Objects()[0].Attribute("Text").SetValue("so and so"));
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre(HasSubstr("so and so")));
 }
