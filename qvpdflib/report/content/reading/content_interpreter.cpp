@@ -76,10 +76,10 @@ bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, std::size_t length) {
   return true;
 }
 
-// Content that was cut off ends in the midst of an operator. Numbers alone are no loss, unless the
-// data that came before them is damaged.
+// Content that was cut off ends in the midst of a text, or of what damaged data leaves. Stray
+// numbers and states that stay open are no loss by themselves.
 void qvContentInterpreter::LookForLostEnd(std::size_t length) {
-  if (operands_.empty()) return;
+  if (length == 0 || (operands_.empty() && saved_.empty())) return;
   const bool has_text = std::ranges::count(operands_, PDFToken::String, &Operand::token) != 0;
   ClearOperands();
   if (!has_text && context_->FindSoundContent(length - 1) == length - 1) return;
