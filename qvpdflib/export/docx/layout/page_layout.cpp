@@ -219,6 +219,7 @@ void zwDocxPageLayout::PlaceElements() {
   LeaveOutWhatIsLate();
   DetectFooterBand();
   DecideAbsoluteParagraphs();
+  if (!all_absolute) figures_ = zwDocxTakeFigures(*this);
   if (!options.UseOnlyRelativePositioning && MakeAllElementsAbsoluteIfNecessary())
     all_absolute = true;
   if (all_absolute) {

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "export/docx/groups/captions.h"
+#include "export/docx/groups/figures.h"
 #include "export/docx/groups/shapes_group_writer.h"
 #include "export/docx/groups/text_wrap_writer.h"
 #include "export/docx/layout/section_column.h"
@@ -180,6 +181,7 @@ class zwDocxPageLayout {
   void ReleaseCaptions();
   void SetAside(std::vector<zwDocxShapeWriter*> together);
   void TakeBackAsides();
+  void ReleaseFigures();
   void FinalizePlacements();
 
   std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;
@@ -187,6 +189,7 @@ class zwDocxPageLayout {
   std::deque<zwDocxProseLine> prose_lines_;
   // Out of the way of what flows, from their finding to their placement.
   std::vector<zwDocxElementWriter*> set_aside_;
+  std::vector<zwDocxFigure*> figures_;
   std::unique_ptr<zwDocxTextReader> text_reader_;
   int draw_count_ = 0;
   std::map<int, int> line_pitches_;  // how many paragraphs have each

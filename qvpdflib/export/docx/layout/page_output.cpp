@@ -167,13 +167,19 @@ void zwDocxPageOutput::WriteColumnBreak() {
 
 void zwDocxPageOutput::WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area,
                                    bool continues) {
-  for (zwDocxElementWriter* element : GetFlowMembers(column)) {
+  const std::vector<zwDocxElementWriter*> members = GetFlowMembers(column);
+  for (std::size_t i = 0; i < members.size(); ++i) {
+    zwDocxElementWriter* const element = members[i];
     if (std::exchange(continues, false)) {
       const zwDocxParagraphSetting setting(*element->AsParagraph());
       paragraphs_.WriteContinuation(setting);
       y_ += setting.GetHeight();
     } else if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
       WriteFlowParagraph(*paragraph, area);
+    } else if (const zwDocxFigure* const figure = element->AsFigure()) {
+      // The line below may reach into it.
+      const int next = i + 1 < members.size() ? GetFlowTop(*members[i + 1]) : DocxBox::unset;
+      WriteFigure(*figure, area, std::min(figure->bounds.bottom, next));
     } else {
       WriteFlowGroup(*element->AsGroup(), area);
     }
@@ -207,9 +213,7 @@ void zwDocxPageOutput::WriteFlowTable(const DocxTable& table, const DocxBox& are
 
 void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area) {
   if (group.table) return WriteFlowTable(*group.table, area);
-  paragraphs_.EndParagraph();
-  paragraphs_.OpenEmptyParagraph(1);
-  out_.CloseElement(DocxElement::ParagraphProperties);
+  paragraphs_.OpenLineOfDrawing(1);
   const qvPoint origin{area.left, y_};
   for (const zwDocxShapeWriter* shape : group.shapes) {
     shape->WriteAnchored(out_, false,
@@ -218,6 +222,26 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
   }
   out_.CloseElement(DocxElement::Paragraph);
   ++y_;
+}
+
+// It hangs on a line of its own height, which goes to the next page as a whole.
+void zwDocxPageOutput::WriteFigure(const zwDocxFigure& figure, const DocxBox& area, int bottom) {
+  y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(figure.bounds.top), line_height_);
+  const int height = std::max(bottom - y_, 1);
+  const qvPoint origin{area.left, y_};
+  paragraphs_.OpenLineOfDrawing(height);
+  for (zwDocxElementWriter* const part : page_.elements) {
+    if (part->figure != &figure) continue;
+    if (zwDocxParagraph* const words = part->AsParagraph()) {
+      paragraphs_.WriteLabel(zwDocxParagraphSetting(*words), origin);
+      continue;
+    }
+    for (const zwDocxShapeWriter* const shape : part->AsGroup()->shapes)
+      shape->WriteAnchored(out_, false,
+                           {shape->bounds.left - origin.x, shape->bounds.top - origin.y});
+  }
+  out_.CloseElement(DocxElement::Paragraph);
+  y_ += height;
 }
 
 int zwDocxPageOutput::AdvanceTo(int y) {
@@ -249,8 +273,8 @@ void zwDocxPageOutput::WriteSpacer(int height) {
 // Text goes around a frame only where the page has none at its height: it would be pushed away. So
 // would the empty paragraphs that hold the frames, and these get lost when no other text is there.
 bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
-  if (element.groupTag != DocxGroupTag::Absolute || page_.is_multi_column || flowing_.empty() ||
-      page_.IsSetAside(element))
+  if (element.groupTag != DocxGroupTag::Absolute || element.figure || page_.is_multi_column ||
+      flowing_.empty() || page_.IsSetAside(element))
     return false;
   const DocxBox frame = GetFlowSpan(element);
   const DocxBox& body = page_.page_section.contentBox;
@@ -323,7 +347,7 @@ void zwDocxPageOutput::WritePlacedElements(
   std::size_t written = 0;
   bool is_late = false;
   for (zwDocxElementWriter* element : page_.elements) {
-    if (!test(*element)) continue;
+    if (element->figure || !test(*element)) continue;
     zwDocxParagraph* const paragraph = element->AsParagraph();
     // An entry of a table of contents may have the end of its field.
     is_late = is_late || !page_.HasTimeFor(written++);
