@@ -317,9 +317,7 @@ void zwDocxPageOutput::WriteElementsBeforeText() {
   if (page_.sections.empty() || paragraphs_.breaks_page) return;
   for (const zwDocxElementWriter* text : flowing_)
     end_of_text_ = std::max(end_of_text_, text->bounds.bottom);
-  const auto is_before = [&](const zwDocxElementWriter& element) {
-    return element.groupTag == DocxGroupTag::Absolute && IsBeforeText(element);
-  };
+  const auto is_before = [&](const zwDocxElementWriter& element) { return IsBeforeText(element); };
   const int holders = paragraphs_.GetHolderCount();
   // Some readers leave the picture of a bullet in the first paragraph when that is a frame.
   if (page_.package.Lists().HasPictures() &&
@@ -330,12 +328,15 @@ void zwDocxPageOutput::WriteElementsBeforeText() {
 }
 
 bool zwDocxPageOutput::IsBeforeText(const zwDocxElementWriter& element) const {
-  return end_of_text_ > 0 && (page_.IsSetAside(element) || element.bounds.top < end_of_text_);
+  const bool may_hang_on_text =
+      element.groupTag == DocxGroupTag::Absolute || element.groupTag == DocxGroupTag::HeaderBand;
+  return may_hang_on_text && end_of_text_ > 0 &&
+         (page_.IsSetAside(element) || element.bounds.top < end_of_text_);
 }
 
 void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
   WritePlacedElements([&](const zwDocxElementWriter& element) {
-    return element.groupTag == tag && !(tag == DocxGroupTag::Absolute && IsBeforeText(element));
+    return element.groupTag == tag && !IsBeforeText(element);
   });
 }
 

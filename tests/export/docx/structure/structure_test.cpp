@@ -158,7 +158,7 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
 TEST(DocxDecorations, ATitleStandsWithinItsRule) {
   const DocxFile file({{"72 595 400 0.5 re f 1 g 195 588 40 14 re f 0 g " +
                         ShowText(200, 200, "Title") + ShowProse(300)}});
-  EXPECT_THAT(file.Attributes("v:shape", "style"), Contains(HasSubstr("margin-top:196.5")));
+  EXPECT_THAT(file.Attributes("v:shape", "style"), Contains(HasSubstr("margin-top:6.5")));
 }
 
 TEST(DocxLinks, AddressesBecomeTargets) {
