@@ -211,7 +211,7 @@ void zwDocxPageLayout::ComputeBodyBox() {
       const zwDocxParagraph* const paragraph = element->AsParagraph();
       const zwDocxShapesGroupWriter* const group = element->AsGroup();
       if (group && group->table) flow = flow.United(group->table->GetTextArea());
-      if (element->AsFigure()) {
+      if (element->AsFigure() || (group && HasBandForItself(*group))) {
         flow.top = std::min(flow.top, element->bounds.top);
         flow.bottom = std::max(flow.bottom, element->bounds.bottom);
       }

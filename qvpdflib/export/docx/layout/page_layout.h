@@ -125,6 +125,8 @@ class zwDocxPageLayout {
   bool IsSetAside(const zwDocxElementWriter& element) const {
     return std::ranges::find(set_aside_, &element) != set_aside_.end();
   }
+  // A drawing in the flow with no text at its height.
+  bool HasBandForItself(const zwDocxShapesGroupWriter& group) const;
   // How the first paragraph of several lines between these margins is aligned; null without one.
   struct MarginClass {
     int left = 0;

@@ -170,6 +170,9 @@ void zwDocxPageOutput::WriteColumn(const zwDocxSectionColumn& column, const Docx
   const std::vector<zwDocxElementWriter*> members = GetFlowMembers(column);
   for (std::size_t i = 0; i < members.size(); ++i) {
     zwDocxElementWriter* const element = members[i];
+    // The line below a drawing may reach into it.
+    const int next = i + 1 < members.size() ? GetFlowTop(*members[i + 1]) : DocxBox::unset;
+    const int bottom = std::min(element->bounds.bottom, next);
     if (std::exchange(continues, false)) {
       const zwDocxParagraphSetting setting(*element->AsParagraph());
       paragraphs_.WriteContinuation(setting);
@@ -177,11 +180,9 @@ void zwDocxPageOutput::WriteColumn(const zwDocxSectionColumn& column, const Docx
     } else if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
       WriteFlowParagraph(*paragraph, area);
     } else if (const zwDocxFigure* const figure = element->AsFigure()) {
-      // The line below may reach into it.
-      const int next = i + 1 < members.size() ? GetFlowTop(*members[i + 1]) : DocxBox::unset;
-      WriteFigure(*figure, area, std::min(figure->bounds.bottom, next));
+      WriteFigure(*figure, area, bottom);
     } else {
-      WriteFlowGroup(*element->AsGroup(), area);
+      WriteFlowGroup(*element->AsGroup(), area, bottom);
     }
   }
 }
@@ -211,9 +212,15 @@ void zwDocxPageOutput::WriteFlowTable(const DocxTable& table, const DocxBox& are
   y_ = std::max(y_, table.bounds.top) + table.bounds.Height();
 }
 
-void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area) {
+void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area,
+                                      int bottom) {
   if (group.table) return WriteFlowTable(*group.table, area);
-  paragraphs_.OpenLineOfDrawing(1);
+  int height = 1;
+  if (page_.HasBandForItself(group)) {
+    y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(group.bounds.top), line_height_);
+    height = std::max(bottom - y_, 1);
+  }
+  paragraphs_.OpenLineOfDrawing(height);
   const qvPoint origin{area.left, y_};
   for (const zwDocxShapeWriter* shape : group.shapes) {
     shape->WriteAnchored(out_, false,
@@ -221,7 +228,7 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
     if (shape->caption) paragraphs_.WriteCaption(*shape, origin);
   }
   out_.CloseElement(DocxElement::Paragraph);
-  ++y_;
+  y_ += height;
 }
 
 // It hangs on a line of its own height, which goes to the next page as a whole.

@@ -621,6 +621,8 @@ TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {
   const DocxFile plain({{ShowProse(100) + ShowPicture(72, 170, 200, 66) +
                          ShowText(72, 248, "The river in spring") + ShowProse(300)}});
   EXPECT_THAT(plain.Body(), Not(HasSubstr("<v:textbox")));
+  // Its line is as high, so it never hangs over the end of a page.
+  EXPECT_THAT(plain.Attributes("w:spacing", "w:line"), Contains("1320"));
 }
 
 TEST(DocxGroups, TextGoesAroundAPictureOnBothSides) {

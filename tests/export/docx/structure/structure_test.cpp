@@ -130,6 +130,9 @@ TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   EXPECT_THAT(file.Attributes("v:imagedata", "r:id", kNumbering), SizeIs(1));
   EXPECT_THAT(file.Body(), Not(HasSubstr("<v:shape")));
   EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre("240", "240"));
+  // The empty edges that a pen's sharp corners might reach would push a box off the paper.
+  const DocxFile box({{ShowProse(100) + "72 592 9 9 re S " + ShowText(87, 200, "Yes, I agree")}});
+  EXPECT_THAT(box.Attributes("w:ind", "w:hanging"), Contains(testing::StartsWith("3")));
 }
 
 TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
