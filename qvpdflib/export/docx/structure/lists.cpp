@@ -99,12 +99,16 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
                                                        const zwDocxTextWriter& item) {
   if (group.shapes.size() == 1 && group.shapes[0]->IsPicture())
     return std::make_shared<DocxShapeLook>(*group.shapes[0]);
+  constexpr float thinnest = 10;
   zwDocxGraphics::Drawings drawings;
   qvRectF area;
   for (const zwDocxShapeWriter* const shape : group.shapes) {
     if (!shape->drawing) return nullptr;
     drawings.push_back(shape->drawing);
-    area = area.United(shape->drawing->Reach());
+    // A sharp corner could reach much farther, but a picture with empty edges needs a wider indent.
+    const float edge = std::max(shape->drawing->pen.GetWidth(), thinnest);
+    area = area.United(
+        shape->drawing->Reach().Intersected(shape->drawing->Box().Inflated(edge, edge)));
   }
   const double unit = group.layout->unit;
   area.top = std::min(area.top, static_cast<float>((item.baseline - 16 * item.fontSize) / unit));

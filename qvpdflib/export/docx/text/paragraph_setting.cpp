@@ -101,6 +101,7 @@ bool IsGroundOf(const zwDocxParagraph& paragraph, const zwDocxElementWriter& oth
 // would lie over the other.
 bool IsLevelWith(const zwDocxParagraph& paragraph, const zwDocxElementWriter& other) {
   if (&other == &paragraph || other.IsFullPage() || IsGroundOf(paragraph, other)) return false;
+  if (other.AsFigure()) return false;  // its parts stand for themselves
   const DocxBox &box = paragraph.bounds, &next = other.bounds;
   const int line = std::min(box.Height() / paragraph.GetLineCount(), next.Height());
   return !paragraph.IsFlowTag() || 4 * box.VerticalOverlap(next) >= line;

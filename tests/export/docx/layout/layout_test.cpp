@@ -76,7 +76,7 @@ TEST(DocxLayout, WhatWouldCollideIsPlaced) {
   } cases[] = {
       {"a heading", ShowText(72, 300, "Heading", "/B 14"), 0},
       {"a row of a table", ShowTableRow(300), 0},
-      {"text in a box", "0 0 1 RG 100 470 200 40 re S " + ShowText(110, 305, "Boxed"), 1},
+      {"text in a box", "0 0 1 RG 100 470 200 40 re S " + ShowText(110, 305, "Boxed"), 0},
       {"text beside text", ShowText(72, 300, "Large", "/F 30") + ShowText(300, 295, "small"), 2},
       {"a line in the margin", ShowText(72, 40, "Above the text"), 1},
   };
@@ -122,15 +122,20 @@ TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
       << "the facts hang on the first text, and stay when the page gets longer";
 }
 
-// On the last text of the page they would leave it when somebody writes a line more.
-TEST(DocxLayout, TheWordsOfADrawingHangOnTheFirstText) {
+// A line of its height holds all of it, so what is typed above moves it and never runs through it.
+TEST(DocxLayout, ADrawingFlowsWithItsWords) {
   const std::string drawing =
       "60 500 90 40 re 250 470 90 40 re S 150 520 m 200 540 220 460 250 490 c S " +
       ShowText(70, 275, "Domain") + ShowText(260, 305, "Concept");
   const DocxFile file({{ShowProse(100, 8) + drawing + ShowProse(400, 8)}});
   const std::string body = file.Body();
-  EXPECT_LT(body.find("Domain"), body.find("The "));
-  EXPECT_LT(body.find("Concept"), body.find("The "));
+  EXPECT_THAT(body, Not(AnyOf(HasSubstr("relative:page"), HasSubstr("w:framePr"))));
+  EXPECT_LT(body.find("until the evening"), body.find("Domain"));
+  EXPECT_LT(body.find("Concept"), body.rfind("until the evening"));
+  const std::size_t line = body.find(R"(w:line="1600")");
+  ASSERT_NE(line, body.npos);
+  EXPECT_LT(line, body.find("<v:shape "));
+  EXPECT_EQ(body.substr(line, body.find("Concept") - line).find("</w:p><w:p>"), body.npos);
 }
 
 // As in many a CV.
@@ -616,6 +621,8 @@ TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {
   const DocxFile plain({{ShowProse(100) + ShowPicture(72, 170, 200, 66) +
                          ShowText(72, 248, "The river in spring") + ShowProse(300)}});
   EXPECT_THAT(plain.Body(), Not(HasSubstr("<v:textbox")));
+  // Its line is as high, so it never hangs over the end of a page.
+  EXPECT_THAT(plain.Attributes("w:spacing", "w:line"), Contains("1320"));
 }
 
 TEST(DocxGroups, TextGoesAroundAPictureOnBothSides) {
