@@ -123,6 +123,7 @@ zwDocxProseLine& zwDocxPageLayout::MeasureLine(const Runs& line) {
   measured.way.is_from_right = IsReadFromRight(line);
   measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
   measured.starts_sentence = StartsSentence(line, measured.way);
+  measured.starts_item = line.front()->HasMarker() || line.front()->follows_picture;
   measured.edge = measured.way.End(measured.box);
   measured.text_start = measured.way.Start(GetTextBehindLabel(line, measured.way));
   return measured;
