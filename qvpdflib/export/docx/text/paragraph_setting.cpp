@@ -445,16 +445,23 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 // Lines that begin anywhere grow to the left, too, and would break where their paragraph ends.
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
-  const DocxBox text = GetTextArea(paragraph), &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || text.IsEmpty() ||
+  const DocxBox& box = paragraph.bounds;
+  // What stays at its place may fill the tint or box that it stands in.
+  const bool is_placed = paragraph.groupTag == DocxGroupTag::Absolute;
+  const DocxBox text = is_placed && paragraph.enclosing_shape
+                           ? paragraph.enclosing_shape->bounds.Inflated(-paragraph.textHeight / 4)
+                           : GetTextArea(paragraph);
+  if (!(paragraph.IsFlowTag() || (is_placed && line_count == 1 && !is_from_right)) ||
+      paragraph.rotation != 0 || text.IsEmpty() ||
       (line_count > 1 && !breaks_each_line_ && !KeepsToTheEnd(paragraph)) ||
       paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;
   const auto is_free = [&](int from, int to) {
     return from >= to ||
-           !page.elements.Any({from, box.top, to, box.bottom},
-                              [&](const auto& other) { return IsLevelWith(paragraph, other); });
+           !page.elements.Any({from, box.top, to, box.bottom}, [&](const auto& other) {
+             return IsLevelWith(paragraph, other) && !(is_placed && other.bounds.Contains(text));
+           });
   };
   const bool has_left = is_free(text.left, box.left - 1);
   const bool has_right = is_free(box.right + 1, text.right);

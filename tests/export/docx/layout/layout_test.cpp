@@ -153,6 +153,21 @@ TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   }
 }
 
+TEST(DocxLayout, AShortPageMayEndWithItsStrip) {
+  std::string facts, prose;
+  for (const char* fact : {"Ann Lee", "Long Lane", "Skills", "Joinery", "Painting"})
+    facts += ShowText(40, 67 + 17 * CountOf(facts, "Tj"), fact);
+  for (int y = 60; y < 140; y += 42)
+    prose += ShowText(220, y, "The people who lived beside the river went on with") +
+             ShowText(220, y + 12, "their work until the evening, and nobody in the valley") +
+             ShowText(220, y + 24, "had heard of the plans.");
+  const DocxFile file({{"q .8 .9 1 rg 30 640 160 112 re f Q " + facts + prose}});
+  EXPECT_EQ(file.Paragraphs().back(),
+            "The people who lived beside the river went on with their work until the evening, and "
+            "nobody in the valley had heard of the plans.");
+  EXPECT_LT(file.Body().rfind("w:framePr"), file.Body().find("The people"));
+}
+
 // The first paragraph of a file may not be a frame when some list has drawn bullets.
 TEST(DocxLayout, ADrawnBulletStaysOutOfAStripOnTheFirstPage) {
   const std::string strip = "q .8 .9 1 rg 0 0 190 792 re f Q " + ShowText(40, 66, "Languages");
@@ -443,6 +458,27 @@ TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
                           "Der Vermieter gibt die Wohnung in der Gasse dem Mieter.",
                           "Die Miete wird am ersten Tag des Monats gezahlt.", testing::_));
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+}
+
+// The ingredients of a dish beside what is done with them, and the side of a CV.
+TEST(DocxLayout, ShortLinesMayBeAColumnBesideProse) {
+  std::string list, steps, facts, prose;
+  for (int i = 0; i < 5; ++i) {
+    const std::string number = std::to_string(i + 1) + ".";
+    list += ShowText(72, 150 + 14 * i, "\225") + ShowText(84, 150 + 14 * i, "plums " + number);
+    steps += ShowText(220, 150 + 28 * i, number) +
+             ShowText(236, 150 + 28 * i, "Wash them and take out the stones, and cut the") +
+             ShowText(236, 164 + 28 * i, "larger ones into quarters.");
+    facts += ShowText(72, 145 + 15 * i + (i > 2 ? 10 : 0), "Fact " + number);
+    prose += ShowText(220, 150 + 34 * i, "Responsible for the stairs and the windows, and for") +
+             ShowText(220, 163 + 34 * i, "the machines in the workshop.");
+  }
+  for (const std::string& page : {list + steps, facts + prose}) {
+    const DocxFile file({{ShowProse(60) + page + ShowProse(400)}});
+    EXPECT_THAT(file.Attributes("w:cols", "w:num"), Contains("2"));
+    EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+    EXPECT_THAT(file.Paragraphs(), Not(Contains(HasSubstr("\t"))));
+  }
 }
 
 // Hebrew has no small letters that would show where a sentence goes on.
