@@ -503,10 +503,11 @@ TEST(DocxParagraphs, VerseKeepsItsLines) {
   // Each line looks full, but sentences have twice the room here.
   const std::string even = ShowText(72, 200, "A lantern on the other side", "/M 10") +
                            ShowText(72, 214, "goes up and then it goes off", "/M 10") +
-                           ShowText(72, 228, "before the whole of the tide", "/M 10");
-  EXPECT_THAT(DocxFile({{ShowProse(100) + even + ShowProse(260)}}).Paragraphs(),
+                           ShowText(72, 228, "before the whole of the tide", "/M 10") +
+                           ShowText(72, 242, "returns to the town at dusk.", "/M 10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + even + ShowProse(275)}}).Paragraphs(),
               Contains("A lantern on the other side\ngoes up and then it goes off\n"
-                       "before the whole of the tide"));
+                       "before the whole of the tide\nreturns to the town at dusk."));
 }
 
 TEST(DocxParagraphs, TheDateOfALetterKeepsToTheRight) {
