@@ -501,13 +501,13 @@ TEST(DocxParagraphs, VerseKeepsItsLines) {
               Contains("Slow moves the river past the mill\nand slower still the evening light;\n"
                        "the heron stands upon the sill"));
   // Each line looks full, but sentences have twice the room here.
-  const std::string even = ShowText(72, 200, "A lantern on the other side", "/M 10") +
-                           ShowText(72, 214, "goes up and then it goes off", "/M 10") +
-                           ShowText(72, 228, "before the whole of the tide", "/M 10") +
-                           ShowText(72, 242, "returns to the town at dusk.", "/M 10");
-  EXPECT_THAT(DocxFile({{ShowProse(100) + even + ShowProse(275)}}).Paragraphs(),
-              Contains("A lantern on the other side\ngoes up and then it goes off\n"
-                       "before the whole of the tide\nreturns to the town at dusk."));
+  const std::string full = ShowText(72, 200, "A lantern on the other side", "/M 10") +
+                           ShowText(72, 214, "goes up, and then goes out.", "/M 10") +
+                           ShowText(72, 228, "Who calls across so slow a tide", "/M 10") +
+                           ShowText(72, 242, "must learn the way to shout.", "/M 10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + full + ShowProse(275)}}).Paragraphs(),
+              Contains("A lantern on the other side\ngoes up, and then goes out.\n"
+                       "Who calls across so slow a tide\nmust learn the way to shout."));
 }
 
 TEST(DocxParagraphs, TheDateOfALetterKeepsToTheRight) {
