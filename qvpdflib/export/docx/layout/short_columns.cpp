@@ -25,11 +25,13 @@ struct ColumnSide {
   int ended = 0;     // and those with room for it
   int going_on = 0;  // of the wrapped ones, those within a sentence
   int items = 0;     // of a list
+  int worded = 0;    // lines with letters
 
   void Add(const zwDocxProseLine& line) {
     lines.push_back(&line);
     box = box.United(line.box);
     items += line.starts_item;
+    worded += line.has_letters;
   }
   bool IsFull(std::size_t index) const { return IsFullBefore(*lines[index], *lines[index + 1]); }
   bool IsFullBefore(const zwDocxProseLine& line, const zwDocxProseLine& next) const {
@@ -53,6 +55,7 @@ struct ColumnSide {
   bool IsProse(int least_lines) const { return going_on >= least_lines && wrapped >= 3 * ended; }
   int CountNextLines() const { return wrapped + ended; }
   bool IsList() const { return items >= 3; }
+  bool HasWords() const { return 4 * worded >= 3 * std::ssize(lines); }
   bool IsWideEnough() const {
     constexpr float least_width = 12;  // in ems
     return static_cast<float>(box.Width()) >= qvPointsToTwips(least_width) * lines[0]->font_size;
@@ -67,7 +70,9 @@ struct ColumnPair {
     return left.IsProse(least_lines) && right.IsProse(least_lines);
   }
   // Neither is a cell or a label of the other.
-  bool AreApart() const { return HasLists() || AreOutOfStep(); }
+  bool AreApart() const {
+    return left.HasWords() && right.HasWords() && (HasLists() || AreOutOfStep());
+  }
   // The rows of a table stand on common lines, like the side of a CV only by chance.
   bool AreOutOfStep() const {
     constexpr std::size_t least_lines = 5, most_lines = 200;

@@ -519,6 +519,11 @@ TEST(DocxLayout, LongColumnsMayStandBesideNotesAndAboveRows) {
 }
 
 TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
+  std::string values_between_lines;
+  for (int y = 100; y < 220; y += 30)
+    values_between_lines += ShowText(72, y, "Money that was spent on the repair of roofs and") +
+                            ShowText(72, y + 12, "of other buildings") + ShowText(400, y + 6, "-") +
+                            ShowText(480, y + 6, "1,716,508.67");
   const std::vector<std::string> pages = {
       // An address beside another.
       ShowText(72, 100, "The Society of Friends of the Garden") +
@@ -533,7 +538,8 @@ TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
       // Two notes of a form.
       ShowText(72, 100, "Information about the physician or other health") +
           ShowText(320, 100, "Any substitute must contain all that is asked") +
-          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form.")};
+          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form."),
+      values_between_lines};
   for (const std::string& page : pages)
     EXPECT_THAT(DocxFile({{page + ShowProse(240)}}).Attributes("w:br", "w:type"),
                 Not(Contains("column")));
