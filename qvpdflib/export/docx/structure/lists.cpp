@@ -271,9 +271,11 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   // Of people below each other, some have initials that follow each other.
   const bool is_counted =
       may_be_name && label.marker->value != 1 ? FollowsItem(*label.marker) : IsInSequence(label);
-  const bool is_sure =
-      (IsSureBullet(label.text) || is_counted || (text.StartsSentence() && !may_be_name)) &&
-      !EndsLikeLabel(label, text);
+  // In a sentence, a blank follows the dash.
+  const bool stands_apart = !IsNumbered(label.marker->kind) && gap.Width() > 2 * text.metrics.blank;
+  const bool is_sure = (IsSureBullet(label.text) || stands_apart || is_counted ||
+                        (text.StartsSentence() && !may_be_name)) &&
+                       !EndsLikeLabel(label, text);
   if (paragraph.GetLineCount() != 1 || !is_sure || paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;

@@ -158,6 +158,21 @@ TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   }
 }
 
+TEST(DocxLayout, AShortPageMayEndWithItsStrip) {
+  std::string facts, prose;
+  for (const char* fact : {"Ann Lee", "Long Lane", "Skills", "Joinery", "Painting"})
+    facts += ShowText(40, 67 + 17 * CountOf(facts, "Tj"), fact);
+  for (int y = 60; y < 140; y += 42)
+    prose += ShowText(220, y, "The people who lived beside the river went on with") +
+             ShowText(220, y + 12, "their work until the evening, and nobody in the valley") +
+             ShowText(220, y + 24, "had heard of the plans.");
+  const DocxFile file({{"q .8 .9 1 rg 30 640 160 112 re f Q " + facts + prose}});
+  EXPECT_EQ(file.Paragraphs().back(),
+            "The people who lived beside the river went on with their work until the evening, and "
+            "nobody in the valley had heard of the plans.");
+  EXPECT_LT(file.Body().rfind("w:framePr"), file.Body().find("The people"));
+}
+
 // The first paragraph of a file may not be a frame when some list has drawn bullets.
 TEST(DocxLayout, ADrawnBulletStaysOutOfAStripOnTheFirstPage) {
   const std::string strip = "q .8 .9 1 rg 0 0 190 792 re f Q " + ShowText(40, 66, "Languages");
@@ -450,6 +465,27 @@ TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
 }
 
+// The ingredients of a dish beside what is done with them, and the side of a CV.
+TEST(DocxLayout, ShortLinesMayBeAColumnBesideProse) {
+  std::string list, steps, facts, prose;
+  for (int i = 0; i < 5; ++i) {
+    const std::string number = std::to_string(i + 1) + ".";
+    list += ShowText(72, 150 + 14 * i, "\225") + ShowText(84, 150 + 14 * i, "plums " + number);
+    steps += ShowText(220, 150 + 28 * i, number) +
+             ShowText(236, 150 + 28 * i, "Wash them and take out the stones, and cut the") +
+             ShowText(236, 164 + 28 * i, "larger ones into quarters.");
+    facts += ShowText(72, 145 + 15 * i + (i > 2 ? 10 : 0), "Fact " + number);
+    prose += ShowText(220, 150 + 34 * i, "Responsible for the stairs and the windows, and for") +
+             ShowText(220, 163 + 34 * i, "the machines in the workshop.");
+  }
+  for (const std::string& page : {list + steps, facts + prose}) {
+    const DocxFile file({{ShowProse(60) + page + ShowProse(400)}});
+    EXPECT_THAT(file.Attributes("w:cols", "w:num"), Contains("2"));
+    EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+    EXPECT_THAT(file.Paragraphs(), Not(Contains(HasSubstr("\t"))));
+  }
+}
+
 // Hebrew has no small letters that would show where a sentence goes on.
 TEST(DocxLayout, AClauseThatIsReadFromTheRightStandsInItsColumn) {
   const auto show_hebrew = [](double y, int words) {
@@ -488,6 +524,11 @@ TEST(DocxLayout, LongColumnsMayStandBesideNotesAndAboveRows) {
 }
 
 TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
+  std::string values_between_lines;
+  for (int y = 100; y < 220; y += 30)
+    values_between_lines += ShowText(72, y, "Money that was spent on the repair of roofs and") +
+                            ShowText(72, y + 12, "of other buildings") + ShowText(400, y + 6, "-") +
+                            ShowText(480, y + 6, "1,716,508.67");
   const std::vector<std::string> pages = {
       // An address beside another.
       ShowText(72, 100, "The Society of Friends of the Garden") +
@@ -502,7 +543,8 @@ TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
       // Two notes of a form.
       ShowText(72, 100, "Information about the physician or other health") +
           ShowText(320, 100, "Any substitute must contain all that is asked") +
-          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form.")};
+          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form."),
+      values_between_lines};
   for (const std::string& page : pages)
     EXPECT_THAT(DocxFile({{page + ShowProse(240)}}).Attributes("w:br", "w:type"),
                 Not(Contains("column")));

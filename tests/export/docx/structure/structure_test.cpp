@@ -84,6 +84,9 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
     const DocxFile file({{ShowProse(100) + ShowText(72, 200, label + " something to be done")}});
     EXPECT_EQ(CountOf(file.Body(), "<w:numPr>"), label != "-") << label;
   }
+  const std::string tabbed = ShowText(72, 200, "-") + ShowText(90, 200, "something to be done");
+  EXPECT_EQ(CountOf(DocxFile({{ShowProse(100) + tabbed}}).Body(), "<w:numPr>"), 1)
+      << "in a sentence, a dash has no such room behind it";
 }
 
 // The actual text of a blank is the bullet that is drawn behind it then.
