@@ -138,6 +138,20 @@ TEST(DocxLayout, ADrawingFlowsWithItsWords) {
   EXPECT_EQ(body.substr(line, body.find("Concept") - line).find("</w:p><w:p>"), body.npos);
 }
 
+// Another face may be wider, and a line more would lie over the words below.
+TEST(DocxLayout, WordsOfADrawingHaveRoomInAColumn) {
+  const std::string drawing = "80 480 180 60 re S 230 500 m 240 520 245 480 250 500 c S " +
+                              ShowText(90, 270, "Some words that go", "/M 10") +
+                              ShowText(90, 282, "on to a second line,", "/M 10") +
+                              ShowText(90, 294, "and others.", "/M 10");
+  const DocxFile file({{ShowColumn(72, 100, "first", 11) + drawing +
+                        ShowColumn(72, 330, "after", 11) + ShowColumn(320, 100, "other", 30)}});
+  const std::string body = file.Body();
+  const std::size_t box = body.rfind("<v:rect ", body.find("Some words"));
+  ASSERT_NE(box, body.npos);
+  EXPECT_GT(std::stod(body.substr(body.find(";width:", box) + 7)), 20 * 6 + 10);
+}
+
 // As in many a CV.
 TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   std::string prose, facts;
