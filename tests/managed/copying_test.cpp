@@ -63,6 +63,19 @@ TEST(Copying, KeepsThePicturesOfEachStateOfACheckBox) {
   EXPECT_EQ(saved.Show(Reader::Mu).ColorAt(80 * 20, 65 * 20), IqvColor(255, 0, 0));
 }
 
+// The first copy makes it a field with two places, which lies on no page itself.
+TEST(Copying, TakesAFieldByItsNameAsOftenAsOneLikes) {
+  IqvDocument source = SamplePage{}.Open();
+  source.GetPage(1).CreateObject(qvObjectTypeField, "name");
+  IqvDocument other = SamplePage{}.Open();
+  for (IqvDocument* const document : {&source, &source, &other, &other}) {
+    const IqvObject copy = document->CreateObjectCopy(source.ObjectByName("name"), "", 1);
+    EXPECT_EQ(copy.PageNumber(), 1);
+  }
+  EXPECT_EQ(source.GetPage(1).ObjectCount(), 3);
+  EXPECT_EQ(other.GetPage(1).ObjectCount(), 2);
+}
+
 TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
   IqvDocument source = SamplePage{}.Open();
   std::vector<IqvObject> buttons;
