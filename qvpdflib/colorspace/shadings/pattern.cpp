@@ -59,3 +59,16 @@ bool qvPDFPattern::Paint(const qvMatrix& pixel_to_page, int width, int height,
   Shading->Paint(pixel_to_page.Then(*to_pattern), width, height, pixels, true);
   return true;
 }
+
+// Patterns count from the page, whatever matrix its content sets.
+void qvTransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
+  for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {
+    auto* const pattern =
+        key.type == ResourceType::Pattern ? dynamic_cast<qvPDFPattern*>(link.Get()) : nullptr;
+    const auto moved = qvMakeRef<qvPDFPattern>();
+    if (!pattern || !moved->CopyFrom(*pattern)) continue;
+    const qvMatrix m = pattern->GetMatrix().Then(matrix);
+    moved->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
+    resources.SetAt(key.name, moved);
+  }
+}

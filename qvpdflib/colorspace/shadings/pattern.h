@@ -38,3 +38,6 @@ class qvPDFPattern : public qvPDFResource {
   qvPDFLink<qvPDFShading> Shading;
   qvPDFLink<qvPDFResource> ExtGState;  // holds while a shading is painted
 };
+
+// Those of a content whose own space comes to lie like that in the page's.
+void qvTransformPatterns(qvResourceMap& resources, const qvMatrix& matrix);

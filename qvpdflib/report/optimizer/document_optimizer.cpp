@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 #include <set>
 
 #include "report/document/report_doc.h"
 #include "report/optimizer/document_words.h"
+#include "report/optimizer/opened_page.h"
 #include "report/optimizer/optimized_doc.h"
+#include "report/signing/unasked_changes.h"
 
 namespace {
 
@@ -20,7 +23,10 @@ std::int32_t GetAppliedLevel(const qvReportDoc& document) {
 // All that one call did.
 class OptimizerRun : public qvUndoManager::qvStackItem {
  public:
-  void Add(qvPageRewrite rewrite) { pages_.push_back(std::move(rewrite)); }
+  using OpenedForms = std::vector<std::unique_ptr<qvOpenedPage>>;
+  void Add(OpenedForms forms, qvPageRewrite rewrite) {
+    pages_.push_back({std::move(forms), std::move(rewrite)});
+  }
   void SetLevel(qvReportDoc& document, std::int32_t level) {
     levels_.push_back({&document, GetAppliedLevel(document)});
     document.KeepSetting(applied_level, level);
@@ -28,8 +34,13 @@ class OptimizerRun : public qvUndoManager::qvStackItem {
   bool HasChangedPages() const { return !pages_.empty(); }
 
   void Replay() override {
-    for (qvPageRewrite& page : pages_)
-      page.Replay();
+    for (auto& [forms, rewrite] : pages_) {
+      if (is_done_) rewrite.Replay();
+      for (std::size_t i = 0; i < forms.size(); ++i)
+        forms[is_done_ ? forms.size() - 1 - i : i]->Replay();
+      if (!is_done_) rewrite.Replay();
+    }
+    is_done_ = !is_done_;
     for (auto& [document, other] : levels_) {
       if (document)
         document->KeepSetting(applied_level,
@@ -38,14 +49,31 @@ class OptimizerRun : public qvUndoManager::qvStackItem {
   }
 
   bool Forget(qvUndoManager::Lost& lost) override {
-    std::erase_if(pages_, [&](qvPageRewrite& page) { return page.Forget(lost); });
+    std::erase_if(pages_, [&](Page& page) { return page.rewrite.Forget(lost); });
     return pages_.empty();
   }
 
  private:
-  std::vector<qvPageRewrite> pages_;
+  struct Page {
+    OpenedForms forms;  // one after the other
+    qvPageRewrite rewrite;
+  };
+  std::vector<Page> pages_;
+  bool is_done_ = true;
   std::vector<std::pair<qvWeak<qvReportDoc>, std::int32_t>> levels_;
 };
+
+// Those in forms, too, where they lie in some themselves.
+OptimizerRun::OpenedForms OpenForms(qvReportPage& page) {
+  constexpr std::size_t deepest = 8;
+  OptimizerRun::OpenedForms forms;
+  while (forms.size() < deepest) {
+    std::unique_ptr<qvOpenedPage> opened = qvOpenedPage::Open(page);
+    if (!opened) break;
+    forms.push_back(std::move(opened));
+  }
+  return forms;
+}
 
 // Each once: those of "PageSequence" where there is one.
 std::vector<std::size_t> ChooseOptimizedPages(qvReportDoc& document, std::int32_t page) {
@@ -80,10 +108,17 @@ void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
                                   static_cast<std::int64_t>(done + 1));
     qvReportPage* const page = document.GetPage(pages[done]);
     if (!page) continue;
+    std::optional<qvUnaskedChanges> looks_the_same(document.topDocument());
+    OptimizerRun::OpenedForms forms = options.area ? OptimizerRun::OpenedForms() : OpenForms(*page);
     qvPageRewrite rewrite = qvOptimizedDoc(options).Optimize(*page);
-    if (!rewrite.ChangesPage()) continue;
+    if (!rewrite.ChangesPage()) {
+      for (const auto& opened : forms | std::views::reverse)
+        opened->Replay();
+      continue;
+    }
+    looks_the_same.reset();
     rewrite.Replay();
-    if (document.GetUndoManager()) run.Add(std::move(rewrite));
+    if (document.GetUndoManager()) run.Add(std::move(forms), std::move(rewrite));
   }
   if (only == qvPDFObject::no_page && !options.area && pages.size() == document.GetPageCount())
     run.SetLevel(document, level);

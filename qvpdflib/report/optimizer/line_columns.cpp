@@ -52,6 +52,7 @@ std::vector<const qvTextPiece*> FindLooseLine(const qvTextPieces& pieces,
     const qvTextPiece& part = *parts[index];
     const std::int32_t gap = index > 0 ? part.box.left - parts[index - 1]->box.right : 0;
     if (gap < 0 || gap > widest_gap || std::abs(part.baseline - parts[0]->baseline) > 10 ||
+        (index > 0 && !qvAreInOneCell(*parts[index - 1], part)) ||
         part.text->GetOptimized() != qvText::Optimized::Line || !qvCanJoinGlyphs(*parts[0], part) ||
         !qvHaveSameFace(line, part)) {
       return {};

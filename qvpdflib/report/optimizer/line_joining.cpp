@@ -65,6 +65,9 @@ qvTextPiece Succeed(const qvTextPiece& head, qvRef<qvText> text) {
   line.original = head.original;
   line.underline = head.underline;
   line.strike_out = head.strike_out;
+  line.begins_column = head.begins_column;
+  line.left_border = head.left_border;
+  line.cell = head.cell;
   return line;
 }
 
@@ -176,6 +179,7 @@ class LineJoiner {
 
  private:
   Joining CompareTexts(const qvTextPiece& next) {
+    if (!qvAreInOneCell(*line_.back(), next)) return Joining::No;
     const qvTextPiece& head = *line_.front();
     const Joining join = JoinTest(*level_, right_, next, options_);
     const bool has_same_font = qvHaveSameFont(head, next);

@@ -2,6 +2,8 @@
 
 #include "core/text/text_scan.h"
 #include "report/optimizer/actual_words.h"
+#include "report/optimizer/cell_borders.h"
+#include "report/optimizer/close_columns.h"
 #include "report/optimizer/covered_texts.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/document_words.h"
@@ -46,7 +48,8 @@ bool qvOptimizedDoc::IsInArea(const qvPDFObject& object) const {
 
 // Null takes their places among the objects.
 qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks,
-                                       const qvActualTexts& actual_texts) const {
+                                       const qvActualTexts& actual_texts,
+                                       const qvCellBorders& borders) const {
   qvTextPieces pieces;
   // The texts since the last one that stand for some words together.
   std::vector<qvMarkedText> marked;
@@ -71,7 +74,7 @@ qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks,
       marked.push_back({text, place});
     } else if (text->HasGlyphs()) {
       const std::size_t first = pieces.size();
-      qvCutText(text, place, pieces);
+      qvCutText(text, place, pieces, borders.FindAcross(*text->GetGlyphs()));
       if (first < pieces.size()) pieces[first].blank_before = std::exchange(blank, nullptr);
       if (first == pieces.size()) blank = text;
     } else if (text->HasBox() ||
@@ -101,11 +104,22 @@ void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
 
 qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   qvMembers others = page.GetObjects();
-  qvTextPieces pieces = TakeTexts(others, Blanks::Go, page.FindActualTexts());
-  if (options_.joins_lines) JoinLines(pieces, others);
+  const qvCellBorders borders(others);
+  qvTextPieces pieces = TakeTexts(others, Blanks::Go, page.FindActualTexts(), borders);
+  qvTaggedCells cells(page);
+  for (qvTextPiece& piece : pieces) {
+    borders.MarkLeftOf(piece);
+    piece.cell = cells.Find(*page.GetObjects()[piece.place]);
+  }
+  if (options_.joins_lines) {
+    qvCutCloseColumns(pieces);
+    JoinLines(pieces, others);
+  }
   if (options_.builds_paragraphs) {
     options_.words->BeginPage(static_cast<std::size_t>(page.GetPage()), GetWords(pieces));
-    qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr, *options_.words);
+    // Some of the rules have become underlines.
+    qvBuildParagraphs(pieces, options_.area ? &*options_.area : nullptr, qvCellBorders(others),
+                      *options_.words);
   }
 
   qvPageRewrite rewrite(page);
@@ -123,7 +137,7 @@ qvTextPieces qvOptimizedDoc::OptimizeCopies(std::span<qvPDFObject* const> object
     if (object->GetType() == qvObjectTypeText)
       copies.emplace_back(static_cast<const qvText*>(object)->MakeCopy());
   }
-  qvTextPieces pieces = TakeTexts(copies, Blanks::Stay, {});
+  qvTextPieces pieces = TakeTexts(copies, Blanks::Stay, {}, qvCellBorders(qvMembers()));
   JoinLines(pieces, copies);
   return pieces;
 }

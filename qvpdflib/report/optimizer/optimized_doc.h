@@ -8,6 +8,7 @@
 #include "report/objects/containers/members.h"
 #include "report/optimizer/page_rewrite.h"
 
+class qvCellBorders;
 class qvDocumentWords;
 
 class qvOptimizedDoc {
@@ -32,8 +33,8 @@ class qvOptimizedDoc {
  private:
   enum class Blanks { Go, Stay };
   bool IsInArea(const qvPDFObject& object) const;
-  qvTextPieces TakeTexts(qvMembers& objects, Blanks blanks,
-                         const qvActualTexts& actual_texts) const;
+  qvTextPieces TakeTexts(qvMembers& objects, Blanks blanks, const qvActualTexts& actual_texts,
+                         const qvCellBorders& borders) const;
   void JoinLines(qvTextPieces& pieces, qvMembers& others) const;
 
   Options options_;

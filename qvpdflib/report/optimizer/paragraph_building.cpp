@@ -8,6 +8,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/content/writing/glyph_cutting.h"
+#include "report/optimizer/cell_borders.h"
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/line_columns.h"
 
@@ -50,8 +51,8 @@ bool BeginsWithRaisedSign(const qvTextPiece& line) {
   return !line.glyphs && line.text->GetFormattedText()->GetFormatAt(0).GetRise() > 0;
 }
 
-// How many lines from the first one on look alike and share an edge.
-std::size_t CollectParagraphLines(LineRun lines) {
+// How many lines from the first one on look alike, share an edge and stand in one cell.
+std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders) {
   std::size_t count = 1;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
@@ -59,6 +60,7 @@ std::size_t CollectParagraphLines(LineRun lines) {
     const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
     if (!qvHaveSamePaint(last, next) || !GoesOn(last, next) || BeginsWithRaisedSign(next)) break;
+    if (last.cell != next.cell || borders.PartRows(last, next)) break;
   }
   return count;
 }
@@ -175,8 +177,9 @@ bool IsParagraph(LineRun lines) {
 
 class ParagraphBuilder {
  public:
-  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words)
-      : pieces_(pieces), area_(area), words_(words), is_taken_(pieces.size()) {}
+  ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvCellBorders& borders,
+                   qvDocumentWords& words)
+      : pieces_(pieces), area_(area), borders_(borders), words_(words), is_taken_(pieces.size()) {}
 
   void Build() {
     for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {
@@ -202,7 +205,7 @@ class ParagraphBuilder {
 
   void BuildFromColumn(LineRun lines) {
     while (!lines.empty()) {
-      LineRun alike = lines.first(CollectParagraphLines(lines));
+      LineRun alike = lines.first(CollectParagraphLines(lines, borders_));
       lines = lines.subspan(alike.size());
       while (!alike.empty()) {
         const LineRun block = alike.first(SplitBySpacing(alike));
@@ -268,6 +271,7 @@ class ParagraphBuilder {
 
   qvTextPieces& pieces_;
   const qvRect* area_;
+  const qvCellBorders& borders_;
   qvDocumentWords& words_;
   std::vector<bool> is_taken_;
 };
@@ -279,12 +283,13 @@ bool qvIsLongLine(const qvTextPiece& line) {
   return CountWords(line) >= least_words;
 }
 
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words) {
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvCellBorders& borders,
+                       qvDocumentWords& words) {
   if (area) {
     std::ranges::stable_sort(pieces, {}, &qvTextPiece::baseline);
   } else {
     qvRejoinLooseLines(pieces);
   }
-  ParagraphBuilder(pieces, area, words).Build();
+  ParagraphBuilder(pieces, area, borders, words).Build();
   qvSortPieces(pieces);
 }

@@ -6,11 +6,13 @@
 
 #include "report/optimizer/text_piece.h"
 
+class qvCellBorders;
 class qvDocumentWords;
 
 // No paragraph begins outside of the area, where one is given. The pieces are in the order of their
 // rows afterwards. The words tell which hyphens are only there for the lines.
-void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, qvDocumentWords& words);
+void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvCellBorders& borders,
+                       qvDocumentWords& words);
 
 // How far a line of a content may move, in em: what nobody sees. Makers of books also let quotes
 // and dashes reach a little into the margin.

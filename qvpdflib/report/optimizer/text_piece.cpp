@@ -182,6 +182,12 @@ bool qvTouches(const qvTextPiece& before, const qvTextPiece& next) {
          next.box.right > before.box.left && !qvIsWideGap(std::fabs(gap), before.em);
 }
 
+bool qvAreInOneCell(const qvTextPiece& before, const qvTextPiece& next) {
+  const auto overlap = static_cast<std::int32_t>(std::min(before.em, 1e6f) / 10);
+  return before.cell == next.cell && !next.begins_column &&
+         next.left_border < before.box.right - overlap;
+}
+
 std::optional<qvTextPiece> qvFindBlankBetween(const qvTextPiece& before, const qvTextPiece& next) {
   if (!next.blank_before) return std::nullopt;
   qvTextPiece blank = qvMeasureText(next.blank_before);

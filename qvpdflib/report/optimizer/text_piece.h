@@ -3,6 +3,7 @@
 // at the end (page_rewrite.h).
 #pragma once
 
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -43,6 +44,10 @@ struct qvTextPiece {
 
   // It stands in another column than what comes before it, however near that is.
   bool begins_column = false;
+  // The border of a cell that is next to it at the left: what stands beyond is in another cell.
+  std::int32_t left_border = std::numeric_limits<std::int32_t>::min();
+  // That of a tagged document in which it stands; null without any.
+  const void* cell = nullptr;
 
   // What it is to get when its line is finished.
   bool underline = false;
@@ -74,6 +79,8 @@ void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
                std::span<const float> rules = {});
 // Whether glyphs go on where others end, on their line or as an index or an exponent.
 bool qvTouches(const qvTextPiece& before, const qvTextPiece& next);
+// Whether some border parts them, or the structure of the document.
+bool qvAreInOneCell(const qvTextPiece& before, const qvTextPiece& next);
 // The blank that was drawn by itself between two pieces of a line.
 std::optional<qvTextPiece> qvFindBlankBetween(const qvTextPiece& before, const qvTextPiece& next);
 // In rows. What was drawn in one go and touches stays together, so formulas keep their order.

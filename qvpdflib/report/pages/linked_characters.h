@@ -32,6 +32,8 @@ class qvLinkedCharacters {
                      const qvRectF& place)
       : text_(std::move(text)), range_(range), place_(place) {}
 
+  // In the text as it was when they were found.
+  qvFormatText::Range GetRange() const { return range_; }
   // Where a link on them is, line by line; nothing while they stand in the text where they stood.
   // The link's former area is given from the corner of the text.
   std::optional<std::vector<qvRectF>> FindAreas(const qvPDFObject& words,

@@ -174,6 +174,7 @@ class qvReportPage : public qvPDFObject {
   friend class qvReportDoc;
   friend class qvEditSteps;
   friend class qvPageDesign;
+  friend class qvOpenedPage;
   void Interpret();
   // The page and its objects have that number from here on; no_page outside of the document.
   void SetNumber(std::int32_t index);

@@ -1,4 +1,5 @@
 // Loose words joined into lines and paragraphs, and made a table.
+#include "tests/managed/links.h"
 #include "tests/managed/reopen.h"
 #include "tests/managed/sample_page.h"
 
@@ -491,6 +492,103 @@ TEST(Optimizer, ParagraphsGoOnWhereTheNextWordWouldJustTouchTheEdge) {
           .Open();
   ASSERT_TRUE(document.OptimizeDocument(2));
   EXPECT_THAT(TextsOf(document), ElementsAre("aa bb cc dd ee fff gg hh ii jj kk"));
+}
+
+// However close these come to each other.
+TEST(Optimizer, CellsOfATableStayApart) {
+  const std::string row = At(10, "ab") + At(26, "cd") + At(42, "ef");
+  const struct {
+    std::string content;
+    std::vector<std::string> texts;
+  } cases[] = {
+      {"24 70 m 24 95 l S" + row, {"(figure)", "ab", "cd ef"}},
+      {"14 70 m 14 95 l S" + At(10, "ab cd"), {"(figure)", "ab cd"}},
+      {"25 70 m 25 95 l S" + At(10, "ab cd"), {"(figure)", "ab", "cd"}},
+      // What was painted over is no border.
+      {"24 70 m 24 95 l S 1 g 5 70 90 25 re f 0 g" + row, {"(figure)", "(figure)", "ab cd ef"}},
+      {"1 .8 .8 rg 8 76 16 12 re f .8 1 .8 rg 24 76 16 12 re f "
+       "1 1 .8 rg 40 76 16 12 re f 0 g" +
+           row,
+       {"(figure)", "(figure)", "(figure)", "ab", "cd", "ef"}},
+      // Marked and framed words of a sentence.
+      {"1 1 0 rg 25 76 14 12 re f 0 g" + row, {"(figure)", "ab cd ef"}},
+      {"25 76 14 12 re S" + row, {"(figure)", "ab cd ef"}},
+      {At(10, "aaaa") + At(40, "bb") + At(10, "aaa", 69) + At(40, "cc", 69) + At(10, "aaaa", 58) +
+           At(40, "dd", 58) + At(10, "aa", 47) + At(40, "ee", 47),
+       {"aaaa", "bb", "aaa", "cc", "aaaa", "dd", "aa", "ee"}},
+  };
+  for (const auto& [content, texts] : cases) {
+    IqvDocument document = SamplePage{content}.Open();
+    ASSERT_TRUE(document.OptimizeDocument(1));
+    EXPECT_EQ(TextsOf(document), texts) << content;
+  }
+
+  IqvDocument tagged =
+      SamplePage{.content = "/TD<</MCID 0>>BDC" + At(10, "ab") + "EMC/TD<</MCID 1>>BDC" +
+                            At(26, "cd") + At(42, "ef") + "EMC",
+                 .page_keys = "/StructParents 0",
+                 .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+                 .objects = {"<</Type/StructTreeRoot/K[11 0 R 12 0 R]/ParentTree 13 0 R>>",
+                             "<</S/TD/P 10 0 R/Pg 3 0 R/K 0>>", "<</S/TD/P 10 0 R/Pg 3 0 R/K 1>>",
+                             "<</Nums[0[11 0 R 12 0 R]]>>"}}
+          .Open();
+  ASSERT_TRUE(tagged.OptimizeDocument(1));
+  EXPECT_THAT(TextsOf(tagged), ElementsAre("ab", "cd ef"));
+}
+
+// As browsers and print drivers make them. The font of the form has the name of another one.
+TEST(Optimizer, JoinsWhatAPageShowsThroughAForm) {
+  const std::string words = "/P<</MCID 0>>BDC" + At(6, "aa bb cc") + At(60, "dd ee") +
+                            At(6, "fff g h i jjjj", 69) + At(6, "end", 58) + "EMC";
+  IqvDocument document =
+      SamplePage{.content = "1 0 0 1 4 2 cm q /Fm Do Q BT /F 8 Tf 150 10 Td (1) Tj ET",
+                 .resources = "/XObject<</Fm 10 0 R>>",
+                 .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 12 0 R",
+                 .objects = {SampleForm(words,
+                                        "/StructParents 0/Group<</S/Transparency/I true>>"
+                                        "/Resources<</Font<</F 11 0 R>>>>"),
+                             "<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>",
+                             "<</Type/StructTreeRoot/K 13 0 R/ParentTree 14 0 R>>",
+                             "<</S/P/P 12 0 R/Pg 3 0 R/K<</Type/MCR/Pg 3 0 R/Stm 10 0 R/MCID 0>>>>",
+                             "<</Nums[0[13 0 R]]>>"}}
+          .Open();
+  const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_THAT(TextsOf(document), ElementsAre("aa bb cc dd ee fff g h i jjjj end", "1"));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  EXPECT_THAT(SavedFile(document).Ask("pdfinfo -struct-text {}"),
+              testing::ContainsRegex("aa bb cc dd ee(.|\n)*end"));
+
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(document.UndoLevels(), 0);
+  EXPECT_EQ(document.GetPage(1).Objects(), objects);
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  EXPECT_THAT(SavedFile(document).Ask("pdfinfo -struct-text {}"), HasSubstr("aa bb cc"));
+  ASSERT_TRUE(document.Redo());
+  IqvDocument again = ReopenWithDesign(document);
+  EXPECT_EQ(PictureOf(again).Difference(before), IqvRectangle());
+  ASSERT_TRUE(document.GetPage(1).Objects()[0].Attribute("Text").SetValue("so and so"));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre(HasSubstr("so and so")));
+}
+
+TEST(Optimizer, CopiesOfAJoinedTextHaveTheLinksOfItsWords) {
+  IqvDocument document =
+      SamplePage{
+          .content = At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) + At(6, "end", 66),
+          .page_keys =
+              "/Annots[<</Subtype/Link/Rect[24 86 36 97]/A<</S/URI/URI(a:b)>>>>"
+              "<</Subtype/Link/Rect[6 75 24 86]/Dest[7 0 R/Fit]>>]",
+          .second_content = At(6, "there")}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2, 1));
+  const IqvObject text = FindText(document.GetPage(1), "aa bb cc dd ee fff g h i jjjj end");
+  IqvDocument other = SamplePage{.second_content = At(6, "elsewhere")}.Open();
+  other.GetPage(1).CreateObjectCopy(text);
+  EXPECT_THAT(LinksOf(SavedFile(other)), testing::MatchesRegex("1 24,[0-9]+,36,[0-9]+ a:b\n"));
+  document.GetPage(2).CreateObjectCopy(text);
+  EXPECT_THAT(LinksOf(SavedFile(document)),
+              testing::ContainsRegex("\n2 24,[0-9]+,36,[0-9]+ a:b\n2 6,[0-9]+,24,[0-9]+ #page=2"));
 }
 
 // Screen readers go through the structure, which knows words by the marks around them.

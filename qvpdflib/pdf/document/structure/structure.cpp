@@ -346,6 +346,24 @@ void qvPDFStructTreeRoot::SetContentStream(std::int32_t key, const qvPDFPage& pa
   }
 }
 
+std::vector<qvRef<qvPDFStructTreeElement>> qvPDFStructTreeRoot::FindContentIn(
+    const qvPDFCoreObject& form) {
+  std::vector<qvRef<qvPDFStructTreeElement>> found;
+  const std::int32_t key = form.Get("StructParents").ToInteger(-1);
+  for (const qvRef<qvPDFStructTreeElement>& owner : FindOwners(key)) {
+    for (std::size_t i = 0; owner && i < owner->GetKidCount(); ++i) {
+      qvPDFStructTreeElement* const kid = owner->GetKid(i);
+      if (!kid || !kid->IsContent()) continue;
+      kid->Stm.SetOrigin(kid->Stm.GetSource(), "Image");
+      const bool is_there = kid->Stm && kid->Stm->Get("StructParents").ToInteger(-1) == key;
+      if (is_there &&
+          std::ranges::find(found, kid, &qvRef<qvPDFStructTreeElement>::get) == found.end())
+        found.emplace_back(kid);
+    }
+  }
+  return found;
+}
+
 qvRef<qvPDFStructTreeElement> qvPDFStructTreeRoot::AddMarkedContent(qvPDFPage& page,
                                                                     std::int32_t mcid) {
   if (mcid < 0) return {};

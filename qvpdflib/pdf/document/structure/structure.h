@@ -155,6 +155,9 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   // on that page stands in this form from now on.
   void SetContentStream(std::int32_t key, const qvPDFPage& page, qvRef<qvPDFCoreObject> form);
 
+  // The ends of the tree that stand for marked content in this form.
+  std::vector<qvRef<qvPDFStructTreeElement>> FindContentIn(const qvPDFCoreObject& form);
+
   // For a page whose content is gone: no element leads there any more. The elements stay, with the
   // page's annotations.
   void RemoveMarkedContent(qvPDFPage& page);

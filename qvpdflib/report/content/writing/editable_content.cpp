@@ -239,6 +239,11 @@ void qvEditableContent::Join(const Joins& joins) {
   }
 }
 
+void qvEditableContent::ClaimObjects() const {
+  for (const Element& element : elements_)
+    element.object->SetSourceRange(element.range);
+}
+
 std::size_t qvEditableContent::CountOperators(const qvPDFObject& object) const {
   const std::size_t index = FindElement(object);
   return index == none ? 0 : elements_[index].earlier_ends.size() + 1;

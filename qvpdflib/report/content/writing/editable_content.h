@@ -48,6 +48,7 @@ class qvEditableContent {
   Objects Read(const Source& source, qvReportDoc* document, std::int32_t page);
   // The content got so many bytes before it.
   void Shift(std::size_t count) { shift_ += count; }
+  std::size_t GetShift() const { return shift_; }
   // The innermost one; null for objects that have none, or don't come from this content.
   const qvContentMark* GetMark(const qvPDFObject& object) const;
   // Those that still hold: all their objects are among these, with their old words.
@@ -59,6 +60,8 @@ class qvEditableContent {
   // here on.
   using Joins = std::unordered_map<const qvPDFObject*, qvRef<qvPDFObject>>;
   void Join(const Joins& joins);
+  // Its objects say again where they stand in this content. They came from another one meanwhile.
+  void ClaimObjects() const;
   // That paint it; 0 for an object that doesn't come from this content.
   std::size_t CountOperators(const qvPDFObject& object) const;
 

@@ -154,19 +154,6 @@ qvGlyphWords qvReportPage::FindGlyphWords(const qvText& text) const {
   return content_ ? content_->FindGlyphWords(text) : qvGlyphWords();
 }
 
-// Patterns count from the page, whatever matrix its content sets.
-static void TransformPatterns(qvResourceMap& resources, const qvMatrix& matrix) {
-  for (const auto& [key, link] : qvResourceMap::Links(resources.GetLinks())) {
-    auto* const pattern =
-        key.type == ResourceType::Pattern ? dynamic_cast<qvPDFPattern*>(link.Get()) : nullptr;
-    const auto moved = qvMakeRef<qvPDFPattern>();
-    if (!pattern || !moved->CopyFrom(*pattern)) continue;
-    const qvMatrix m = pattern->GetMatrix().Then(matrix);
-    moved->Matrix = {m.a, m.b, m.c, m.d, m.e, m.f};
-    resources.SetAt(key.name, moved);
-  }
-}
-
 void qvReportPage::TransformContents(const qvMatrix& matrix) {
   if (!pdf_) return;
   ConvertExternalSource();
@@ -174,7 +161,7 @@ void qvReportPage::TransformContents(const qvMatrix& matrix) {
   const std::string before = qvExactConcatenation(in_file);
   if (before.empty()) return;
   pdf_->AddContent({before.begin(), before.end()}, {});
-  TransformPatterns(pdf_->GetResourceMap(), in_file);
+  qvTransformPatterns(pdf_->GetResourceMap(), in_file);
   if (content_) content_->Shift(before.size() + 1);  // a line end joins the streams
   if (links_) links_->Transform(matrix);
   for (const qvRef<qvPDFObject>& object : objects_.All()) {

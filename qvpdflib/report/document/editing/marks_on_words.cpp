@@ -46,6 +46,13 @@ qvMarksOnWords::qvMarksOnWords(const qvPDFObject& paragraph) : former_(paragraph
   }
 }
 
+bool qvMarksOnWords::Has(const qvPDFObject& object) const {
+  return std::ranges::any_of(marks_, [&](const Mark& mark) {
+    return mark.object.get() == &object &&
+           std::ranges::any_of(mark.characters, [](const auto& words) { return words != nullptr; });
+  });
+}
+
 void qvMarksOnWords::Follow(const qvPDFObject& paragraph) const {
   for (const auto& [object, former_areas, characters] : marks_) {
     std::vector<qvRectF> areas;

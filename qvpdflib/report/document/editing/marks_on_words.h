@@ -13,6 +13,9 @@ class qvMarksOnWords {
   qvMarksOnWords() = default;
   // Before the paragraph changes.
   explicit qvMarksOnWords(const qvPDFObject& paragraph);
+  bool IsEmpty() const { return marks_.empty(); }
+  // Whether that object marks some of its words.
+  bool Has(const qvPDFObject& object) const;
   // Afterwards; recorded for undo. Marks whose words have gone stay where they are.
   void Follow(const qvPDFObject& paragraph) const;
 

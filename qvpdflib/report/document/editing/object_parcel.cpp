@@ -6,9 +6,14 @@
 
 #include "colorspace/images/image.h"
 #include "fonts/font.h"
+#include "fonts/rich_text/rich_text_names.h"
 #include "pdf/document/annotations/annot_ex.h"
+#include "pdf/document/navigation/hyperlink.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
+#include "report/document/files/document_file.h"
+#include "report/document/navigation/hyperlinks.h"
+#include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "report/layers/document_layers.h"
@@ -18,6 +23,7 @@
 #include "report/objects/containers/group.h"
 #include "report/objects/containers/packed_resource.h"
 #include "report/pages/annotation_kinds.h"
+#include "report/pages/linked_characters.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
 
@@ -102,6 +108,43 @@ void PackAnnotation(qvPDFObject& object, qvPDFPage& pack, Entry& entry) {
   pack.AddAnnot(copy);
 }
 
+// The links that the file has laid over some of the words. One on all of them is a value that any
+// copy has.
+void TellLinks(const qvPDFObject& original, qvReportPage& page, qvPDFObject& copy) {
+  if (!original.HasValidText() || !qvHasLinkOfFile(original) ||
+      !qvFindHyperLink(original).IsEmpty() || original.IsLinkSet() ||
+      original.HasLinkedCharacters()) {
+    return;
+  }
+  const qvLinkedCharacters::Text text(original);
+  const qvRectF box = original.GetCoveredRect();
+  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
+    auto* const link = dynamic_cast<qvPDFHyperLink*>(object->GetSourceAnnotation().get());
+    const qvString target = link ? qvGetLinkTarget(*link) : qvString();
+    if (target.IsEmpty()) continue;
+    page.GetDocument()->topDocument().File().has_page_links |= qvFindLinkedPage(target).has_value();
+    page.WhereShown(*object, [&] {
+      for (const qvRectF& area : qvGetLinkAreas(*object)) {
+        const auto characters = area.Intersected(box).IsEmpty() ? nullptr : text.FindIn(area);
+        if (!characters) continue;
+        const auto [first, last] = characters->GetRange();
+        copy.GetFormattedText()->SetAttribute(static_cast<int>(first), static_cast<int>(last),
+                                              TextAttribute::Name,
+                                              qvRegisterFontName(target.ToWide()));
+      }
+    });
+  }
+}
+
+// What the record says of single characters.
+void CopyLinks(const FString& from, FString& to) {
+  for (int i = 0; from.GetLength() == to.GetLength() && i < from.GetRunCount(); ++i) {
+    const FormatInfo run = from.GetRun(i);
+    if (const std::int32_t link = run.format.Get(TextAttribute::Name))
+      to.SetAttribute(run.first, run.last, TextAttribute::Name, link);
+  }
+}
+
 // A copy that is drawn into the content, outside of all layers.
 qvRef<qvPDFObject> MakeDrawable(qvPDFObject& object) {
   const qvRef<qvObject> made = object.GetDocument()->CreateObject(object.GetType(), &object);
@@ -159,6 +202,18 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
   return true;
 }
 
+// The object itself, or a copy that has its links.
+qvRef<qvPDFObject> FindRecorded(qvPDFObject& object) {
+  const bool has_links = object.GetType() == qvObjectTypeText && qvHasLinkOfFile(object) &&
+                         qvFindHyperLink(object).IsEmpty();
+  const qvRef<qvObject> copy =
+      has_links ? object.GetDocument()->CreateObject(object.GetType(), &object) : nullptr;
+  if (!copy) return qvRef<qvPDFObject>(&object);
+  qvRef<qvPDFObject> linked(static_cast<qvPDFObject*>(copy.get()));
+  qvTellWords(object, *linked);
+  return linked;
+}
+
 // ---- Layers ----
 
 // With those inside of groups.
@@ -190,7 +245,8 @@ void PackLayers(std::span<qvPDFObject* const> objects, qvReportDoc& document,
   }
 }
 
-// Other documents know neither their layers nor what these hide. False when the list is damaged.
+// Other documents know neither their layers nor what these hide, and not their pages either. False
+// when the list is damaged.
 bool UnpackLayers(const Objects& objects, qvReportDoc& document, qvRecordReader& records) {
   qvString home;
   std::uint32_t count = 0;
@@ -214,8 +270,11 @@ bool UnpackLayers(const Objects& objects, qvReportDoc& document, qvRecordReader&
   std::vector<qvPDFObject*> parts;
   for (const qvRef<qvPDFObject>& object : objects)
     CollectParts(*object, parts);
-  for (qvPDFObject* const part : parts)
+  for (qvPDFObject* const part : parts) {
     part->SetLayer(ids[part->GetLayer().ToWide()]);
+    qvChangeLinks(*part,
+                  [](const qvString& link) { return qvFindLinkedPage(link) ? qvString() : link; });
+  }
   return true;
 }
 
@@ -275,6 +334,10 @@ class Unpacking {
     object.SetName(recorded.GetName());
     object.CopyAddedAttributes(recorded);
     object.SetHyperLink(recorded.GetHyperLink());
+    if (object.GetType() == qvObjectTypeText && recorded.HasLinkedCharacters()) {
+      object.SetSourceRange({});  // else it would say only what it was read from
+      CopyLinks(*recorded.GetFormattedText(), *object.GetFormattedText());
+    }
     object.SetLayer(recorded.GetLayer());
     for (int event = 1; event <= qvObjectEventCount; ++event) {
       if (qvAction* const action = recorded.GetAction(qvObjectEvent(event)))
@@ -383,8 +446,9 @@ Objects ReadRecords(qvRecordReader& records) {
 void qvTellWords(const qvPDFObject& original, qvPDFObject& copy) {
   qvReportDoc* const document = original.GetDocument();
   if (original.GetType() != qvObjectTypeText || !document || original.GetPage() < 0) return;
-  const qvReportPage* const page = document->GetPage(static_cast<std::size_t>(original.GetPage()));
+  qvReportPage* const page = document->GetPage(static_cast<std::size_t>(original.GetPage()));
   if (!page) return;
+  object_parcel::TellLinks(original, *page, copy);
   qvGlyphWords words = page->FindGlyphWords(static_cast<const qvText&>(original));
   if (!words.empty()) static_cast<qvText&>(copy).SetGlyphWords(std::move(words));
 }
@@ -395,7 +459,7 @@ std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
   qvRecordWriter records;
   records.Write(static_cast<std::int32_t>(objects.size()));
   for (qvPDFObject* const object : objects)
-    object->Save(records);
+    FindRecorded(*object)->Save(records);
 
   std::vector<Entry> entries(objects.size());
   const bool has_file = qvWritePackedPage(records, document.GetClasses(), [&](qvPDFPage& pack) {

@@ -13,8 +13,8 @@
 
 #include "report/pages/report_page.h"
 
-// A copy leaves the marked content that says what the glyphs of its original stand for, so it says
-// that itself from here on.
+// A copy leaves the marked content that says what the glyphs of its original stand for, and the
+// links that the file has laid over some of its words, so it has both itself from here on.
 void qvTellWords(const qvPDFObject& original, qvPDFObject& copy);
 
 // One at least, all of one document.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <optional>
 
 #include "core/text/text_scan.h"
 #include "platform/text.h"
@@ -118,8 +119,9 @@ class RoomFinder {
       : paragraph_(paragraph), line_(line), by_(by), paper_(paper), column_(paper) {
     column_.top = paragraph.top;
     column_.bottom = paragraph.bottom;
+    row_ = column_;
     constexpr float margin = 360;  // that printers can't reach
-    end_ = paper.bottom - margin;
+    end_of_paper_ = paper.bottom - margin;
   }
 
   void Add(qvPDFObject& object) {
@@ -127,7 +129,8 @@ class RoomFinder {
     // Letters reach a little into the line above.
     if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
       things_.push_back({&object, rect});
-    } else if (rect.bottom > paragraph_.bottom + unseen && rect.bottom < end_ && !IsText(object)) {
+    } else if (rect.bottom > paragraph_.bottom + unseen && rect.bottom < end_of_paper_ &&
+               !IsText(object)) {
       if (CanStretch(object) && rect.bottom < GetHighestFoot(paper_))
         things_.push_back({&object, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
       else if (rect.left <= paragraph_.left + unseen && rect.right >= paragraph_.right - unseen)
@@ -137,24 +140,50 @@ class RoomFinder {
         rect.top < paragraph_.bottom - unseen && rect.bottom > paragraph_.top + unseen;
     // The bullet or number of the paragraph is no column of its own.
     if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
-    if (rect.left >= paragraph_.right - unseen)
-      column_.right = std::min(column_.right, rect.left - unseen);
-    if (rect.right <= paragraph_.left + unseen)
-      column_.left = std::max(column_.left, rect.right + unseen);
+    for (qvRectF* const room : {&column_, &row_}) {
+      if (room == &row_ && IsOfRow(object, rect)) continue;
+      if (rect.left >= paragraph_.right - unseen)
+        room->right = std::min(room->right, rect.left - unseen);
+      if (rect.right <= paragraph_.left + unseen)
+        room->left = std::max(room->left, rect.right + unseen);
+    }
   }
 
-  // Empty also where there is no room.
-  std::vector<Shift> Find() {
+  // Null where there is no room.
+  std::optional<std::vector<Shift>> Find() {
     std::ranges::stable_sort(
         things_, {}, [](const Thing& thing) { return std::pair(thing.rect.top, thing.rect.left); });
-    CollectBelow();
+    // The rows of a table stay whole where there is room for that.
+    std::optional<std::vector<Shift>> shifts = FindShifts(row_);
+    return shifts || row_ == column_ ? shifts : FindShifts(column_);
+  }
+
+ private:
+  struct Thing {
+    qvPDFObject* object;
+    qvRectF rect;
+    bool is_edge = false;  // the lower one of what stands around or beside the paragraph
+  };
+
+  // A few words on the first line of the paragraph, or the rule before them.
+  bool IsOfRow(const qvPDFObject& object, const qvRectF& rect) const {
+    if (!IsText(object)) return rect.Width() < line_ / 2;
+    constexpr int most_words = 4;
+    return std::fabs(rect.top - paragraph_.top) <= unseen && rect.Height() < 2 * line_ &&
+           qvCountWords(*object.GetText(), false) <= most_words;
+  }
+
+  std::optional<std::vector<Shift>> FindShifts(const qvRectF& column) {
+    CollectBelow(column);
     std::vector<float> gaps;  // across the column, above each of them
     float bottom = paragraph_.bottom;
     for (const Thing* const thing : below_) {
       gaps.push_back(std::max(thing->rect.top - bottom, 0.0f));
       bottom = std::max(bottom, thing->rect.bottom);
     }
-    gaps.push_back(end_ - bottom);
+    // Letters of the last line may reach a little into the foot of the page.
+    const float left_over = end_ - bottom;
+    gaps.push_back(left_over > -line_ / 4 ? std::max(left_over, 0.0f) : left_over);
     for (const float least : {line_ / 2, 0.0f}) {
       const auto takes_it = [&](float gap) { return gap - by_ >= std::min(gap, least); };
       const auto found = std::ranges::find_if(gaps, takes_it);
@@ -172,13 +201,6 @@ class RoomFinder {
     });
   }
 
- private:
-  struct Thing {
-    qvPDFObject* object;
-    qvRectF rect;
-    bool is_edge = false;  // the lower one of what stands around or beside the paragraph
-  };
-
   template <class GetDistance>
   std::vector<Shift> MakeShifts(std::size_t count, GetDistance get_distance) const {
     std::vector<Shift> shifts;
@@ -188,9 +210,11 @@ class RoomFinder {
   }
 
   // What stands in the column, or below something there, down to what can't move.
-  void CollectBelow() {
+  void CollectBelow(const qvRectF& column) {
     Reach reach(paper_);
-    reach.Add(column_);
+    reach.Add(column);
+    below_.clear();
+    end_ = end_of_paper_;
     for (std::size_t first = 0, end = 0; first < things_.size(); first = end) {
       while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + unseen)
         ++end;
@@ -244,8 +268,10 @@ class RoomFinder {
   float line_;
   float by_;
   qvRectF paper_;
-  qvRectF column_;  // up to what stands beside the paragraph
-  float end_;       // of the room
+  qvRectF column_;      // up to what stands beside the paragraph
+  qvRectF row_;         // the same, with the other cells of its row
+  float end_of_paper_;  // where it can be printed
+  float end_ = 0;       // of the room
   // Of the picture around the paragraph, which things must not leave.
   float holder_end_ = std::numeric_limits<float>::infinity();
   int looks_ = 0;  // at what may belong to the foot
@@ -253,19 +279,40 @@ class RoomFinder {
   std::vector<const Thing*> below_;
 };
 
+std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& former, float by,
+                                             const qvMarksOnWords& marks, qvReportPage& page) {
+  RoomFinder finder(former, text.FormatText().GetLineHeight(), by, qvShownAreaOf(*page.Pdf()));
+  for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
+    if (object.get() != &text && !(object->IsAnnotation() && marks.Has(*object)))
+      finder.Add(*object);
+  }
+  return finder.Find();
+}
+
 }  // namespace
+
+bool qvHasRoomBelow(const qvText& text, float growth) {
+  qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
+  return !page || !page->Pdf() ||
+         FindShifts(text, text.GetBoundRect().Normalized(), growth, qvMarksOnWords(text), *page);
+}
 
 qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   auto* const text = dynamic_cast<qvText*>(&object);
   if (!text || !text->IsInDocument() || !text->GetTurn().IsIdentity()) return;
-  // A line may become a paragraph.
+  // A line may become a paragraph, or go elsewhere.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
-  if (text->IsJoinedParagraph()) marks_ = qvMarksOnWords(*text);
+  qvReportPage* const page =
+      text->GetDocument()->PeekPage(static_cast<std::size_t>(text->GetPage()));
+  const bool may_be_marked = page && page->Pdf() && page->Pdf()->GetAnnotCount() > 0;
+  if (text->IsJoinedParagraph() || may_be_marked) marks_ = qvMarksOnWords(*text);
 }
 
 void qvRoomBelow::Make() const {
-  if (!paragraph_ || !paragraph_->IsInDocument() || !paragraph_->IsJoinedParagraph()) return;
+  if (!paragraph_ || !paragraph_->IsInDocument()) return;
+  const bool is_paragraph = paragraph_->IsJoinedParagraph();
+  if (!is_paragraph && marks_.IsEmpty()) return;
   const qvRectF now = paragraph_->GetBoundRect().Normalized();
   const float by =
       std::ceil(std::min(now.bottom - former_.bottom, now.Height() - former_.Height()));
@@ -275,19 +322,12 @@ void qvRoomBelow::Make() const {
   const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
   if (!page || !page->Pdf() || is_paused) return;
   marks_.Follow(*paragraph_);
-  if (by <= unseen) return;
+  if (by <= unseen || !is_paragraph) return;
 
-  const qvReportPage::Objects& objects = page->GetObjects();
-  const qvRectF paper = qvShownAreaOf(*page->Pdf());
-  const float line = paragraph_->FormatText().GetLineHeight();
-  RoomFinder finder(former_, line, by, paper);
-  for (const qvRef<qvPDFObject>& object : objects) {
-    if (object.get() != paragraph_.get()) finder.Add(*object);
-  }
-  const std::vector<Shift> shifts = finder.Find();
-  if (shifts.empty()) return;
+  const auto shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
+  if (!shifts || shifts->empty()) return;
   qvReportPage::Objects moved;
-  for (const Shift& shift : shifts)
+  for (const Shift& shift : *shifts)
     moved.emplace_back(shift.object);
   qvUndoManager::Objects recorded;
   for (const qvRef<qvPDFObject>& object : moved)
@@ -295,6 +335,6 @@ void qvRoomBelow::Make() const {
   // As whole objects, so that an undo leaves them as their file has them.
   if (undo) undo->RecordChange(recorded);
   qvSettleLinks(moved);
-  for (const Shift& shift : shifts)
+  for (const Shift& shift : *shifts)
     shift.Apply();
 }

@@ -8,6 +8,9 @@
 #include "report/document/editing/marks_on_words.h"
 #include "report/text/object/text.h"
 
+// Whether a text could be so much higher. Without room it would cover the words below.
+bool qvHasRoomBelow(const qvText& text, float growth);
+
 class qvRoomBelow {
  public:
   // Before the object changes. All but joined paragraphs leave the others where they are.

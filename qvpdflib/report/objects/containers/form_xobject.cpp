@@ -10,6 +10,7 @@
 #include "report/content/reading/content_interpreter.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/content_drawing.h"
+#include "report/content/writing/content_splicer.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/objects/containers/packed_resource.h"
@@ -229,6 +230,25 @@ void qvFormXObject::UpdateStructure(const qvPDFPage& page) const {
   auto* const root = key < 0 ? nullptr : page.GetDocument()->GetCatalog().StructTreeRoot.Get();
   if (root)
     root->SetContentStream(key, page, IsContentChanged() && written_ ? written_ : source_.form);
+}
+
+std::optional<qvFormXObject::Content> qvFormXObject::GetContentToOpen() const {
+  const bool is_as_read = GetSourceRange().end != 0 && !WasSet() && !qvPDFObject::IsModified() &&
+                          GetName().IsEmpty() && !GetTransparency();
+  qvPDFPage* const page = is_as_read && source_.form ? source_.context->GetPage() : nullptr;
+  const auto to_user_space = page ? qvPageToTwips(*page).Inverse() : std::nullopt;
+  const qvRef<qvPDFImage> form = to_user_space ? MakeWholeForm() : nullptr;
+  if (!form || !form->Get("OC").IsEmpty()) return std::nullopt;
+  const auto group = form->GetGroup();
+  const bool is_plain = !group || !(group->knockout || qvIsGray(group->space.get()) ||
+                                    (group->isolated && qvBlendsWithPaper(form->GetResources())));
+  const auto bytes = is_plain ? source_.context->GetContent(*form) : nullptr;
+  const qvRectF box = form->GetBBox();
+  if (!bytes || box.IsEmpty() || !qvIsBalancedContent(*bytes)) return std::nullopt;
+  const std::string clip =
+      qvExactOperator({box.left, box.top, box.Width(), box.Height()}, "re") + "W n\n";
+  return Content{form, *bytes, form->GetResources(), qvExactConcatenation(form->GetMatrix()) + clip,
+                 form->GetMatrix().Then(state_.ctm).Then(*to_user_space)};
 }
 
 void qvFormXObject::SetDocument(qvReportDoc* document) {

@@ -44,6 +44,16 @@ class qvFormXObject : public qvPDFObject {
   bool HasContentDocument() const { return content_ != nullptr; }
   // Those of that page.
   const qvMembers& GetObjects();
+  // Its own content, for who puts that in the place of the call (opened_form.h). Nothing where it
+  // would look different, or once somebody has said something of the form itself.
+  struct Content {
+    qvRef<qvPDFImage> form;
+    Bytes bytes;
+    qvResourceMap resources;
+    std::string placement;  // operators that lead into it
+    qvMatrix to_page;       // from its own space to that of the page
+  };
+  std::optional<Content> GetContentToOpen() const;
   // After the content of that page was written: the document's structure finds what is tagged in
   // here in the form that the page shows now.
   void UpdateStructure(const qvPDFPage& page) const;

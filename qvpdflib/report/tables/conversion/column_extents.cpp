@@ -4,7 +4,7 @@
 #include <map>
 #include <numeric>
 
-#include "report/tables/conversion/close_columns.h"
+#include "report/optimizer/close_columns.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "report/tables/conversion/close_columns.h"
+#include "report/optimizer/close_columns.h"
 
 qvColumnGaps::qvColumnGaps(const qvTextPieces& pieces) {
   for (const qvTextPiece& piece : pieces) {

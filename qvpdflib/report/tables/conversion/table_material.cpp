@@ -6,9 +6,9 @@
 #include "dc/text/content_line.h"
 #include "platform/rounding.h"
 #include "platform/units.h"
+#include "report/optimizer/close_columns.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
-#include "report/tables/conversion/close_columns.h"
 #include "report/tables/conversion/column_gaps.h"
 
 namespace {

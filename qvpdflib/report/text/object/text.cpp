@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/targets/content_drawing.h"
-#include "report/document/editing/column_edge.h"
+#include "report/document/editing/long_line.h"
+#include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
@@ -38,6 +40,33 @@ float SizeOf(const qvString& font_key) {
 float HeightOf(const qvFormatText& laid_out) {
   const auto lines = static_cast<float>(std::max<std::size_t>(laid_out.GetLines().size(), 1));
   return (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
+}
+
+float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
+  float widest = 0, width = 0;
+  for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
+    width = qvIsBlankChar(text.GetAt(static_cast<int>(at))) ? 0 : width + laid_out.GetCharWidth(at);
+    widest = std::max(widest, width);
+  }
+  return widest;
+}
+
+// Up to the first word behind a number or a bullet.
+float GetWidthOfLabel(const qvString& text, const qvFormatText& laid_out) {
+  const std::u16string characters = text.ToWide();
+  const std::size_t end = characters.find(u' ');
+  const std::size_t word = characters.find_first_not_of(u' ', end);
+  if (end == 0 || end > 4 || word == characters.npos) return 0;
+  const std::u16string_view label = std::u16string_view(characters).substr(0, end);
+  const bool is_bullet =
+      end == 1 &&
+      std::u16string_view(u"\u2022\u00B7\u25AA\u25E6\u2013-*").find(label[0]) != label.npos;
+  const bool is_number =
+      (label.back() == u'.' || label.back() == u')') && (qvIsAsciiDigit(label[0]) || end == 2);
+  float width = 0;
+  for (std::size_t at = 0; at < word && (is_bullet || is_number); ++at)
+    width += laid_out.GetCharWidth(at);
+  return width;
 }
 
 // What most of those characters have beyond the widths of the font.
@@ -415,7 +444,12 @@ void qvText::LayOutAnew(qvPointF former_origin) {
   if (settings_->own_font) {
     const qvPointF origin = laid_out.GetPivot();
     const qvRectF rect = GetBoundRect().Normalized();
-    SetBoundRect(rect.Offset(former_origin.x - origin.x, former_origin.y - origin.y));
+    // Lines that are centred, or end at the right, begin elsewhere when they get longer.
+    const auto across = GetTextLayout().horizontal;
+    const bool keeps_box = GetTurn().IsIdentity() && (across == qvTextLayout::Across::Center ||
+                                                      across == qvTextLayout::Across::Right);
+    SetBoundRect(
+        rect.Offset(keeps_box ? 0 : former_origin.x - origin.x, former_origin.y - origin.y));
   }
   FitTo(laid_out);
 }
@@ -438,26 +472,67 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   const float margins = 2 * (layout.gap + layout.box.left - rect.left);
   rect.bottom = rect.top + margins + HeightOf(laid_out);
   if (layout.single_line) {
-    const float right = rect.left + margins + layout.indentation + laid_out.GetTextWidth() + 1;
-    if (const auto edge = settings_->own_font ? qvFindEdgeForLongLine(*this, right) : std::nullopt)
-      return WrapAt(*edge, laid_out.GetLineHeight());
+    SetBoundRect(rect);
+    const float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
+    if (settings_->own_font && StayInColumn(laid_out, width)) return;
     // Other alignments need the box that they were given.
     const bool is_left = layout.horizontal == qvTextLayout::Across::Left;
-    rect.right = is_left ? right : std::max(rect.right, right);
+    rect.right = is_left ? rect.left + width : std::max(rect.right, rect.left + width);
   }
   SetBoundRect(rect);
 }
 
-// From then on it is a paragraph like those that are joined from lines.
-void qvText::WrapAt(float edge, float line_height) {
+// A line that has to wrap is a paragraph like those that are joined from lines from then on.
+bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
+  using Across = qvTextLayout::Across;
+  const float word = GetWidestWord(*GetText(), laid_out) + width - laid_out.GetTextWidth();
+  const auto place = qvFindPlaceForLongLine(*this, width, word);
   const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
-  if (!(em > 0)) return;
-  settings_->single_line = false;
-  settings_->leading = line_height / em;
+  if (!place || !(em > 0)) return false;
   qvRectF rect = GetBoundRect().Normalized();
-  rect.right = edge;
+  rect.left = place->left;
+  rect.right = place->right;
+  const float spare = rect.Width() - width;
+  if (spare < 0 && !(place->fits_paper && !HasRoomToWrap(rect))) {
+    settings_->single_line = false;
+    settings_->leading = laid_out.GetLineHeight() / em;
+    ReadFromRight();
+    if (place->alignment == Across::Left)
+      settings_->hanging = qvRounded(GetWidthOfLabel(*GetText(), laid_out));
+  } else {
+    if (place->alignment == Across::Right) rect.left += spare;
+    if (place->alignment == Across::Center) rect = rect.Inflated(-spare / 2, 0);
+    if (place->alignment == Across::Left) rect.right -= spare;
+  }
   SetBoundRect(rect);
-  FitTo(FormatText());
+  if (place->alignment != Across::Left) {
+    qvTextStyle style = GetTextStyle();
+    style.horizontal_alignment = static_cast<std::int16_t>(place->alignment);
+    SetTextStyle(style);
+  }
+  if (!settings_->single_line) FitTo(FormatText());
+  return true;
+}
+
+bool qvText::HasRoomToWrap(const qvRectF& box) const {
+  qvTextLayout layout = GetTextLayout();
+  layout.single_line = false;
+  layout.box = box;
+  const qvFormatText wrapped(settings_->text, GetTextFont(), layout);
+  return qvHasRoomBelow(*this, HeightOf(wrapped) - box.Height());
+}
+
+// Pages have Hebrew and Arabic from the left, but lines break in the order of reading.
+void qvText::ReadFromRight() {
+  FString& text = settings_->text;
+  const std::u16string seen = text.GetPlainText().ToWide();
+  if (settings_->right_to_left || !qvIsReadFromRight(seen)) return;
+  settings_->right_to_left = true;
+  FString read;
+  for (const std::size_t at : qvFindReadingOrder(seen))
+    read.AppendText(text.Mid(static_cast<int>(at), 1));
+  read.CopyFloatArrayFrom({});
+  text = read;
 }
 
 // ---- Drawing ----

@@ -139,7 +139,9 @@ class qvText : public qvPDFObject {
   void StretchGlyphs(const Before& before);
   void LayOutAnew(qvPointF former_origin);
   void FitTo(const qvFormatText& laid_out);
-  void WrapAt(float edge, float line_height);
+  bool StayInColumn(const qvFormatText& laid_out, float width);
+  bool HasRoomToWrap(const qvRectF& box) const;
+  void ReadFromRight();
   void ConstrainRect(qvRectF& rect) const override;
   void OnColorChanged();
   void OnFontChanged();

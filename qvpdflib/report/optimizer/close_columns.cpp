@@ -1,4 +1,4 @@
-#include "report/tables/conversion/close_columns.h"
+#include "report/optimizer/close_columns.h"
 
 #include <algorithm>
 
@@ -67,14 +67,56 @@ float GapBetween(const qvTextPiece& before, const qvTextPiece& piece) {
   return static_cast<float>(piece.box.left - before.box.right);
 }
 
+bool HasLetters(const qvTextPiece& piece) {
+  return std::ranges::any_of(piece.text->GetText()->ToWide(),
+                             [](char16_t sign) { return ToUpper(sign) != ToLower(sign); });
+}
+
+// Its letters stand so far apart that each is a piece.
+bool IsSpacedOut(const Line& line) {
+  const auto is_letter = [](const qvTextPiece* piece) {
+    return piece->text->GetText()->GetLength() == 1 && HasLetters(*piece);
+  };
+  return line.size() > 3 && 2 * std::ranges::count_if(line, is_letter) > std::ssize(line);
+}
+
+// The widest one between the words of a text that was shown in one go.
+float FindWidestBlank(const qvTextPiece& piece) {
+  const std::u16string text = piece.glyphs->GetText().ToWide();
+  const std::vector<float> offsets = piece.glyphs->GetTextOffsets();
+  float widest = 0;
+  for (std::size_t at = text.find(u' ');
+       at < text.size() && offsets.size() == text.size() + 1 && at + 1 < text.size();
+       at = text.find(u' ', at + 1)) {
+    widest = std::max(widest, offsets[at + 1] - offsets[at]);
+  }
+  return widest;
+}
+
 constexpr std::int32_t near = 6;
 bool AreNear(std::int32_t a, std::int32_t b) {
   return std::abs(a - b) <= near;
 }
 
+// Before the glyphs that no drawn blank parts from the word before them, in a text that has some.
+std::vector<float> FindBareGaps(const qvTextPiece& piece) {
+  std::vector<float> gaps;
+  if (piece.kind != qvTextPiece::Kind::Glyphs) return gaps;
+  const std::span<const qvPointF> places = piece.glyphs->AsShown().places;
+  for (std::size_t at = piece.first_glyph + 1; at < piece.first_glyph + piece.glyph_count; ++at) {
+    if (piece.glyphs->HasGapBefore(at)) gaps.push_back(places[at].x - 1);
+  }
+  const auto blanks = std::ranges::count(piece.glyphs->GetText().ToWide(), u' ');
+  if (blanks <= std::ssize(gaps)) gaps.clear();
+  return gaps;
+}
+
 class CloseColumns {
  public:
-  explicit CloseColumns(qvTextPieces& pieces) : lines_(FindLines(pieces)) {}
+  // On a page with more than tables, words may stand below each other by chance.
+  enum class Where : std::uint8_t { Table, Page };
+  CloseColumns(qvTextPieces& pieces, Where where)
+      : lines_(FindLines(pieces)), has_prose_(where == Where::Page) {}
 
   // Lines that have a column already count as such for those beside them.
   void Mark() {
@@ -86,6 +128,7 @@ class CloseColumns {
 
  private:
   void MarkIn(std::size_t line) {
+    if (has_prose_ && IsSpacedOut(lines_[line])) return;
     for (std::size_t at = 1; at < lines_[line].size(); ++at) {
       qvTextPiece& piece = *lines_[line][at];
       const qvTextPiece& before = *lines_[line][at - 1];
@@ -98,6 +141,11 @@ class CloseColumns {
       if (start.are_numbers ? IsSign(before) : IsMarker(before)) continue;
       // Wider than the blanks of a line that isn't stretched.
       const bool has_gap = gap > 0.4f * piece.em;
+      // In one that is, all of them are about as wide.
+      if (has_prose_ && has_gap && HasLetters(piece) &&
+          gap < 1.2f * FindGapBeside(lines_[line], at)) {
+        continue;
+      }
       const bool is_currency = IsSign(piece) && qvIsPlainNumber(piece.text->GetText()->ToWide());
       if (is_currency || (!has_gap && (IsSign(piece) || MayBeGroupOf(before, piece)))) continue;
       constexpr int needed = 3;
@@ -107,6 +155,14 @@ class CloseColumns {
           found.all >= needed && (has_gap || (start.are_numbers && HasDecimals(before)) ||
                                   found.by_themselves >= needed - 1);
     }
+  }
+
+  // The widest one that the words around that gap have.
+  static float FindGapBeside(const Line& line, std::size_t at) {
+    float widest = std::max(FindWidestBlank(*line[at - 1]), FindWidestBlank(*line[at]));
+    if (at > 1) widest = std::max(widest, GapBetween(*line[at - 2], *line[at - 1]));
+    if (at + 1 < line.size()) widest = std::max(widest, GapBetween(*line[at], *line[at + 1]));
+    return widest;
   }
 
   // Where a column may begin.
@@ -162,6 +218,7 @@ class CloseColumns {
   }
 
   std::vector<Line> lines_;
+  bool has_prose_;
 };
 
 }  // namespace
@@ -175,5 +232,45 @@ bool qvIsPlainNumber(std::u16string_view text) {
 }
 
 void qvMarkCloseColumns(qvTextPieces& pieces) {
-  CloseColumns(pieces).Mark();
+  CloseColumns(pieces, CloseColumns::Where::Table).Mark();
+}
+
+void qvCutCloseColumns(qvTextPieces& pieces) {
+  qvTextPieces words;
+  bool has_gaps = false;
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    const std::vector<float> gaps = FindBareGaps(pieces[i]);
+    if (gaps.empty())
+      words.push_back(pieces[i]);
+    else
+      qvCutText(pieces[i].text, i, words, gaps);
+    has_gaps |= !gaps.empty();
+    words.back().place = i;
+  }
+  CloseColumns(has_gaps ? words : pieces, CloseColumns::Where::Page).Mark();
+  if (!has_gaps) return;
+  qvTextPieces cut;
+  for (auto next = words.begin(); next != words.end();) {
+    const auto first = next;
+    qvTextPiece& piece = pieces[first->place];
+    std::vector<float> columns;
+    for (++next; next != words.end() && next->place == first->place; ++next) {
+      if (next->begins_column) columns.push_back(static_cast<float>(next->box.left) - 1);
+    }
+    piece.begins_column = first->begins_column;
+    if (columns.empty()) {
+      cut.push_back(std::move(piece));
+      continue;
+    }
+    const std::size_t head = cut.size();
+    qvCutText(piece.text, piece.place, cut, columns);
+    for (std::size_t i = head; i < cut.size(); ++i) {
+      cut[i].cell = piece.cell;
+      cut[i].begins_column = i > head || piece.begins_column;
+    }
+    cut[head].original = piece.original;
+    cut[head].blank_before = piece.blank_before;
+    cut[head].left_border = piece.left_border;
+  }
+  pieces = std::move(cut);
 }

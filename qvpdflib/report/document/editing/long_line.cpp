@@ -1,0 +1,307 @@
+#include "report/document/editing/long_line.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "core/text/text_scan.h"
+#include "fonts/glyph_gaps.h"
+#include "platform/text.h"
+#include "platform/units.h"
+#include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
+#include "report/text/layout/visual_order.h"
+#include "report/text/object/text.h"
+
+namespace {
+
+using Across = qvTextLayout::Across;
+
+constexpr float infinite = std::numeric_limits<float>::infinity();
+constexpr float alike = 20;  // twips
+
+bool IsAlike(float a, float b) {
+  return std::fabs(a - b) <= alike;
+}
+
+class LongLine {
+ public:
+  LongLine(const qvText& line, const qvRectF& paper)
+      : line_(line), own_(line.GetBoundRect().Normalized()), paper_(paper) {}
+
+  void Add(const qvPDFObject& object) {
+    const qvRectF box = object.GetBoundRect().Normalized();
+    const float near = 3 * own_.Height();
+    AddFar(object);
+    if (&object == &line_ || box.top > own_.bottom + near || box.bottom < own_.top - near) return;
+    if (const auto* const text = dynamic_cast<const qvText*>(&object))
+      AddText(*text);
+    else if (MayStandInTheWay(object))
+      AddFigure(object.GetCoveredRect());
+  }
+
+  // What only shows the width of the page and its columns.
+  void AddFar(const qvPDFObject& object) {
+    if (&object == &line_) return;
+    const qvRectF rect = object.GetBoundRect().Normalized();
+    if (object.GetType() != qvObjectTypeText) {
+      if (rect.Height() > own_.Height() / 2) high_figures_.push_back(rect);
+      return;
+    }
+    words_.left = std::min(words_.left, rect.left);
+    words_.right = std::max(words_.right, rect.right);
+    const auto& text = static_cast<const qvText&>(object);
+    if (text.IsJoinedParagraph()) paragraphs_.push_back(&text);
+  }
+
+  std::optional<qvLongLine> Find(float width, float word) {
+    const Sides column = FindColumn();
+    const Across alignment = FindAlignment(column);
+    // From other words, as far as blanks keep them apart, and from rules as far as it stood.
+    const auto keep_off = [&](float side, float own, float most) {
+      return std::min(std::fabs(own - side), most);
+    };
+    const float line = own_.Height();
+    const float from_left = std::min(
+        own_.left,
+        std::max({column.left, figures_.left + keep_off(figures_.left, own_.left, line / 3),
+                  texts_.left + keep_off(texts_.left, own_.left, line / 2)}));
+    const float from_right = std::max(
+        own_.right,
+        std::min({column.right, figures_.right - keep_off(figures_.right, own_.right, line / 3),
+                  texts_.right - keep_off(texts_.right, own_.right, line / 2)}));
+    if (alignment == Across::Right) {
+      const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
+      return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left};
+    }
+    if (alignment == Across::Center) {
+      const float middle = (own_.left + own_.right) / 2;
+      const float most = std::min(middle - paper_.left, paper_.right - middle);
+      const float half =
+          std::min(std::max(std::min(middle - from_left, from_right - middle), word / 2), most);
+      return qvLongLine{middle - half, middle + half, alignment, width / 2 <= most};
+    }
+    const bool ends_at_paper = !is_in_paragraphs_ && from_right == column.right;
+    const float farthest =
+        ends_at_paper ? std::max(paper_.right - unprintable, own_.right) : from_right;
+    if (own_.left + width <= farthest || own_.right > paper_.right) return {};
+    const float widest = std::min(own_.left + word, std::max(paper_.right, from_right));
+    return qvLongLine{own_.left, std::max(from_right, widest), alignment,
+                      own_.left + width <= paper_.right};
+  }
+
+ private:
+  struct Sides {
+    float left = -infinite;
+    float right = infinite;
+  };
+  static constexpr float unprintable = 360;  // at the edges of the paper
+
+  // Links and marks lie on words, and what isn't straight belongs to a drawing.
+  static bool MayStandInTheWay(const qvPDFObject& object) {
+    constexpr COLORREF white = 0xFFFFFF;
+    const qvFill& fill = object.GetFill();
+    const bool is_seen = object.GetPen().IsVisible() || (fill.IsVisible() && fill.color != white);
+    switch (object.GetType()) {
+      case qvObjectTypeLine:
+        return is_seen && std::min(std::fabs(object.GetBoundRect().Width()),
+                                   std::fabs(object.GetBoundRect().Height())) <= alike;
+      case qvObjectTypeFrame:
+        return is_seen;
+      case qvObjectTypePicture:
+      case qvObjectTypeField:
+      case qvObjectTypeCheckBox:
+      case qvObjectTypeTable:
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  bool IsBeside(const qvRectF& rect) const {
+    const float middle = (rect.top + rect.bottom) / 2;
+    const float shared = std::min(rect.bottom, own_.bottom) - std::max(rect.top, own_.top);
+    return shared > own_.Height() / 5 ||
+           (middle > own_.top + own_.Height() / 4 && middle < own_.bottom);
+  }
+
+  // In a table they stand on one line; other columns have whole lines of words.
+  bool IsOtherColumn(const qvText& text, const qvRectF& rect) const {
+    constexpr int most_words = 4;
+    return IsAlike(rect.top, own_.top) || IsAlike(rect.bottom, own_.bottom) ||
+           text.IsJoinedParagraph() || qvCountWords(*text.GetText(), false) > most_words;
+  }
+
+  void AddText(const qvText& text) {
+    if (!text.GetTurn().IsIdentity() || !text.HasValidText()) return;
+    const qvRectF rect = text.GetBoundRect().Normalized();
+    if (IsBeside(rect)) {
+      if (!IsOtherColumn(text, rect)) return;
+      const float blank = own_.Height() / 4;
+      if (rect.left >= own_.right - alike) {
+        const bool is_wide = qvIsWideGap(rect.left - own_.right, own_.Height(), blank);
+        if (is_wide) texts_.right = std::min(texts_.right, rect.left);
+        goes_on_ |= !is_wide;
+      } else if (rect.right <= own_.left + alike) {
+        texts_.left = std::max(texts_.left, rect.right);
+        goes_on_ |= !qvIsWideGap(own_.left - rect.right, own_.Height(), blank);
+      }
+      return;
+    }
+    const float lines_between =
+        std::fabs(rect.top + rect.bottom - own_.top - own_.bottom) / 2 / own_.Height();
+    if (lines_between > 2.5f || rect.right < own_.left || rect.left > own_.right) return;
+    const bool begins_alike = IsAlike(rect.left, own_.left),
+               ends_alike = IsAlike(rect.right, own_.right);
+    begins_alike_ |= begins_alike && !ends_alike;
+    ends_alike_ |= ends_alike && !begins_alike;
+  }
+
+  void AddFigure(const qvRectF& rect) {
+    if (!IsBeside(rect) || IsOfItsWords(rect)) return;
+    const auto bound = [&](float& side, float where, qvRectF& figure) {
+      side = where;
+      figure = rect;
+    };
+    const bool is_around = rect.left <= own_.left + alike && rect.right >= own_.right - alike;
+    const float left = is_around ? rect.left : rect.right;
+    const float right = is_around ? rect.right : rect.left;
+    if (left <= own_.left + alike && left > figures_.left) bound(figures_.left, left, at_left_);
+    if (right >= own_.right - alike && right < figures_.right)
+      bound(figures_.right, right, at_right_);
+  }
+
+  // An underline, or a tint as wide as the words. But light ones can't be read beside theirs.
+  bool IsOfItsWords(const qvRectF& rect) const {
+    const bool is_across = rect.left < own_.right - alike && rect.right > own_.left + alike;
+    const float high = own_.Height() / 4;
+    return is_across && (rect.top > own_.top + high || rect.bottom < own_.bottom - high ||
+                         (rect.Width() < own_.Width() + own_.Height() && !IsLight()));
+  }
+
+  bool IsLight() const {
+    const COLORREF color = line_.GetTextStyle().color;
+    constexpr std::uint32_t light = 200;
+    return (color & 255) > light && (color >> 8 & 255) > light && (color >> 16 & 255) > light;
+  }
+
+  // A page may have a rule at its side, or a frame around all.
+  bool IsInSameCell(const qvRectF& paragraph) const {
+    const auto is_in = [&](float side, const qvRectF& figure) {
+      return std::isinf(side) ||
+             (paragraph.top >= figure.top - alike && paragraph.bottom <= figure.bottom + alike);
+    };
+    return is_in(figures_.left, at_left_) && is_in(figures_.right, at_right_);
+  }
+
+  // In a cell of its own, or beside a picture, a paragraph has another width than its column.
+  bool IsConfined(const qvRectF& paragraph) const {
+    return std::ranges::any_of(high_figures_, [&](const qvRectF& figure) {
+      const bool reaches_line = figure.top < own_.bottom && figure.bottom > own_.top;
+      return !reaches_line && figure.top < paragraph.bottom - alike &&
+             figure.bottom > paragraph.top + alike;
+    });
+  }
+
+  // Lines begin or end where those of their column do, or stand in its middle.
+  bool StandsIn(const qvRectF& column) const {
+    const float before = own_.left - column.left, behind = column.right - own_.right;
+    return before >= -own_.Height() && behind >= -alike &&
+           (before < column.Width() / 4 || behind <= alike ||
+            std::fabs(before - behind) <= 3 * alike);
+  }
+
+  // That of the nearest paragraph that has lines enough to tell.
+  Sides FindColumn() {
+    const auto distance = [&](const qvText* text) {
+      const qvRectF rect = text->GetBoundRect().Normalized();
+      return std::max(rect.top - own_.bottom, own_.top - rect.bottom);
+    };
+    std::ranges::sort(paragraphs_, {}, distance);
+    int looks = 50;
+    for (const qvText* const text : paragraphs_) {
+      const qvRectF rect = text->GetBoundRect().Normalized();
+      if (!StandsIn(rect) || !IsInSameCell(rect) || IsConfined(rect)) continue;
+      if (--looks < 0) break;
+      const bool tells = text->GetTextLayout().horizontal == Across::Justify ||
+                         text->FormatText().GetLines().size() > 2;
+      if (!tells) continue;
+      is_in_paragraphs_ = true;
+      return {rect.left, rect.right};
+    }
+    // The margins of a page may show at one side only.
+    constexpr auto widest_margin = static_cast<float>(qvTwipsPerInch);
+    const float first = std::min(words_.left, own_.left), last = std::max(words_.right, own_.right);
+    const float at_left = std::clamp(first - paper_.left, 0.0f, widest_margin);
+    const float at_right = std::clamp(paper_.right - last, 0.0f, widest_margin);
+    return {std::max(std::min(first, paper_.left + at_right), paper_.left),
+            std::min(std::max(last, paper_.right - at_left), paper_.right)};
+  }
+
+  bool IsInMiddleOf(float left, float right) const {
+    const float before = own_.left - left, behind = right - own_.right;
+    return before > 2 * own_.Height() && std::fabs(before - behind) <= 3 * alike;
+  }
+
+  Across FindAlignment(const Sides& column) const {
+    const Across given = line_.GetTextLayout().horizontal;
+    if (given == Across::Right || given == Across::Center) return given;
+    if (begins_alike_ || goes_on_) return Across::Left;
+    const float left = std::max(column.left, figures_.left);
+    const float right = std::min(column.right, figures_.right);
+    const bool is_on_paper = !is_in_paragraphs_ && left == column.left && right == column.right;
+    if (is_on_paper
+            ? IsInMiddleOf(words_.left, words_.right) || IsInMiddleOf(paper_.left, paper_.right)
+            : IsInMiddleOf(left, right))
+      return Across::Center;
+    if (qvIsReadFromRight(line_.GetText()->ToWide())) return Across::Right;
+    // Beyond the middle of its own room, or one number of many below each other.
+    const float begin = std::max(left, texts_.left);
+    const bool is_late = own_.left > (begin + right) / 2;
+    const bool is_word = line_.GetText()->ToWide().find(u' ') == std::u16string::npos;
+    if (ends_alike_ && (is_late || is_word)) return Across::Right;
+    const float near = std::isinf(figures_.right) ? alike : own_.Height();
+    return is_late && right - own_.right <= near ? Across::Right : Across::Left;
+  }
+
+  const qvText& line_;
+  qvRectF own_;
+  qvRectF paper_;
+  Sides words_{infinite, -infinite};  // of all others on the page
+  Sides texts_;                       // beside the line, and not going on with it
+  Sides figures_;                     // the same, or around it
+  qvRectF at_left_, at_right_;        // these figures
+  bool begins_alike_ = false;         // as a line above or below
+  bool ends_alike_ = false;
+  bool goes_on_ = false;  // or another text with it
+  bool is_in_paragraphs_ = false;
+  std::vector<const qvText*> paragraphs_;
+  std::vector<qvRectF> high_figures_;
+};
+
+}  // namespace
+
+std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word) {
+  if (width <= line.GetBoundRect().Normalized().Width() || !line.IsInDocument() ||
+      !line.GetTurn().IsIdentity())
+    return {};
+  qvReportPage* const page = line.GetDocument()->GetPage(static_cast<std::size_t>(line.GetPage()));
+  if (!page || !page->Pdf()) return {};
+  LongLine place(line, qvShownAreaOf(*page->Pdf()));
+  const qvReportPage::Objects& objects = page->GetObjects();
+  // What stands beside a label of a map is no other column, and a host may write into each of them.
+  constexpr std::size_t most_objects = 4'000;
+  if (objects.size() <= most_objects) {
+    for (const qvRef<qvPDFObject>& object : objects)
+      place.Add(*object);
+  } else {
+    constexpr std::ptrdiff_t most_looks = 200;  // on either side in the list
+    const auto own = std::ranges::find(objects, &line, &qvRef<qvPDFObject>::get);
+    const auto first = own - std::min(own - objects.begin(), most_looks);
+    const auto end = own + std::min(objects.end() - own, most_looks);
+    for (const qvRef<qvPDFObject>& object : std::ranges::subrange(first, end))
+      place.AddFar(*object);
+  }
+  return place.Find(width, word);
+}

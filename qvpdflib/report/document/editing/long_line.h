@@ -1,0 +1,21 @@
+// Where a line that was read from a page goes when somebody makes it longer. It stays in its
+// column: that of the paragraphs around it, a cell between rules or beside other cells, or else the
+// paper. In that it grows to the right, from its middle or to the left, as it stood there.
+#pragma once
+
+#include <optional>
+
+#include "report/text/layout/format_text.h"
+
+class qvText;
+
+struct qvLongLine {
+  // The sides between which it is set. Where the line is wider than that, it has to wrap.
+  float left = 0;
+  float right = 0;
+  qvTextLayout::Across alignment = qvTextLayout::Across::Left;
+  bool fits_paper = false;  // in one line
+};
+
+// For its new width, and that of its widest word. Null when it simply ends further to the right.
+std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word);

@@ -1,0 +1,45 @@
+// Browsers and print drivers may put all that a page shows into forms. Where nobody else shows
+// them, their own content can stand in the place of the calls: the page looks the same, and its
+// words are objects like those of any other page.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "colorspace/images/image.h"
+#include "report/objects/containers/members.h"
+
+class qvFormXObject;
+
+class qvOpenedForms {
+ public:
+  // What the content around them calls by name; the resources of the forms join these.
+  explicit qvOpenedForms(qvResourceMap names) : names_(std::move(names)) {}
+
+  // The content from which the objects were read, with all forms opened that hold words and look
+  // the same then. They stood that many bytes before where they are in it now.
+  Bytes Open(ByteView content, const qvMembers& objects, std::size_t shift = 0);
+
+  const qvResourceMap& GetNames() const { return names_; }
+  // The objects that gave way to theirs, and where the content of each stands now.
+  struct Opened {
+    const qvPDFObject* object;
+    std::size_t start;
+    std::size_t end;
+  };
+  const std::vector<Opened>& GetOpened() const { return opened_; }
+  // The one whose content the structure of the document knows by its numbers; null without any.
+  const qvRef<qvPDFImage>& GetTagged() const { return tagged_; }
+
+ private:
+  bool MayTakeNumbers(const qvPDFImage& form, ByteView content);
+  std::optional<Bytes> Write(const qvFormXObject& form);
+
+  qvResourceMap names_;
+  std::vector<Opened> opened_;
+  qvRef<qvPDFImage> tagged_;
+  bool has_numbers_ = false;  // those of one content mean nothing in another
+};
+
+// In the texts among these, and in forms and groups.
+std::size_t qvCountLetters(const qvMembers& objects);

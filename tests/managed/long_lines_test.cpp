@@ -1,0 +1,100 @@
+// Lines of a file that somebody makes longer: where they go, and what makes room for them.
+#include "tests/managed/sample_page.h"
+
+namespace {
+
+std::string Word(int x, int y, const std::string& text) {
+  return SampleText(x, y, '(' + text + ") Tj");
+}
+
+IqvObject FindText(const IqvDocument& document, const std::string& text) {
+  for (const IqvObject& object : document.GetPage(1).Objects()) {
+    if (object.Type() == qvObjectTypeText && object.Attribute("Text").Value().ToString() == text)
+      return object;
+  }
+  return {};
+}
+
+}  // namespace
+
+// Each glyph is 6 points wide.
+TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
+  const std::string table = Word(10, 70, "pens") + Word(60, 70, "3") + Word(156, 70, "12.00") +
+                            Word(10, 58, "ink") + Word(60, 58, "4") + Word(162, 58, "7.50");
+  const struct {
+    std::string content, text, longer;
+    int left, right;  // points
+    int lines = 1;
+  } cases[] = {
+      {Word(85, 80, "title") + Word(10, 50, "text"), "title", "a longer title", 58, 142},
+      {Word(10, 80, "begin"), "begin", "a longer begin", 10, 94},
+      {table, "7.50", "1007.50", 144, 186},
+      {table, "pens", "pens and ink", 10, 54, 2},
+      {table + "54 50 1 30 re f", "pens", "pens and ink", 10, 50, 3},
+      {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
+      // Without room below, they run over what stands beside them.
+      {Word(10, 20, "a") + Word(40, 20, "b") + Word(10, 9, "cc"), "a", "a bb cc", 10, 52},
+  };
+  for (const auto& [content, text, longer, left, right, lines] : cases) {
+    SCOPED_TRACE(longer);
+    IqvDocument document = SamplePage{content}.Open();
+    const Picture before = SavedFile(document).Show(Reader::Poppler);
+    const IqvObject line = FindText(document, text);
+    const int height = line.Coordinates().Height();
+    ASSERT_TRUE(line.Attribute("Text").SetValue(longer));
+    const IqvRectangle now = line.Coordinates();
+    EXPECT_NEAR(now.left, left * 20, 25);
+    EXPECT_NEAR(now.right, right * 20, lines == 1 ? 25 : 80);
+    EXPECT_NEAR(now.Height(), height * lines, 40);
+    if (text == "pens") {
+      EXPECT_GE(FindText(document, "ink").Coordinates().top, now.bottom - 30);
+      EXPECT_EQ(FindText(document, "7.50").Coordinates().top,
+                FindText(document, "ink").Coordinates().top);
+    }
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+  }
+}
+
+// They are in the order in which they are seen, and break in that of reading.
+TEST(LongLines, OfHebrewGrowToTheLeftAndBeginWithTheirFirstWord) {
+  const std::string unicode =
+      "/CIDInit/ProcSet findresource begin begincmap 1 begincodespacerange <00><FF> "
+      "endcodespacerange 2 beginbfrange <20><20><0020> <61><7A><05D0> endbfrange endcmap end";
+  IqvDocument document =
+      SamplePage{.content = SampleText(120, 80, "/H 10 Tf (bb aa) Tj") +
+                            SampleText(132, 60, "/H 10 Tf (cc) Tj"),
+                 .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
+                             "<</Length " + std::to_string(unicode.size()) + ">>stream\n" +
+                                 unicode + "\nendstream"},
+                 .fonts = "/H 10 0 R"}
+          .Open();
+  const IqvObject line = document.GetPage(1).Objects().front();
+  const int right = line.Coordinates().right;
+  ASSERT_EQ(line.Attribute("Text").Value().ToString(), "בב אא");
+  ASSERT_TRUE(line.Attribute("Text").SetValue("גג בב אא"));
+  EXPECT_NEAR(line.Coordinates().right, right, 5);
+  ASSERT_TRUE(line.Attribute("Text").SetValue("זזזזז ווווו ההההה דדדדד גגגגג בב אא"));
+  EXPECT_NEAR(line.Coordinates().right, right, 5);
+  EXPECT_EQ(line.Attribute("Text").Value().ToString(), "אא בב גגגגג דדדדד ההההה ווווו זזזזז");
+}
+
+TEST(LongLines, MakeRoomAndTakeTheirHighlightsAlong) {
+  IqvDocument document =
+      SamplePage{.content = Word(85, 80, "title") + Word(6, 60, "below"),
+                 .page_keys = "/Annots[10 0 R]",
+                 .objects = {"<</Type/Annot/Subtype/Highlight/F 4/Rect[85 78 115 88]"
+                             "/QuadPoints[85 88 115 88 85 78 115 78]>>"}}
+          .Open();
+  const auto mark = [&] {
+    const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+    return std::ranges::find(objects, qvObjectTypeHighlight, &IqvObject::Type)->Coordinates();
+  };
+  const int top = FindText(document, "below").Coordinates().top;
+  ASSERT_TRUE(FindText(document, "title").Attribute("Text").SetValue("a title"));
+  EXPECT_NEAR(mark().left, (79 + 12) * 20, 25);
+  ASSERT_TRUE(FindText(document, "a title")
+                  .Attribute("Text")
+                  .SetValue("a title of many words that has no room any more, and goes on"));
+  EXPECT_GT(FindText(document, "below").Coordinates().top, top + 100);
+}
