@@ -13,6 +13,6 @@ struct qvPushed {
   float by;  // to the right
 };
 // What moves after the text has changed, with its underlines. Other cells of a row and other
-// columns stay, and so does all where there is no room.
+// columns stay.
 std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
                                        const qvReportPage& page);
