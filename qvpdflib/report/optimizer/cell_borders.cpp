@@ -130,7 +130,7 @@ bool qvCellBorders::IsOfMarkedWords(const Border& border) const {
 template <class Visit>
 void qvCellBorders::VisitAcross(std::int32_t first, std::int32_t last, std::int32_t baseline,
                                 float em, Visit visit) const {
-  constexpr float height_of_cell = 1.4f;  // em; what is lower may be that of a word
+  constexpr float height_of_cell = 1.8f;  // em; what is lower may be that of a word
   for (const Border& border : FindBetween(upright_, first, last)) {
     const bool crosses_letters =
         border.end + rounding >= baseline &&
