@@ -104,27 +104,28 @@ bool qvCellBorders::IsCovered(const Border& border, std::int32_t y) const {
                              });
 }
 
-// Words in the midst of a sentence may have a ground or a frame of their own. Beside a cell there
-// is another one.
+// Words in the midst of a sentence may have a ground or a frame of their own. A cell has others
+// above or below, and one beside it.
 bool qvCellBorders::IsOfMarkedWords(const Border& border) const {
   constexpr std::int32_t near = 30;
   const auto beside = FindBetween(upright_, border.across - near, border.across + near);
-  if (border.ground != qvNoColor) {
-    return std::ranges::none_of(beside, [&](const Border& other) {
-      return other.ground != border.ground && other.start < border.end && border.start < other.end;
-    });
-  }
   const auto goes_on = [&](const Border& other) {
     return std::abs(other.end - border.start) <= near || std::abs(other.start - border.end) <= near;
   };
-  if (std::ranges::any_of(beside, goes_on)) return false;
+  const bool is_in_rows = std::ranges::any_of(beside, goes_on);
+  if (border.ground != qvNoColor) {
+    return !is_in_rows || std::ranges::none_of(beside, [&](const Border& other) {
+      return other.ground != border.ground && other.start < border.end && border.start < other.end;
+    });
+  }
+  if (is_in_rows) return false;
   bool has_left = false, has_right = false;
   for (const Border& level : FindBetween(level_, border.start - near, border.start + near)) {
     const bool touches = level.start <= border.across + near && level.end >= border.across - near;
     has_left |= touches && level.start < border.across - near;
     has_right |= touches && level.end > border.across + near;
   }
-  return has_left != has_right;
+  return !has_left || !has_right;
 }
 
 template <class Visit>
