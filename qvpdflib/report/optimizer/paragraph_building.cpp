@@ -63,7 +63,7 @@ std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders,
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
     if (!qvHaveSamePaint(last, next) || !GoesOn(last, next) || BeginsWithRaisedSign(next)) break;
     if (last.cell != next.cell || borders.PartRows(last, next)) break;
-    if (labels.BeginsItem(next, *lines.front())) break;
+    if (labels.BeginsItem(next, *lines.front()) || labels.BeginsItem(next, last)) break;
   }
   return count;
 }
