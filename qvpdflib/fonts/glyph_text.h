@@ -29,6 +29,11 @@ std::u16string_view qvSpellLigature(std::u16string_view glyph);
 constexpr char16_t qvSpellHyphen(char16_t unit) {
   return unit == u'\u00AD' || unit == u'\u2010' ? u'-' : unit;
 }
+// Expert fonts have small capitals and the figures of running text: private characters that end
+// with the code of the plain one.
+constexpr char16_t qvSpellExpertGlyph(char16_t unit) {
+  return unit > 0xF720 && unit < 0xF800 ? static_cast<char16_t>(unit - 0xF700) : unit;
+}
 // Most ligatures of two letters have no character of their own, as "Th". A font that lacks one of
 // the letters finds the glyph by this sign, which no text has; 0 for other letters.
 char16_t qvSignOfLigature(char16_t first, char16_t second);

@@ -275,17 +275,20 @@ TEST(Reading, GlyphsSayWhatTheirMakerDoesNotKnow) {
                             "(page ) Tj /Span<</ActualText<FEFF0008FFFDFFFD>>>BDC (..) Tj EMC "
                             "( 7) Tj /Span<</ActualText<0000>>>BDC (8) Tj EMC "
                             "/Span<</ActualText()>>BDC (9) Tj EMC") +
-                 "BT /G 10 Tf 0 50 Td <00410062> Tj /H 10 Tf 20 0 Td (Cd) Tj ET",
+                 "BT /G 10 Tf 0 50 Td <00410062> Tj /H 10 Tf 20 0 Td (Cd1) Tj "
+                 "/E 10 Tf 30 0 Td (19) Tj ET",
       .objects = {"<</Type/Font/Subtype/CIDFontType2/BaseFont/Unheard/CIDSystemInfo<</Registry"
                   "(Adobe)/Ordering(Identity)/Supplement 0>>>>",
                   MakeStream("1 begincidrange <0000> <FFFF> 0 endcidrange"),
-                  MakeStream("2 beginbfchar <43> <0000> <64> <FFFD> endbfchar")},
+                  MakeStream("3 beginbfchar <43> <0000> <64> <FFFD> <31> <F739> endbfchar")},
       .fonts =
           "/G<</Type/Font/Subtype/Type0/BaseFont/Unheard/Encoding/Identity-H"
           "/DescendantFonts[10 0 R]/ToUnicode 11 0 R>>"
-          "/H<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 12 0 R>>"};
+          "/H<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 12 0 R>>"
+          "/E<</Type/Font/Subtype/Type1/BaseFont/Courier"
+          "/Encoding<</Differences[49/Asmall 57/eightoldstyle]>>>>"};
   IqvDocument document = sample.Open();
-  EXPECT_EQ(document.GetPageText(1), "page .. 78\nAbCd\n");
+  EXPECT_EQ(document.GetPageText(1), "page .. 78\nAbCd9 a8\n");
 }
 
 TEST(Reading, WordsAndLinesEndWhereOneSeesIt) {

@@ -245,7 +245,8 @@ std::uint32_t SimpleCodes::FindInTrueType(std::uint32_t code) const {
 void SimpleCodes::AppendText(std::uint32_t code, std::u16string& text) const {
   std::optional<char16_t>& known = letters_[code & 255];
   if (known) return text.push_back(*known);
-  const std::u16string made = MakeText(code & 255);
+  std::u16string made = MakeText(code & 255);
+  std::ranges::transform(made, made.begin(), qvSpellExpertGlyph);
   if (made.size() == 1) known = made[0];
   text += made;
 }

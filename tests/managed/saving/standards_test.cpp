@@ -184,6 +184,9 @@ TEST(AccessibleSave, ClaimsItOnlyWithAllThatScreenReadersNeed) {
   EXPECT_EQ(save(page.Open(), "Title"), "1\n");
   EXPECT_EQ(save(page.Open(), ""), "0\nneeds a title\r\n");
   EXPECT_EQ(save(MakePages(1), "Title"), "0\nneeds tags, a language\r\n");
+  IqvDocument written_into = page.Open();
+  AddText(written_into.GetPage(1), "more words", {200, 200, 3000, 600});
+  EXPECT_EQ(save(std::move(written_into), "Title"), "0\nneeds tags on page 1\r\n");
   page.page_keys = "";
   page.objects[1] = "<</Type/StructElem/S/Figure/P 10 0 R/Pg 3 0 R/K 0>>";
   EXPECT_EQ(save(page.Open(), "Title"), "0\nneeds tags on page 1, words for each picture\r\n");

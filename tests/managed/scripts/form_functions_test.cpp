@@ -228,6 +228,9 @@ TEST(Util, WritesAndReadsTexts) {
           {"day(util.scand('m/d/yy', '12/25/50'))", "1950-12-25"},
           {"day(util.scand('dddd d mmmm yyyy', 'miércoles 3 février 2021'))", "2021-02-03"},
           {"day(util.scand('yyyy', '2020'))", "2020-01-01"},
+          {"[day(util.scand('dd.mm.yyyy', '5.1.26')), day(util.scand('m/d/yy', '1/5/2026')),"
+           " day(util.scand('yymmdd', '260105'))]",
+           "2026-01-05,2026-01-05,2026-01-05"},
           {"util.scand('mmm', 'JANV')", "TypeError: Error in JS: month name  \"JANV\"  not found"},
           {"util.scand('dd', 'x')", "Error: invalid stoi argument"},
           {"util.scand('mm/dd/yyyy', ' ')", "null"},

@@ -525,12 +525,15 @@ TEST(Redact, IsACommandLikeFind) {
   EXPECT_THAT(named.output, HasSubstr("still says it: bookmark: \"the secret\""));
 
   sample.page_keys = "/Contents[4 0 R 10 0 R]";
-  sample.objects = {MakeStream("x", "/Filter/Unheard")};
-  WriteFileBytes(folder / "in.pdf", sample.Bytes());
-  const CommandResult partly = run("redact in.pdf partly.pdf secret");
-  EXPECT_EQ(partly.status, 1);
-  EXPECT_THAT(partly.output, HasSubstr("page 1: some content can't be read"));
-  EXPECT_EQ(run("text partly.pdf").output, "a\n\fSecret\n\f");
+  for (const std::string& damaged :
+       {MakeStream("x", "/Filter/Unheard"), MakeStream("BT /F 9 Tf (a secret that was cut off")}) {
+    sample.objects = {damaged};
+    WriteFileBytes(folder / "in.pdf", sample.Bytes());
+    const CommandResult partly = run("redact in.pdf partly.pdf secret");
+    EXPECT_EQ(partly.status, 1);
+    EXPECT_THAT(partly.output, HasSubstr("page 1: some content can't be read"));
+    EXPECT_EQ(run("text partly.pdf").output, "a\n\fSecret\n\f");
+  }
 }
 
 }  // namespace

@@ -111,6 +111,18 @@ TEST(FieldValues, ARedoColoursAllButtonsOfAGroupAgain) {
     EXPECT_EQ(AttributeText(*button, u"BackColor"), "5000");
 }
 
+TEST(FieldValues, AGroupThatAButtonHasLeftIsWholeAfterAnUndo) {
+  for (const auto& [attribute, value] :
+       {std::pair<const char16_t*, AttributeValue>{u"FieldName", Text("other")},
+        {u"Annotation", false}}) {
+    const auto form = TestForm::MakeOrder();
+    form->Fill("size", "large");
+    ASSERT_EQ(form->Widget("size.0").SetAttribute(attribute, value), S_OK);
+    ASSERT_TRUE(form->undo.Undo());
+    EXPECT_EQ(form->ValueOf("size"), "large");
+  }
+}
+
 TEST(FieldValues, TheSelectionFollowsTheItems) {
   const auto form = TestForm::MakeOrder();
   auto& fruit = dynamic_cast<qvChoiceField&>(*form->FindFieldByFullName(Text("fruit")));

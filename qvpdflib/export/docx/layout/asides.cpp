@@ -77,6 +77,22 @@ struct Neighbours {
     return width >= width_beside && (strip || (StandsBesideProse() && !HasLabels()));
   }
 
+  // The labels of clauses and the cells of a row begin level with the text that belongs to them.
+  bool HasLabels() const {
+    std::vector<int> starts;
+    for (std::size_t i = 0; i < prose.size(); ++i) {
+      if (BeginsBlock(prose, i)) starts.push_back(prose[i]->baseline);
+    }
+    int blocks = 0, level = 0;
+    for (std::size_t i = 0; i < others.size(); ++i) {
+      if (!BeginsBlock(others, i)) continue;
+      ++blocks;
+      level += std::ranges::any_of(
+          starts, [&](int start) { return zwDocxIsNear(start, others[i]->baseline, 40); });
+    }
+    return level > 1 && 2 * level > blocks;
+  }
+
  private:
   static bool HasLevelLine(const Lines& lines, const zwDocxProseLine& line) {
     return std::ranges::any_of(
@@ -102,22 +118,6 @@ struct Neighbours {
     }
     return beside_full >= least_lines && beside_full >= 2 * beside_others;
   }
-
-  // The labels of clauses and the cells of a row begin level with the text that belongs to them.
-  bool HasLabels() const {
-    std::vector<int> starts;
-    for (std::size_t i = 0; i < prose.size(); ++i) {
-      if (BeginsBlock(prose, i)) starts.push_back(prose[i]->baseline);
-    }
-    int blocks = 0, level = 0;
-    for (std::size_t i = 0; i < others.size(); ++i) {
-      if (!BeginsBlock(others, i)) continue;
-      ++blocks;
-      level += std::ranges::any_of(
-          starts, [&](int start) { return zwDocxIsNear(start, others[i]->baseline, 40); });
-    }
-    return level > 1 && 2 * level > blocks;
-  }
 };
 
 // Looks for prose at one side of a gutter, with the place where the lines at its right begin.
@@ -138,15 +138,15 @@ class AsideSearch {
             .push_back(line);
       }
     }
-    Close(std::move(neighbours));
+    Close(std::move(neighbours), true);
   }
 
   std::size_t CountWrapped() const { return wrapped_; }
   const std::vector<DocxBox>& GetAsides() const { return asides_; }
 
  private:
-  void Close(Neighbours neighbours) {
-    const zwDocxShapeWriter* const strip = FindStrip(neighbours);
+  void Close(Neighbours neighbours, bool is_last = false) {
+    const zwDocxShapeWriter* const strip = FindStrip(neighbours, is_last);
     // A menu at the left may belong to a page that doesn't flow.
     if (!strip && side_ == Prose::AtRight) return;
     if (!strip) neighbours.Trim();
@@ -168,7 +168,7 @@ class AsideSearch {
   }
 
   // The side of a CV has a tint of its own, or a rule beside it.
-  const zwDocxShapeWriter* FindStrip(const Neighbours& neighbours) const {
+  const zwDocxShapeWriter* FindStrip(const Neighbours& neighbours, bool is_last) const {
     if (neighbours.others.empty() || neighbours.prose.empty()) return nullptr;
     const DocxBox others = BoxAround(neighbours.others), prose = BoxAround(neighbours.prose);
     const DocxBox all = others.United(prose);
@@ -177,7 +177,10 @@ class AsideSearch {
       if (box.MeetsHorizontally(prose)) return false;
       if (shape.IsVerticalRule(all.Height() * 3 / 4))
         return !box.MeetsHorizontally(others) && !PartsRows(box, others, prose);
-      return box.Contains(others) && 2 * box.Height() > page_.PageHeight();
+      // A short page ends before the strip is half as high as the paper.
+      return box.Contains(others) &&
+             (2 * box.Height() > page_.PageHeight() ||
+              (is_last && 4 * box.Height() > 3 * all.Height() && !neighbours.HasLabels()));
     });
   }
 

@@ -57,14 +57,6 @@ std::vector<int> FindGutters(const zwDocxPageLayout& page, int left, int right) 
   return stands_out ? best.gutters : std::vector<int>();
 }
 
-// Between which gutters it lies; -1 when it spans the columns.
-int GetLane(const zwDocxElementWriter& element) {
-  if (element.SpansColumns()) return -1;
-  return static_cast<int>(
-      std::ranges::count_if(element.layout->SeparatorsAt(element.bounds.CenterY()),
-                            [&](int x) { return x <= element.bounds.left; }));
-}
-
 // The columns of a table leave strips empty, too. Those of prose have lines at the right alone, or
 // few numbers in what goes across.
 bool IsTableAcross(const zwDocxPageLayout& page, std::span<const int> gutters) {
@@ -117,7 +109,7 @@ class ColumnBuilder {
         std::max(first_open_, columns.size() - std::min(columns.size(), columns_in_reach));
     for (std::size_t i = columns.size(); i-- > first;) {
       zwDocxSectionColumn* const column = columns[i];
-      if (GetLane(*column) != GetLane(element)) continue;
+      if (column->GetLane() != element.GetLane()) continue;
       const auto answer = column->AcceptsElement(element, i > 0 ? columns[i - 1] : nullptr);
       if (answer == zwDocxSectionColumn::Answer::TryEarlier) continue;
       const auto is_in_the_way = [&](const zwDocxSectionColumn* other) {
@@ -147,7 +139,7 @@ bool DetectSideBySideColumns(const zwDocxPageLayout& page) {
   }
   for (const zwDocxSectionColumn* column : tall) {
     for (const zwDocxSectionColumn* other : tall) {
-      if (GetLane(*column) == GetLane(*other) || column->bounds.MeetsHorizontally(other->bounds))
+      if (column->GetLane() == other->GetLane() || column->bounds.MeetsHorizontally(other->bounds))
         continue;
       const int pitch = other->elements[0]->AsParagraph()->linePitch;
       if (column->bounds.VerticalOverlap(other->bounds) > 4 * pitch) return true;
@@ -192,8 +184,8 @@ void zwDocxPageLayout::BuildSections() {
     zwDocxSectionWriter* section = sections.empty() ? nullptr : sections.back();
     zwDocxSectionColumn* above = section ? section->columns[0] : nullptr;
     if (section && is_multi_column) {
-      const auto same_lane = std::ranges::find(section->columns, GetLane(*column),
-                                               [](auto* own) { return GetLane(*own); });
+      const auto same_lane =
+          std::ranges::find(section->columns, column->GetLane(), &zwDocxElementWriter::GetLane);
       above = same_lane == section->columns.end() ? nullptr : *same_lane;
       if (!above && !section->CanAdoptColumn(*column)) {
         if (column->bounds.top + 40 < section->bounds.bottom) {
@@ -219,6 +211,10 @@ void zwDocxPageLayout::ComputeBodyBox() {
       const zwDocxParagraph* const paragraph = element->AsParagraph();
       const zwDocxShapesGroupWriter* const group = element->AsGroup();
       if (group && group->table) flow = flow.United(group->table->GetTextArea());
+      if (element->AsFigure() || (group && HasBandForItself(*group))) {
+        flow.top = std::min(flow.top, element->bounds.top);
+        flow.bottom = std::max(flow.bottom, element->bounds.bottom);
+      }
       if (!paragraph) continue;
       flow = flow.United(paragraph->bounds);
       flow.top = std::min(flow.top, zwDocxParagraphSetting::GetTop(*paragraph));

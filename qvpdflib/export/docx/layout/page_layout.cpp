@@ -137,6 +137,17 @@ bool zwDocxPageLayout::HasTextOrShapeOverlapping(const DocxBox& box) const {
   return runs.Any(box, overlaps) || shapes.Any(box, overlaps);
 }
 
+bool zwDocxPageLayout::HasBandForItself(const zwDocxShapesGroupWriter& group) const {
+  constexpr int least_height = 600, tolerance = 41;
+  if (!group.IsFlowTag() || group.table || group.Height() < least_height ||
+      (group.wrap && group.wrap->type != DocxWrapType::Behind))
+    return false;
+  return !elements.Any(
+      DocxBox::Band(group.bounds.top, group.bounds.bottom), [&](const auto& other) {
+        return &other != &group && group.bounds.OverlapsVerticallyBy(other.bounds, tolerance);
+      });
+}
+
 int zwDocxPageLayout::GetMeanLinePitch() const {
   return line_pitch_count_ > 0 ? static_cast<int>(line_pitch_sum_ / line_pitch_count_) : 240;
 }
@@ -219,6 +230,7 @@ void zwDocxPageLayout::PlaceElements() {
   LeaveOutWhatIsLate();
   DetectFooterBand();
   DecideAbsoluteParagraphs();
+  if (!all_absolute) figures_ = zwDocxTakeFigures(*this);
   if (!options.UseOnlyRelativePositioning && MakeAllElementsAbsoluteIfNecessary())
     all_absolute = true;
   if (all_absolute) {

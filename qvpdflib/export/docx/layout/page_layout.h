@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "export/docx/groups/captions.h"
+#include "export/docx/groups/figures.h"
 #include "export/docx/groups/shapes_group_writer.h"
 #include "export/docx/groups/text_wrap_writer.h"
 #include "export/docx/layout/section_column.h"
@@ -124,6 +125,8 @@ class zwDocxPageLayout {
   bool IsSetAside(const zwDocxElementWriter& element) const {
     return std::ranges::find(set_aside_, &element) != set_aside_.end();
   }
+  // A drawing in the flow with no text at its height.
+  bool HasBandForItself(const zwDocxShapesGroupWriter& group) const;
   // How the first paragraph of several lines between these margins is aligned; null without one.
   struct MarginClass {
     int left = 0;
@@ -180,6 +183,7 @@ class zwDocxPageLayout {
   void ReleaseCaptions();
   void SetAside(std::vector<zwDocxShapeWriter*> together);
   void TakeBackAsides();
+  void ReleaseFigures();
   void FinalizePlacements();
 
   std::vector<std::unique_ptr<zwDocxElementWriter>> owned_;
@@ -187,6 +191,7 @@ class zwDocxPageLayout {
   std::deque<zwDocxProseLine> prose_lines_;
   // Out of the way of what flows, from their finding to their placement.
   std::vector<zwDocxElementWriter*> set_aside_;
+  std::vector<zwDocxFigure*> figures_;
   std::unique_ptr<zwDocxTextReader> text_reader_;
   int draw_count_ = 0;
   std::map<int, int> line_pitches_;  // how many paragraphs have each

@@ -167,15 +167,22 @@ void zwDocxPageOutput::WriteColumnBreak() {
 
 void zwDocxPageOutput::WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area,
                                    bool continues) {
-  for (zwDocxElementWriter* element : GetFlowMembers(column)) {
+  const std::vector<zwDocxElementWriter*> members = GetFlowMembers(column);
+  for (std::size_t i = 0; i < members.size(); ++i) {
+    zwDocxElementWriter* const element = members[i];
+    // The line below a drawing may reach into it.
+    const int next = i + 1 < members.size() ? GetFlowTop(*members[i + 1]) : DocxBox::unset;
+    const int bottom = std::min(element->bounds.bottom, next);
     if (std::exchange(continues, false)) {
       const zwDocxParagraphSetting setting(*element->AsParagraph());
       paragraphs_.WriteContinuation(setting);
       y_ += setting.GetHeight();
     } else if (zwDocxParagraph* const paragraph = element->AsParagraph()) {
       WriteFlowParagraph(*paragraph, area);
+    } else if (const zwDocxFigure* const figure = element->AsFigure()) {
+      WriteFigure(*figure, area, bottom);
     } else {
-      WriteFlowGroup(*element->AsGroup(), area);
+      WriteFlowGroup(*element->AsGroup(), area, bottom);
     }
   }
 }
@@ -205,11 +212,15 @@ void zwDocxPageOutput::WriteFlowTable(const DocxTable& table, const DocxBox& are
   y_ = std::max(y_, table.bounds.top) + table.bounds.Height();
 }
 
-void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area) {
+void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area,
+                                      int bottom) {
   if (group.table) return WriteFlowTable(*group.table, area);
-  paragraphs_.EndParagraph();
-  paragraphs_.OpenEmptyParagraph(1);
-  out_.CloseElement(DocxElement::ParagraphProperties);
+  int height = 1;
+  if (page_.HasBandForItself(group)) {
+    y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(group.bounds.top), line_height_);
+    height = std::max(bottom - y_, 1);
+  }
+  paragraphs_.OpenLineOfDrawing(height);
   const qvPoint origin{area.left, y_};
   for (const zwDocxShapeWriter* shape : group.shapes) {
     shape->WriteAnchored(out_, false,
@@ -217,7 +228,27 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
     if (shape->caption) paragraphs_.WriteCaption(*shape, origin);
   }
   out_.CloseElement(DocxElement::Paragraph);
-  ++y_;
+  y_ += height;
+}
+
+// It hangs on a line of its own height, which goes to the next page as a whole.
+void zwDocxPageOutput::WriteFigure(const zwDocxFigure& figure, const DocxBox& area, int bottom) {
+  y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(figure.bounds.top), line_height_);
+  const int height = std::max(bottom - y_, 1);
+  const qvPoint origin{area.left, y_};
+  paragraphs_.OpenLineOfDrawing(height);
+  for (zwDocxElementWriter* const part : page_.elements) {
+    if (part->figure != &figure) continue;
+    if (zwDocxParagraph* const words = part->AsParagraph()) {
+      paragraphs_.WriteLabel(zwDocxParagraphSetting(*words), origin);
+      continue;
+    }
+    for (const zwDocxShapeWriter* const shape : part->AsGroup()->shapes)
+      shape->WriteAnchored(out_, false,
+                           {shape->bounds.left - origin.x, shape->bounds.top - origin.y});
+  }
+  out_.CloseElement(DocxElement::Paragraph);
+  y_ += height;
 }
 
 int zwDocxPageOutput::AdvanceTo(int y) {
@@ -249,8 +280,8 @@ void zwDocxPageOutput::WriteSpacer(int height) {
 // Text goes around a frame only where the page has none at its height: it would be pushed away. So
 // would the empty paragraphs that hold the frames, and these get lost when no other text is there.
 bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
-  if (element.groupTag != DocxGroupTag::Absolute || page_.is_multi_column || flowing_.empty() ||
-      page_.IsSetAside(element))
+  if (element.groupTag != DocxGroupTag::Absolute || element.figure || page_.is_multi_column ||
+      flowing_.empty() || page_.IsSetAside(element))
     return false;
   const DocxBox frame = GetFlowSpan(element);
   const DocxBox& body = page_.page_section.contentBox;
@@ -293,9 +324,7 @@ void zwDocxPageOutput::WriteElementsBeforeText() {
   if (page_.sections.empty() || paragraphs_.breaks_page) return;
   for (const zwDocxElementWriter* text : flowing_)
     end_of_text_ = std::max(end_of_text_, text->bounds.bottom);
-  const auto is_before = [&](const zwDocxElementWriter& element) {
-    return element.groupTag == DocxGroupTag::Absolute && IsBeforeText(element);
-  };
+  const auto is_before = [&](const zwDocxElementWriter& element) { return IsBeforeText(element); };
   const int holders = paragraphs_.GetHolderCount();
   // Some readers leave the picture of a bullet in the first paragraph when that is a frame.
   if (page_.package.Lists().HasPictures() &&
@@ -306,12 +335,15 @@ void zwDocxPageOutput::WriteElementsBeforeText() {
 }
 
 bool zwDocxPageOutput::IsBeforeText(const zwDocxElementWriter& element) const {
-  return end_of_text_ > 0 && (page_.IsSetAside(element) || element.bounds.top < end_of_text_);
+  const bool may_hang_on_text =
+      element.groupTag == DocxGroupTag::Absolute || element.groupTag == DocxGroupTag::HeaderBand;
+  return may_hang_on_text && end_of_text_ > 0 &&
+         (page_.IsSetAside(element) || element.bounds.top < end_of_text_);
 }
 
 void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
   WritePlacedElements([&](const zwDocxElementWriter& element) {
-    return element.groupTag == tag && !(tag == DocxGroupTag::Absolute && IsBeforeText(element));
+    return element.groupTag == tag && !IsBeforeText(element);
   });
 }
 
@@ -323,7 +355,7 @@ void zwDocxPageOutput::WritePlacedElements(
   std::size_t written = 0;
   bool is_late = false;
   for (zwDocxElementWriter* element : page_.elements) {
-    if (!test(*element)) continue;
+    if (element->figure || !test(*element)) continue;
     zwDocxParagraph* const paragraph = element->AsParagraph();
     // An entry of a table of contents may have the end of its field.
     is_late = is_late || !page_.HasTimeFor(written++);

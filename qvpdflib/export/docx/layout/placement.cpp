@@ -44,7 +44,7 @@ bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements
   };
   for (const zwDocxElementWriter* element : elements) {
     const bool has_text = element->AsParagraph() || zwDocxIsRuledTable(*element);
-    if (!has_text && zwDocxIsTableGrid(*element)) continue;
+    if (!has_text && (element->AsFigure() || zwDocxIsTableGrid(*element))) continue;
     if (!band.IsEmpty() && element->bounds.bottom <= band.bottom) continue;
     if (has_text != is_text) {
       close_band();
@@ -204,7 +204,7 @@ bool zwDocxPageLayout::MakeAllElementsAbsoluteIfNecessary() {
 bool zwDocxPageLayout::ReconsiderPlacements() {
   bool has_flow = false;
   for (zwDocxElementWriter* element : elements) {
-    if (element->IsMarginTag()) continue;
+    if (element->IsMarginTag() || element->AsFigure()) continue;
     const zwDocxParagraph* const paragraph = element->AsParagraph();
     const bool flows = paragraph && paragraph->rotation == 0 && !paragraph->IsInHeaderZone() &&
                        !paragraph->IsInFooterZone() &&
@@ -282,6 +282,23 @@ void zwDocxPageLayout::TakeBackAsides() {
   }
 }
 
+// Their parts are elements of the page again, but those of a figure that flows are written with it.
+void zwDocxPageLayout::ReleaseFigures() {
+  for (zwDocxFigure* const figure : figures_) {
+    figure->detached = !figure->Flows();
+    for (zwDocxElementWriter* const part : figure->parts) {
+      part->figure = figure->detached ? nullptr : figure;
+      elements.Add(part);
+      if (zwDocxParagraph* const paragraph = part->AsParagraph()) {
+        paragraphs.Add(paragraph);
+      } else {
+        groups.Add(part->AsGroup());
+      }
+    }
+  }
+  elements.RemoveDetached();
+}
+
 void zwDocxPageLayout::FinalizePlacements() {
   for (zwDocxParagraph* paragraph : paragraphs) {
     zwDocxTextWriter* const text =
@@ -306,6 +323,7 @@ void zwDocxPageLayout::FinalizePlacements() {
       MakeAbsolute(*element, "no column has taken it");
   }
   ReleaseCaptions();
+  ReleaseFigures();
   TakeBackAsides();
   zwDocxMakeTables(*this);
   if (!is_multi_column) zwDocxTextWrapWriter::AssignTextWrap(*this);
@@ -313,6 +331,9 @@ void zwDocxPageLayout::FinalizePlacements() {
   package.Lists().RegisterLists(*this);
   for (std::size_t i = 0, count = paragraphs.size(); i < count; ++i) {
     if (paragraphs[i]->groupTag != DocxGroupTag::Absolute || paragraphs[i]->tocEntry) continue;
-    if (zwDocxParagraph* const right = paragraphs[i]->SplitColumns()) elements.Add(right);
+    zwDocxParagraph* const right = paragraphs[i]->SplitColumns();
+    if (!right) continue;
+    right->figure = paragraphs[i]->figure;
+    elements.Add(right);
   }
 }

@@ -123,6 +123,10 @@ zwDocxProseLine& zwDocxPageLayout::MeasureLine(const Runs& line) {
   measured.way.is_from_right = IsReadFromRight(line);
   measured.first_word = zwDocxMeasureFirstWord(line, measured.way);
   measured.starts_sentence = StartsSentence(line, measured.way);
+  // A dash alone is an empty cell.
+  measured.starts_item =
+      (line.size() > 1 && line.front()->HasMarker()) || line.front()->follows_picture;
+  measured.has_letters = HasLetters(line);
   measured.edge = measured.way.End(measured.box);
   measured.text_start = measured.way.Start(GetTextBehindLabel(line, measured.way));
   return measured;
@@ -142,7 +146,7 @@ void zwDocxPageLayout::MeasureProse() {
     while (i < runs.size() && goes_on(*runs[i]))
       line.push_back(runs[i++]);
     zwDocxProseLine& measured = MeasureLine(line);
-    if (HasLetters(line)) {
+    if (measured.has_letters) {
       from_right += measured.way.is_from_right ? 1 : -1;
     } else {
       without_letters.push_back(&measured);

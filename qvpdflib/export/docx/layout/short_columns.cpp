@@ -24,10 +24,14 @@ struct ColumnSide {
   int wrapped = 0;   // line ends where the next word didn't fit
   int ended = 0;     // and those with room for it
   int going_on = 0;  // of the wrapped ones, those within a sentence
+  int items = 0;     // of a list
+  int worded = 0;    // lines with letters
 
   void Add(const zwDocxProseLine& line) {
     lines.push_back(&line);
     box = box.United(line.box);
+    items += line.starts_item;
+    worded += line.has_letters;
   }
   bool IsFull(std::size_t index) const { return IsFullBefore(*lines[index], *lines[index + 1]); }
   bool IsFullBefore(const zwDocxProseLine& line, const zwDocxProseLine& next) const {
@@ -49,6 +53,9 @@ struct ColumnSide {
   }
   // Cells of a table are seldom so long.
   bool IsProse(int least_lines) const { return going_on >= least_lines && wrapped >= 3 * ended; }
+  int CountNextLines() const { return wrapped + ended; }
+  bool IsList() const { return items >= 3; }
+  bool HasWords() const { return 4 * worded >= 3 * std::ssize(lines); }
   bool IsWideEnough() const {
     constexpr float least_width = 12;  // in ems
     return static_cast<float>(box.Width()) >= qvPointsToTwips(least_width) * lines[0]->font_size;
@@ -61,6 +68,30 @@ struct ColumnPair {
 
   bool IsProse(int least_lines) const {
     return left.IsProse(least_lines) && right.IsProse(least_lines);
+  }
+  // Neither is a cell or a label of the other.
+  bool AreApart() const {
+    return left.HasWords() && right.HasWords() && (HasLists() || AreOutOfStep());
+  }
+  // The rows of a table stand on common lines, like the side of a CV only by chance.
+  bool AreOutOfStep() const {
+    constexpr std::size_t least_lines = 5, most_lines = 200;
+    constexpr int same_line = 20;
+    if (left.lines.size() < least_lines || right.lines.size() < least_lines ||
+        left.lines.size() + right.lines.size() > most_lines || left.CountNextLines() < 2 ||
+        right.CountNextLines() < 2 || left.going_on + right.going_on < 2)
+      return false;
+    const auto is_level = [&](const zwDocxProseLine* line) {
+      return std::ranges::any_of(right.lines, [&](const zwDocxProseLine* other) {
+        return zwDocxIsNear(other->baseline, line->baseline, same_line);
+      });
+    };
+    return 4 * std::ranges::count_if(left.lines, is_level) <= std::ssize(left.lines);
+  }
+  // Like the ingredients of a dish and what is done with them.
+  bool HasLists() const {
+    return (left.IsList() || right.IsList()) && (left.IsList() || left.IsProse(3)) &&
+           (right.IsList() || right.IsProse(3));
   }
   bool IsComplete() const { return !left.lines.empty() && !right.lines.empty(); }
   DocxBox Around() const { return left.box.United(right.box); }
@@ -127,7 +158,7 @@ class ShortColumnSearch {
   // The cells of a table may happen to look like two lines of prose, but hardly like sentences.
   bool HasFound() const {
     return std::ranges::any_of(pairs_, [&](const ColumnPair& pair) { return IsSure(pair); }) &&
-           has_sentences_ && (CountWrapped() >= 2 || goes_on_);
+           (are_apart_ || (has_sentences_ && (CountWrapped() >= 2 || goes_on_)));
   }
 
   std::vector<zwDocxPageLayout::ColumnBand> GetBands() const {
@@ -151,7 +182,8 @@ class ShortColumnSearch {
 
   // Where anything else stands side by side, so may these, unless they are long.
   bool IsSure(const ColumnPair& pair) const {
-    return others_ == Others::None || pair.IsProse(others_ == Others::Ruled ? 2 : 4);
+    return others_ == Others::None || pair.AreApart() ||
+           pair.IsProse(others_ == Others::Ruled ? 2 : 4);
   }
 
   // Notes in the margin stand beside the columns, too.
@@ -195,9 +227,17 @@ class ShortColumnSearch {
 
   // False if they are something else, like the rows of a table or the fields of a form.
   bool AddColumns(ColumnPair pair) {
+    pair.left.CountLineEnds();
+    pair.right.CountLineEnds();
+    if (pair.AreApart()) {
+      are_apart_ = true;
+      left_wrapped_ += static_cast<int>(pair.left.lines.size());
+      right_wrapped_ += static_cast<int>(pair.right.lines.size());
+      pairs_.push_back(std::move(pair));
+      return true;
+    }
     if (!pair.left.IsWideEnough() || !pair.right.IsWideEnough()) return false;
-    for (ColumnSide* side : {&pair.left, &pair.right}) {
-      side->CountLineEnds();
+    for (const ColumnSide* side : {&pair.left, &pair.right}) {
       if (side->wrapped == 0 || side->wrapped < 2 * side->ended) return false;
     }
     left_wrapped_ += pair.left.wrapped;
@@ -237,8 +277,9 @@ class ShortColumnSearch {
   int left_wrapped_ = 0;
   int right_wrapped_ = 0;
   Others others_ = Others::None;  // texts side by side that are no columns
-  bool has_sentences_ = false;    // that go on from line to line
-  bool goes_on_ = false;          // from the left column to the right one
+  bool are_apart_ = false;
+  bool has_sentences_ = false;  // that go on from line to line
+  bool goes_on_ = false;        // from the left column to the right one
 };
 
 // Where lines begin, the most frequent first.

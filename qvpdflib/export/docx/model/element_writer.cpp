@@ -45,6 +45,10 @@ const zwDocxShapesGroupWriter* zwDocxElementWriter::AsGroup() const {
   return const_cast<zwDocxElementWriter*>(this)->AsGroup();
 }
 
+const zwDocxFigure* zwDocxElementWriter::AsFigure() const {
+  return kind == DocxElementWriterKind::Figure ? static_cast<const zwDocxFigure*>(this) : nullptr;
+}
+
 const zwDocxOptions& zwDocxElementWriter::GetSettings() const {
   return layout->options;
 }
@@ -114,6 +118,12 @@ bool zwDocxElementWriter::SpansColumns() const {
   return layout->HasColumns() &&
          (!IsInColumns() ||
           layout->CrossesSeparatorRange(bounds.left, bounds.right, bounds.CenterY()));
+}
+
+int zwDocxElementWriter::GetLane() const {
+  if (SpansColumns()) return -1;
+  return static_cast<int>(std::ranges::count_if(layout->SeparatorsAt(bounds.CenterY()),
+                                                [&](int x) { return x <= bounds.left; }));
 }
 
 // ---- Among the others ------------------------------------------------------------------

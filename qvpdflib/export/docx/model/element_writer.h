@@ -12,6 +12,7 @@
 #include "export/docx/model/box.h"
 
 class zwDocxBulletWriter;
+class zwDocxFigure;
 class zwDocxHyperlinkWriter;
 class zwDocxPageLayout;
 class zwDocxParagraph;
@@ -25,6 +26,7 @@ enum class DocxElementWriterKind {
   TextRun,
   Shape,
   ShapesGroup,
+  Figure,
   TextLine,
   SectionColumn,
 };
@@ -72,6 +74,7 @@ class zwDocxElementWriter {
   const char* place_reason = "";  // why it stands there, for whoever asks (see README.md)
   bool detached = false;          // to be taken out of the array that it stands in
   zwDocxSectionColumn* parent = nullptr;
+  const zwDocxFigure* figure = nullptr;  // that it is written with
   zwDocxTextWrapWriter* wrap = nullptr;
   std::shared_ptr<zwDocxBulletWriter> marker;
   const zwDocxHyperlinkWriter* hyperlink = nullptr;  // the package's
@@ -82,6 +85,7 @@ class zwDocxElementWriter {
   const zwDocxParagraph* AsParagraph() const;
   zwDocxShapesGroupWriter* AsGroup();
   const zwDocxShapesGroupWriter* AsGroup() const;
+  const zwDocxFigure* AsFigure() const;
   const zwDocxOptions& GetSettings() const;
 
   // ---- The box ----
@@ -106,6 +110,8 @@ class zwDocxElementWriter {
   bool IsInColumns() const;
   // On a page that has columns it belongs to none: it crosses a gutter, or none is at its height.
   bool SpansColumns() const;
+  // Between which gutters it stands, from the left; -1 when it spans the columns.
+  int GetLane() const;
 
   // ---- Among the others ----
   // Too far apart to belong together.

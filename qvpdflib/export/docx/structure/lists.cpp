@@ -99,12 +99,16 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
                                                        const zwDocxTextWriter& item) {
   if (group.shapes.size() == 1 && group.shapes[0]->IsPicture())
     return std::make_shared<DocxShapeLook>(*group.shapes[0]);
+  constexpr float thinnest = 10;
   zwDocxGraphics::Drawings drawings;
   qvRectF area;
   for (const zwDocxShapeWriter* const shape : group.shapes) {
     if (!shape->drawing) return nullptr;
     drawings.push_back(shape->drawing);
-    area = area.United(shape->drawing->Reach());
+    // A sharp corner could reach much farther, but a picture with empty edges needs a wider indent.
+    const float edge = std::max(shape->drawing->pen.GetWidth(), thinnest);
+    area = area.United(
+        shape->drawing->Reach().Intersected(shape->drawing->Box().Inflated(edge, edge)));
   }
   const double unit = group.layout->unit;
   area.top = std::min(area.top, static_cast<float>((item.baseline - 16 * item.fontSize) / unit));
@@ -267,9 +271,11 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   // Of people below each other, some have initials that follow each other.
   const bool is_counted =
       may_be_name && label.marker->value != 1 ? FollowsItem(*label.marker) : IsInSequence(label);
-  const bool is_sure =
-      (IsSureBullet(label.text) || is_counted || (text.StartsSentence() && !may_be_name)) &&
-      !EndsLikeLabel(label, text);
+  // In a sentence, a blank follows the dash.
+  const bool stands_apart = !IsNumbered(label.marker->kind) && gap.Width() > 2 * text.metrics.blank;
+  const bool is_sure = (IsSureBullet(label.text) || stands_apart || is_counted ||
+                        (text.StartsSentence() && !may_be_name)) &&
+                       !EndsLikeLabel(label, text);
   if (paragraph.GetLineCount() != 1 || !is_sure || paragraph.layout->shapes.Any(gap, is_in_gap)) {
     label.marker = nullptr;
     return;

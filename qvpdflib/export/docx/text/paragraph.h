@@ -138,6 +138,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
   bool HasStrayGap(const zwDocxTextLine& line) const;
   void SplitOffLabel();
   bool SplitByLines();
+  bool SplitAtLabels();
   bool SplitLastLine(const zwDocxParagraph* next);
   zwDocxParagraph& MakeParagraphOfLines(std::size_t first, std::size_t end);
   std::vector<int> SplitCells();

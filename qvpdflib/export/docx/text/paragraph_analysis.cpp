@@ -161,6 +161,20 @@ std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
   return gaps;
 }
 
+// Blanks that are stretched are so all over the line.
+bool IsUnusualBlankBefore(const zwDocxTextWriter& run, std::size_t word) {
+  const std::size_t next = run.text.find(u' ', word);
+  const int usual = next == run.text.npos ? run.metrics.blank : run.advances[next];
+  return 4 * run.advances[word - 1] >= 5 * usual;
+}
+
+// Cells that stand close to each other arrive as one run.
+bool HasCellAt(const zwDocxTextWriter& run, int x) {
+  const std::size_t word = run.FindWordAt(x);
+  return word > 0 && 2 * run.advances[word - 1] > 5 * run.metrics.blank &&
+         IsUnusualBlankBefore(run, word);
+}
+
 // The white that runs through all lines.
 std::vector<Gap> FindGutters(const std::vector<zwDocxTextLine>& lines, int least_width) {
   std::vector<Gap> gutters = CollectGaps(lines[0], least_width);
@@ -238,14 +252,15 @@ void zwDocxParagraph::ComputeLinePitch() {
   layout->CountLinePitch(linePitch, 1);
 }
 
-// Names below each other may end at one place by chance.
+// Names and places below each other may end at one place by chance.
 bool zwDocxParagraph::HasFewNames() const {
   constexpr std::size_t most_lines = 4;
   constexpr float widest = 12;  // font sizes
   return lines.size() <= most_lines &&
          static_cast<float>(Width()) < qvPointsToTwips(widest) * fontSize &&
          std::ranges::all_of(lines, [](const zwDocxTextLine& line) {
-           return zwDocxIsUpper(line.runs[0]->text[0]);
+           const char16_t first = line.runs[0]->text[0];
+           return zwDocxIsUpper(first) || qvIsAsciiDigit(first);
          });
 }
 
@@ -330,6 +345,10 @@ bool zwDocxParagraph::Analyze(bool allow_split, const zwDocxParagraph* next) {
     for (zwDocxTextWriter* run : runs)
       run->position = 0;
   }
+  if (allow_split && SplitAtLabels()) {
+    Analyze();
+    has_split = true;
+  }
   return has_split;
 }
 
@@ -344,11 +363,9 @@ void zwDocxParagraph::SplitOffLabel() {
   };
   zwDocxTextWriter& first = *lines[0].runs[0];
   const std::size_t label = first.FindWordAt(indent);
-  if (label == 0 || !std::all_of(lines.begin() + 1, lines.end(), keeps_to_it)) return;
-  // Blanks that are stretched are so all over the line.
-  const std::size_t next = first.text.find(u' ', label);
-  const int usual = next == first.text.npos ? first.metrics.blank : first.advances[next];
-  if (4 * first.advances[label - 1] < 5 * usual) return;
+  if (label == 0 || !std::all_of(lines.begin() + 1, lines.end(), keeps_to_it) ||
+      !IsUnusualBlankBefore(first, label))
+    return;
   if (zwDocxTextWriter* const front = layout->SplitRun(first, label)) front->is_label = true;
 }
 
@@ -425,6 +442,39 @@ bool zwDocxParagraph::SplitByLines() {
   }
   if (start == 0) return false;
   SetRuns({std::ranges::find(runs, lines[start].runs[0]), runs.end()});
+  return true;
+}
+
+// "Place:" or "2019 - 2021", and behind one tab stop what belongs to it: each is a paragraph of its
+// own, so that text which gets longer goes on below itself and not below its label.
+bool zwDocxParagraph::SplitAtLabels() {
+  constexpr int tolerance = 20;
+  if (lines.size() < 2 || tabStops.size() != 1 || rotation != 0 || HasMarker() || tocEntry ||
+      IsDropCapBody())
+    return false;
+  std::vector<std::size_t> starts;
+  bool all_have_colons = true;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const zwDocxTextLine& line = lines[i];
+    const auto text = std::ranges::find_if(line.runs, [](auto* run) { return run->tabGap != 0; });
+    if (text == line.runs.end()) {
+      if (i == 0 || !zwDocxIsNear(line.bounds.left, tabStops[0], tolerance)) return false;
+      continue;
+    }
+    if (text == line.runs.begin() || !zwDocxIsNear(line.bounds.left, bounds.left, tolerance) ||
+        zwDocxIsTableValue((*text)->text))
+      return false;
+    starts.push_back(i);
+    all_have_colons = all_have_colons && (*std::prev(text))->text.ends_with(u':');
+  }
+  if (starts.size() < 2 || (starts.size() == lines.size() && !all_have_colons)) return false;
+  for (std::size_t i = 1; i < starts.size(); ++i) {
+    lines[starts[i]].runs[0]->join_reason = "it is the next label of a list of them";
+    zwDocxParagraph& part = MakeParagraphOfLines(starts[i - 1], starts[i]);
+    part.splitOff = false;
+    part.Analyze();
+  }
+  SetRuns({std::ranges::find(runs, lines[starts.back()].runs[0]), runs.end()});
   return true;
 }
 
@@ -522,8 +572,8 @@ bool zwDocxParagraph::HasStrayGap(const zwDocxTextLine& line) const {
 // Columns may stand so close that one string goes through them. Answers where they part.
 std::vector<int> zwDocxParagraph::SplitCells() {
   std::vector<int> gutters;
-  if (lines.size() == 2 || rotation != 0) return gutters;
-  // A single line tells its columns by the rows above and below it.
+  if (rotation != 0) return gutters;
+  // A line or two tell their columns by the rows above and below them.
   const auto starts_column = [&](int x) {
     constexpr int tolerance = 5;
     const int reach = 3 * textHeight;
@@ -531,13 +581,13 @@ std::vector<int> zwDocxParagraph::SplitCells() {
         {x - tolerance, bounds.top - reach, x + tolerance, bounds.bottom + reach},
         [&](const zwDocxTextWriter& other) {
           return other.paragraph != this && other.rotation == 0 &&
-                 zwDocxIsNear(other.bounds.left, x, tolerance);
+                 (zwDocxIsNear(other.bounds.left, x, tolerance) || HasCellAt(other, x));
         });
   };
   for (const Gap& gutter : FindGutters(lines, averageSpaceWidth / 2)) {
     const bool is_column = gutter.IsBeforeColumn(averageSpaceWidth) &&
-                           (lines.size() > 1 || starts_column(gutter.first_start));
-    if (is_column || (lines.size() > 1 && 4 * gutter.rows >= 3 * GetLineCount()))
+                           (lines.size() > 2 || starts_column(gutter.first_start));
+    if (is_column || (lines.size() > 2 && 4 * gutter.rows >= 3 * GetLineCount()))
       gutters.push_back(gutter.left + (gutter.right - gutter.left) / 2);
   }
   for (const int gutter : gutters) {

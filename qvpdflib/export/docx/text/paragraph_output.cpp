@@ -14,6 +14,15 @@ std::optional<int> UnlessZero(int value) {
   return value != 0 ? std::optional(value) : std::nullopt;
 }
 
+DocxBox GetPlacedFrame(const zwDocxParagraphSetting& setting) {
+  const int hanging = std::max(-setting.first_line_indent, 0);
+  const int left = std::max(setting.left - (setting.is_from_right ? 0 : hanging), 0);
+  const int right = std::max(setting.right + (setting.is_from_right ? hanging : 0), left + 1);
+  const int top = std::max(setting.GetTop(), 0);
+  const int lines = std::max(setting.line_count, setting.paragraph.GetLineCount());
+  return {left, top, right, top + lines * setting.line_pitch};
+}
+
 }  // namespace
 
 // ---- Properties ------------------------------------------------------------------------
@@ -145,13 +154,8 @@ void zwDocxParagraphOutput::WriteDropCap(zwDocxParagraph& letter, const zwDocxPa
 void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
                                         bool displaces_text) {
   const zwDocxParagraph& paragraph = setting.paragraph;
-  if (paragraph.IsQuarterTurn()) return WriteTurned(setting);
-  const int hanging = std::max(-setting.first_line_indent, 0);
-  const int left = std::max(setting.left - (setting.is_from_right ? 0 : hanging), 0);
-  const int right = std::max(setting.right + (setting.is_from_right ? hanging : 0), left + 1);
-  const int top = std::max(setting.GetTop(), 0);
-  const int lines = std::max(setting.line_count, paragraph.GetLineCount());
-  const DocxBox frame{left, top, right, top + lines * setting.line_pitch};
+  if (paragraph.IsQuarterTurn()) return WriteTurned(setting, nullptr);
+  const DocxBox frame = GetPlacedFrame(setting);
   const zwDocxTextGround ground = zwDocxFindTextGround(paragraph, frame);
   // The links of a table of contents stand in the body.
   const bool is_box = ground.is_drawing && !paragraph.tocEntry;
@@ -173,6 +177,25 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
   } else {
     EndParagraph();
   }
+}
+
+void zwDocxParagraphOutput::OpenLineOfDrawing(int height) {
+  EndParagraph();
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  WritePageBreak();
+  WriteSpacing(height);
+  out_.CloseElement(DocxElement::ParagraphProperties);
+}
+
+void zwDocxParagraphOutput::WriteLabel(const zwDocxParagraphSetting& setting, qvPoint origin) {
+  if (setting.paragraph.IsQuarterTurn()) return WriteTurned(setting, &origin);
+  const DocxBox frame = GetPlacedFrame(setting);
+  OpenPlacedBox(frame.Moved(-origin.x, -origin.y), "text", {});
+  out_.OpenElement(DocxElement::Paragraph);
+  out_.OpenElement(DocxElement::ParagraphProperties);
+  WriteTextWithin(frame, setting);
+  CloseTextBox();
 }
 
 void zwDocxParagraphOutput::WriteCaption(const zwDocxShapeWriter& picture, qvPoint origin) {
@@ -217,7 +240,8 @@ void zwDocxParagraphOutput::WriteFrame(const DocxBox& frame, bool displaces_text
                                        {"w:wrap", displaces_text ? "notBeside" : "none"}});
 }
 
-void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
+void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting,
+                                        const qvPoint* origin) {
   const zwDocxParagraph& paragraph = setting.paragraph;
   const bool runs_down = paragraph.rotation == -90 || paragraph.rotation == 270;
   DocxBox box = paragraph.bounds;
@@ -228,8 +252,13 @@ void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
     box.top = std::max(box.top - slack, 0);
   }
   box.right += 10;
-  OpenBoxOnPage(box, runs_down ? "layout-flow:vertical"
-                               : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top");
+  const std::string_view flow =
+      runs_down ? "layout-flow:vertical" : "layout-flow:vertical;mso-layout-flow-alt:bottom-to-top";
+  if (origin) {
+    OpenPlacedBox(box.Moved(-origin->x, -origin->y), "text", flow);
+  } else {
+    OpenBoxOnPage(box, flow);
+  }
   OpenEmptyParagraph(setting.line_pitch);
   out_.WriteComment("Starting a rotated paragraph");
   out_.CloseElement(DocxElement::ParagraphProperties);
@@ -242,11 +271,19 @@ void zwDocxParagraphOutput::WriteTurned(const zwDocxParagraphSetting& setting) {
 void zwDocxParagraphOutput::OpenBoxOnPage(const DocxBox& box, std::string_view flow) {
   EndParagraph();
   if (out_.Top() != DocxElement::Paragraph) OpenHolder();
-  const std::string style =
-      "position:absolute;margin-left:" + zwDocxPoints(box.left) +
-      ";margin-top:" + zwDocxPoints(box.top) + ";width:" + zwDocxPoints(box.Width()) +
-      ";height:" + zwDocxPoints(std::max(box.Height(), 20)) +
-      ";mso-position-horizontal-relative:page;mso-position-vertical-relative:page;z-index:1";
+  OpenPlacedBox(box, "page", flow);
+}
+
+// Relative to the page, or to the text of the open paragraph.
+void zwDocxParagraphOutput::OpenPlacedBox(const DocxBox& box, std::string_view anchor,
+                                          std::string_view flow) {
+  const std::string place(anchor);
+  const std::string style = "position:absolute;margin-left:" + zwDocxPoints(box.left) +
+                            ";margin-top:" + zwDocxPoints(box.top) +
+                            ";width:" + zwDocxPoints(box.Width()) +
+                            ";height:" + zwDocxPoints(std::max(box.Height(), 20)) +
+                            ";mso-position-horizontal-relative:" + place +
+                            ";mso-position-vertical-relative:" + place + ";z-index:1";
   OpenTextBox(style, flow);
 }
 

@@ -23,6 +23,10 @@ class zwDocxParagraphOutput {
   // One that doesn't displace text lies over the flow. A paragraph may stay open after boxes.
   void WritePlaced(const zwDocxParagraphSetting& setting, bool displaces_text);
 
+  // Opens a paragraph in the flow, on which drawings hang, as far as its runs.
+  void OpenLineOfDrawing(int height);
+  // The words of a figure that hangs on the open paragraph. The origin is that paragraph's place.
+  void WriteLabel(const zwDocxParagraphSetting& setting, qvPoint origin);
   // Of a picture that hangs on the open paragraph. The origin is that paragraph's place.
   void WriteCaption(const zwDocxShapeWriter& picture, qvPoint origin);
 
@@ -45,10 +49,11 @@ class zwDocxParagraphOutput {
   void WriteJustification(DocxAlignment alignment, bool is_from_right = false);
   void WriteOutlineLevel(const zwDocxParagraph& paragraph);
   void WriteFrame(const DocxBox& frame, bool displaces_text);
-  void WriteTurned(const zwDocxParagraphSetting& setting);
+  void WriteTurned(const zwDocxParagraphSetting& setting, const qvPoint* origin);
   // Ends the properties of the open paragraph.
   void WriteTextWithin(const DocxBox& frame, const zwDocxParagraphSetting& setting);
   void OpenBoxOnPage(const DocxBox& box, std::string_view flow = {});
+  void OpenPlacedBox(const DocxBox& box, std::string_view anchor, std::string_view flow);
   void OpenTextBox(std::string_view style, std::string_view flow = {});
   void CloseTextBox(std::string_view wrap = {}, std::string_view text_side = {});
   void WriteRuns(const zwDocxParagraphSetting& setting);

@@ -101,6 +101,7 @@ bool IsGroundOf(const zwDocxParagraph& paragraph, const zwDocxElementWriter& oth
 // would lie over the other.
 bool IsLevelWith(const zwDocxParagraph& paragraph, const zwDocxElementWriter& other) {
   if (&other == &paragraph || other.IsFullPage() || IsGroundOf(paragraph, other)) return false;
+  if (other.AsFigure()) return false;  // its parts stand for themselves
   const DocxBox &box = paragraph.bounds, &next = other.bounds;
   const int line = std::min(box.Height() / paragraph.GetLineCount(), next.Height());
   return !paragraph.IsFlowTag() || 4 * box.VerticalOverlap(next) >= line;
@@ -278,7 +279,7 @@ void zwDocxParagraphSetting::AnalyzeFromRight() {
     return zwDocxIsNear(line.bounds.left, box.left, tolerance);
   });
   paragraph.firstLineIndent =
-      paragraph.IsMarkerEnabled() ? lines[0].bounds.right - paragraph.marker->box.right : 0;
+      paragraph.IsMarkerEnabled() ? box.right - paragraph.marker->box.right : 0;
   if (KeepsToTheEnd(paragraph)) {
     paragraph.alignment = DocxAlignment::Left;
     return;
@@ -445,16 +446,23 @@ int zwDocxParagraphSetting::FindFreeRightEdge() const {
 // Lines that begin anywhere grow to the left, too, and would break where their paragraph ends.
 void zwDocxParagraphSetting::TakeRoomBeside() {
   const zwDocxPageLayout& page = *paragraph.layout;
-  const DocxBox text = GetTextArea(paragraph), &box = paragraph.bounds;
-  if (!paragraph.IsFlowTag() || paragraph.rotation != 0 || text.IsEmpty() ||
+  const DocxBox& box = paragraph.bounds;
+  // What stays at its place may fill the tint or box that it stands in.
+  const bool is_placed = paragraph.groupTag == DocxGroupTag::Absolute;
+  const DocxBox text = is_placed && paragraph.enclosing_shape
+                           ? paragraph.enclosing_shape->bounds.Inflated(-paragraph.textHeight / 4)
+                           : GetTextArea(paragraph);
+  if (!(paragraph.IsFlowTag() || (is_placed && line_count == 1 && !is_from_right)) ||
+      paragraph.rotation != 0 || text.IsEmpty() ||
       (line_count > 1 && !breaks_each_line_ && !KeepsToTheEnd(paragraph)) ||
       paragraph.alignment == DocxAlignment::Justified ||
       (paragraph.alignment == DocxAlignment::Left && !is_from_right))
     return;
   const auto is_free = [&](int from, int to) {
     return from >= to ||
-           !page.elements.Any({from, box.top, to, box.bottom},
-                              [&](const auto& other) { return IsLevelWith(paragraph, other); });
+           !page.elements.Any({from, box.top, to, box.bottom}, [&](const auto& other) {
+             return IsLevelWith(paragraph, other) && !(is_placed && other.bounds.Contains(text));
+           });
   };
   const bool has_left = is_free(text.left, box.left - 1);
   const bool has_right = is_free(box.right + 1, text.right);
@@ -559,7 +567,7 @@ void zwDocxParagraphSetting::CollectTabStops() {
     if (ends_first_cell(paragraph.lines[0])) first_line_indent = std::min(first_line_indent, 0);
   }
   if (paragraph.IsMarkerEnabled())
-    add(is_from_right ? paragraph.lines[0].bounds.right : paragraph.FirstRun().bounds.left);
+    add(is_from_right ? paragraph.bounds.right : paragraph.FirstRun().bounds.left);
   // A hanging indent is a stop, whether it is named or not.
   if (first_line_indent < 0 && !tab_stops.empty()) add(is_from_right ? right : left);
   std::ranges::sort(tab_stops, {}, [](const TabStop& s) { return std::pair(s.place, s.is_end); });
@@ -637,7 +645,22 @@ bool zwDocxParagraphSetting::EndAtWill() const {
       return true;
     pauses += zwDocxEndsInPause(above.runs.back()->text) || !zwDocxIsLower(line.runs[0]->text[0]);
   }
-  return 2 * pauses > paragraph.lines.size() - 1;
+  return 2 * pauses > paragraph.lines.size() - 1 || StandsAmongWiderProse();
+}
+
+// Sentences that begin at the same edge go on to more than twice its width.
+bool zwDocxParagraphSetting::StandsAmongWiderProse() const {
+  constexpr int most_lines = 4, reach = 20;  // lines
+  if (line_count > most_lines || paragraph.alignment != DocxAlignment::Left || is_from_right)
+    return false;
+  const DocxBox& box = paragraph.bounds;
+  const int height = reach * line_pitch;
+  return paragraph.layout->runs.Any(
+      {box.left, box.top - height, box.left, box.bottom + height}, [&](const auto& other) {
+        return other.paragraph != &paragraph && other.line && other.line->is_wrapped &&
+               zwDocxIsNear(other.line->box.left, box.left, 20) &&
+               other.line->box.Width() > 2 * box.Width();
+      });
 }
 
 // Somebody may write on in it, too; what has a few words on each line is better left as it is.

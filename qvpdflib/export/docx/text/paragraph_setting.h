@@ -63,6 +63,7 @@ class zwDocxParagraphSetting {
   int GetRoomOfLines() const;
   bool HasLinesOfItsWriter() const;
   bool EndAtWill() const;
+  bool StandsAmongWiderProse() const;
   bool IsPlacedProse() const;
   bool HasRoomBefore(std::size_t line) const;
   bool HasWeighedLines() const;

@@ -28,6 +28,8 @@ struct zwDocxProseLine {
   float font_size = 0;
   int first_word = 0;  // the width of the word with which it begins
   bool starts_sentence = false;
+  bool starts_item = false;  // of a list
+  bool has_letters = false;
   bool is_read_from_right = false;
   // From which side it is filled. Some letters in Hebrew and Arabic keep to the left.
   zwDocxReadingWay way;

@@ -40,13 +40,10 @@ class DateScanner {
  public:
   DateScanner(std::u16string_view text, JSLocalRoots& roots) : rest_(text), roots_(roots) {}
 
-  void ReadRun(char letter, std::size_t count) {
+  // Without a letter right behind it, a run may find more digits than it has letters.
+  void ReadRun(char letter, std::size_t count, bool stands_alone) {
     const bool is_name = count == 3 || count == 4;
-    if (letter == 'y' && count == 2) {
-      year = ReadNumber(count);
-      year += year < 50 ? 2000 : 1900;
-    }
-    if (letter == 'y' && count == 4) year = ReadNumber(count);
+    if (letter == 'y' && (count == 2 || count == 4)) year = ReadYear(count, stands_alone);
     if (letter == 'm' && count <= 2) month = ReadNumber(count) - 1;
     if (letter == 'd' && count <= 2) day = ReadNumber(count);
     if (letter == 'm' && is_name)
@@ -87,6 +84,15 @@ class DateScanner {
     has_number_ = true;
     if (letters == 1 && rest_.size() > 1 && qvIsAsciiDigit(rest_[1])) letters = 2;
     return UtilReadInteger(WideToUTF8(Take(letters)), roots_);
+  }
+
+  // Fields for dates take 26 for 2026, and the other way round, and keep it as it was typed.
+  int ReadYear(std::size_t letters, bool stands_alone) {
+    SkipTo(qvIsAsciiDigit);
+    const std::size_t digits = std::min(rest_.find_first_not_of(u"0123456789"), rest_.size());
+    if (digits == 2 || (digits == 4 && stands_alone)) letters = digits;
+    const int number = ReadNumber(letters);
+    return letters > 2 ? number : number + (number < 50 ? 2000 : 1900);
   }
 
   // People leave out the seconds, or the whole time behind a date.
@@ -131,8 +137,9 @@ JSValue UtilScand(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   DateScanner date(text, roots);
   while (!pattern.empty()) {
     const std::size_t count = std::min(pattern.find_first_not_of(pattern[0]), pattern.size());
-    date.ReadRun(pattern[0], count);
+    const char letter = pattern[0];
     pattern.remove_prefix(count);
+    date.ReadRun(letter, count, pattern.empty() || !qvIsAsciiLetter(pattern[0]));
   }
   if (date.has_time) {
     return roots.Make<JSDate>(date.year, date.month, date.day, date.hours, date.minutes,

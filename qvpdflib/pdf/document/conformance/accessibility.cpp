@@ -10,6 +10,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/structure/structure.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "pdf/syntax/reading/source.h"
 
 namespace {
@@ -38,10 +39,52 @@ std::vector<qvPDFPage*> ListSavedPages(qvPDFDocument& document) {
   return pages;
 }
 
+// What stands before an operator that opens marked content.
+struct MarkOperands {
+  std::string tag;
+  bool has_dictionary = false;
+  bool has_id = false;    // by which the structure knows it
+  bool has_name = false;  // of properties that the page keeps
+
+  void Add(const qvPDFLexer& lexer) {
+    has_dictionary |= lexer.GetToken() == PDFToken::DictionaryStart;
+    if (lexer.GetToken() != PDFToken::Name) return;
+    has_id |= lexer.GetText() == "MCID";
+    has_name |= !tag.empty() && !has_dictionary;
+    if (tag.empty()) tag = lexer.GetText();
+  }
+  bool LeadsToTag() const { return tag == "Artifact" || has_id || (has_name && tag != "OC"); }
+};
+
+// Words that somebody has added to a tagged page, say.
+bool HasUntaggedWords(ByteView content) {
+  constexpr std::string_view showing[] = {"Tj", "TJ", "'", "\""};
+  qvPDFLexer lexer(content);
+  MarkOperands operands;
+  std::vector<bool> marks;  // does it lead to a tag?
+  std::size_t tagged = 0;   // of them
+  for (PDFToken token = lexer.NextToken(); token != PDFToken::End; token = lexer.NextToken()) {
+    if (token != PDFToken::Keyword) {
+      operands.Add(lexer);
+      continue;
+    }
+    if (tagged == 0 && std::ranges::count(showing, lexer.GetText()) != 0) return true;
+    if (lexer.IsKeyword("BDC") || lexer.IsKeyword("BMC")) {
+      marks.push_back(operands.LeadsToTag());
+      tagged += marks.back() ? 1 : 0;
+    } else if (lexer.IsKeyword("EMC") && !marks.empty()) {
+      tagged -= marks.back() ? 1 : 0;
+      marks.pop_back();
+    }
+    operands = {};
+  }
+  return false;
+}
+
 // Words, or a drawing that doesn't say it is there for the looks only.
 bool HasUntaggedContent(qvPDFPage& page) {
-  if (page.GetInteger("StructParents") >= 0) return false;
   const Bytes content = page.GetPreparedContent();
+  if (page.GetInteger("StructParents") >= 0) return HasUntaggedWords(content);
   const std::string_view text(reinterpret_cast<const char*>(content.data()), content.size());
   return text.find_first_not_of(" \t\r\n") != text.npos && text.find("/Artifact") == text.npos;
 }

@@ -33,7 +33,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
     switch (lexer.NextToken()) {
       case PDFToken::End:
         if (std::exchange(actual_text_depth_, 0) != 0) target_.EndActualText();
-        return;
+        return LookForLostEnd(content.size());
       case PDFToken::Keyword:
         if (IsValue(lexer.GetText()) || SkipInsideArray(lexer.GetText())) break;
         if (IsTimeOver()) return ReportTooMuch("");
@@ -74,6 +74,17 @@ bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, std::size_t length) {
   clips_ = false;
   lexer.SetPos(static_cast<std::int64_t>(std::min(next, length)));
   return true;
+}
+
+// Content that was cut off ends in the midst of a text, or of what damaged data leaves. Stray
+// numbers and states that stay open are no loss by themselves.
+void qvContentInterpreter::LookForLostEnd(std::size_t length) {
+  if (length == 0 || (operands_.empty() && saved_.empty())) return;
+  const bool has_text = std::ranges::count(operands_, PDFToken::String, &Operand::token) != 0;
+  ClearOperands();
+  if (!has_text && context_->FindSoundContent(length - 1) == length - 1) return;
+  has_skipped_damage_ = true;
+  Report(Damaged, "");
 }
 
 void qvContentInterpreter::ReportTooMuch(std::string_view name) {

@@ -91,6 +91,7 @@ class qvContentInterpreter {
   void ReportTooMuch(std::string_view name);
   bool IsTimeOver();
   bool SkipDamage(qvPDFLexer& lexer, std::size_t length);
+  void LookForLostEnd(std::size_t length);
 
   // ---- State ----
   void Save();

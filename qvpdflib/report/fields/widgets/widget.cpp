@@ -297,7 +297,9 @@ HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, Attribut
   if (names_field && value.FitTo(attribute.Type) && !value.ToString().IsEqual(given_name_) &&
       !CanTakeFieldName(value.ToString()))
     return E_INVALIDARG;
-  const qvFieldEx::AllLooks looks(is_own ? nullptr : field_.get());
+  // A button that leaves its group may change what the states of the others are called.
+  const bool may_leave = names_field || attribute.Id == AttributeId::Annotation;
+  const qvFieldEx::AllLooks looks(is_own && !may_leave ? nullptr : field_.get());
   // Only the fields of the form record their values themselves.
   if (!(is_value && is_in_form_) && GetUndoEnabled()) qvAnnotation::RecordUndo();
   if (!value.FitTo(attribute.Type)) return S_OK;
@@ -359,9 +361,9 @@ void qvFieldWidget::TakePictures(const Keys& other) {
   if (!theirs) return;
   const auto look = qvMakeRef<qvPDFAppearanceMK>();
   if (qvPDFAppearanceMK* const own = keys_->MK.Get()) look->CopyFrom(*own);
-  look->I = theirs->I;
-  look->RI = theirs->RI;
-  look->IX = theirs->IX;
+  // The pictures themselves: a reference means another object in this document's file.
+  for (const auto picture : {&qvPDFAppearanceMK::I, &qvPDFAppearanceMK::RI, &qvPDFAppearanceMK::IX})
+    (look.get()->*picture).Set(qvRef<qvPDFResource>((theirs->*picture).Get()));
   look->IF = theirs->GetSource() ? theirs->GetSource()->Resolve(theirs->IF) : theirs->IF;
   look->TP = theirs->TP;
   keys_->MK.Set(look);

@@ -76,7 +76,7 @@ TEST(DocxLayout, WhatWouldCollideIsPlaced) {
   } cases[] = {
       {"a heading", ShowText(72, 300, "Heading", "/B 14"), 0},
       {"a row of a table", ShowTableRow(300), 0},
-      {"text in a box", "0 0 1 RG 100 470 200 40 re S " + ShowText(110, 305, "Boxed"), 1},
+      {"text in a box", "0 0 1 RG 100 470 200 40 re S " + ShowText(110, 305, "Boxed"), 0},
       {"text beside text", ShowText(72, 300, "Large", "/F 30") + ShowText(300, 295, "small"), 2},
       {"a line in the margin", ShowText(72, 40, "Above the text"), 1},
   };
@@ -122,15 +122,20 @@ TEST(DocxLayout, ProseFlowsPastABoxOfFactsBesideIt) {
       << "the facts hang on the first text, and stay when the page gets longer";
 }
 
-// On the last text of the page they would leave it when somebody writes a line more.
-TEST(DocxLayout, TheWordsOfADrawingHangOnTheFirstText) {
+// A line of its height holds all of it, so what is typed above moves it and never runs through it.
+TEST(DocxLayout, ADrawingFlowsWithItsWords) {
   const std::string drawing =
       "60 500 90 40 re 250 470 90 40 re S 150 520 m 200 540 220 460 250 490 c S " +
       ShowText(70, 275, "Domain") + ShowText(260, 305, "Concept");
   const DocxFile file({{ShowProse(100, 8) + drawing + ShowProse(400, 8)}});
   const std::string body = file.Body();
-  EXPECT_LT(body.find("Domain"), body.find("The "));
-  EXPECT_LT(body.find("Concept"), body.find("The "));
+  EXPECT_THAT(body, Not(AnyOf(HasSubstr("relative:page"), HasSubstr("w:framePr"))));
+  EXPECT_LT(body.find("until the evening"), body.find("Domain"));
+  EXPECT_LT(body.find("Concept"), body.rfind("until the evening"));
+  const std::size_t line = body.find(R"(w:line="1600")");
+  ASSERT_NE(line, body.npos);
+  EXPECT_LT(line, body.find("<v:shape "));
+  EXPECT_EQ(body.substr(line, body.find("Concept") - line).find("</w:p><w:p>"), body.npos);
 }
 
 // As in many a CV.
@@ -151,6 +156,21 @@ TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
     EXPECT_LT(body.rfind("w:framePr"), body.find("The people"));
     EXPECT_EQ(file.Attributes("w:jc", "w:val").back(), "left") << "the middle is that of the prose";
   }
+}
+
+TEST(DocxLayout, AShortPageMayEndWithItsStrip) {
+  std::string facts, prose;
+  for (const char* fact : {"Ann Lee", "Long Lane", "Skills", "Joinery", "Painting"})
+    facts += ShowText(40, 67 + 17 * CountOf(facts, "Tj"), fact);
+  for (int y = 60; y < 140; y += 42)
+    prose += ShowText(220, y, "The people who lived beside the river went on with") +
+             ShowText(220, y + 12, "their work until the evening, and nobody in the valley") +
+             ShowText(220, y + 24, "had heard of the plans.");
+  const DocxFile file({{"q .8 .9 1 rg 30 640 160 112 re f Q " + facts + prose}});
+  EXPECT_EQ(file.Paragraphs().back(),
+            "The people who lived beside the river went on with their work until the evening, and "
+            "nobody in the valley had heard of the plans.");
+  EXPECT_LT(file.Body().rfind("w:framePr"), file.Body().find("The people"));
 }
 
 // The first paragraph of a file may not be a frame when some list has drawn bullets.
@@ -445,6 +465,27 @@ TEST(DocxLayout, ShortClausesSideBySideAreColumns) {
   EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
 }
 
+// The ingredients of a dish beside what is done with them, and the side of a CV.
+TEST(DocxLayout, ShortLinesMayBeAColumnBesideProse) {
+  std::string list, steps, facts, prose;
+  for (int i = 0; i < 5; ++i) {
+    const std::string number = std::to_string(i + 1) + ".";
+    list += ShowText(72, 150 + 14 * i, "\225") + ShowText(84, 150 + 14 * i, "plums " + number);
+    steps += ShowText(220, 150 + 28 * i, number) +
+             ShowText(236, 150 + 28 * i, "Wash them and take out the stones, and cut the") +
+             ShowText(236, 164 + 28 * i, "larger ones into quarters.");
+    facts += ShowText(72, 145 + 15 * i + (i > 2 ? 10 : 0), "Fact " + number);
+    prose += ShowText(220, 150 + 34 * i, "Responsible for the stairs and the windows, and for") +
+             ShowText(220, 163 + 34 * i, "the machines in the workshop.");
+  }
+  for (const std::string& page : {list + steps, facts + prose}) {
+    const DocxFile file({{ShowProse(60) + page + ShowProse(400)}});
+    EXPECT_THAT(file.Attributes("w:cols", "w:num"), Contains("2"));
+    EXPECT_THAT(file.Body(), Not(HasSubstr("w:framePr")));
+    EXPECT_THAT(file.Paragraphs(), Not(Contains(HasSubstr("\t"))));
+  }
+}
+
 // Hebrew has no small letters that would show where a sentence goes on.
 TEST(DocxLayout, AClauseThatIsReadFromTheRightStandsInItsColumn) {
   const auto show_hebrew = [](double y, int words) {
@@ -483,6 +524,11 @@ TEST(DocxLayout, LongColumnsMayStandBesideNotesAndAboveRows) {
 }
 
 TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
+  std::string values_between_lines;
+  for (int y = 100; y < 220; y += 30)
+    values_between_lines += ShowText(72, y, "Money that was spent on the repair of roofs and") +
+                            ShowText(72, y + 12, "of other buildings") + ShowText(400, y + 6, "-") +
+                            ShowText(480, y + 6, "1,716,508.67");
   const std::vector<std::string> pages = {
       // An address beside another.
       ShowText(72, 100, "The Society of Friends of the Garden") +
@@ -497,7 +543,8 @@ TEST(DocxLayout, RowsAndAddressesAreNoColumns) {
       // Two notes of a form.
       ShowText(72, 100, "Information about the physician or other health") +
           ShowText(320, 100, "Any substitute must contain all that is asked") +
-          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form.")};
+          ShowText(72, 114, "professional") + ShowText(320, 114, "for on this form."),
+      values_between_lines};
   for (const std::string& page : pages)
     EXPECT_THAT(DocxFile({{page + ShowProse(240)}}).Attributes("w:br", "w:type"),
                 Not(Contains("column")));
@@ -616,6 +663,8 @@ TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {
   const DocxFile plain({{ShowProse(100) + ShowPicture(72, 170, 200, 66) +
                          ShowText(72, 248, "The river in spring") + ShowProse(300)}});
   EXPECT_THAT(plain.Body(), Not(HasSubstr("<v:textbox")));
+  // Its line is as high, so it never hangs over the end of a page.
+  EXPECT_THAT(plain.Attributes("w:spacing", "w:line"), Contains("1320"));
 }
 
 TEST(DocxGroups, TextGoesAroundAPictureOnBothSides) {

@@ -84,6 +84,9 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
     const DocxFile file({{ShowProse(100) + ShowText(72, 200, label + " something to be done")}});
     EXPECT_EQ(CountOf(file.Body(), "<w:numPr>"), label != "-") << label;
   }
+  const std::string tabbed = ShowText(72, 200, "-") + ShowText(90, 200, "something to be done");
+  EXPECT_EQ(CountOf(DocxFile({{ShowProse(100) + tabbed}}).Body(), "<w:numPr>"), 1)
+      << "in a sentence, a dash has no such room behind it";
 }
 
 // The actual text of a blank is the bullet that is drawn behind it then.
@@ -130,6 +133,9 @@ TEST(DocxLists, SmallShapesBeforeItemsAreTheirBullets) {
   EXPECT_THAT(file.Attributes("v:imagedata", "r:id", kNumbering), SizeIs(1));
   EXPECT_THAT(file.Body(), Not(HasSubstr("<v:shape")));
   EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), ElementsAre("240", "240"));
+  // The empty edges that a pen's sharp corners might reach would push a box off the paper.
+  const DocxFile box({{ShowProse(100) + "72 592 9 9 re S " + ShowText(87, 200, "Yes, I agree")}});
+  EXPECT_THAT(box.Attributes("w:ind", "w:hanging"), Contains(testing::StartsWith("3")));
 }
 
 TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
@@ -158,7 +164,7 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
 TEST(DocxDecorations, ATitleStandsWithinItsRule) {
   const DocxFile file({{"72 595 400 0.5 re f 1 g 195 588 40 14 re f 0 g " +
                         ShowText(200, 200, "Title") + ShowProse(300)}});
-  EXPECT_THAT(file.Attributes("v:shape", "style"), Contains(HasSubstr("margin-top:196.5")));
+  EXPECT_THAT(file.Attributes("v:shape", "style"), Contains(HasSubstr("margin-top:6.5")));
 }
 
 TEST(DocxLinks, AddressesBecomeTargets) {

@@ -500,6 +500,14 @@ TEST(DocxParagraphs, VerseKeepsItsLines) {
   EXPECT_THAT(DocxFile({{ShowProse(100) + verse}}).Paragraphs(),
               Contains("Slow moves the river past the mill\nand slower still the evening light;\n"
                        "the heron stands upon the sill"));
+  // Each line looks full, but sentences have twice the room here.
+  const std::string full = ShowText(72, 200, "A lantern on the other side", "/M 10") +
+                           ShowText(72, 214, "goes up, and then goes out.", "/M 10") +
+                           ShowText(72, 228, "Who calls across so slow a tide", "/M 10") +
+                           ShowText(72, 242, "must learn the way to shout.", "/M 10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + full + ShowProse(275)}}).Paragraphs(),
+              Contains("A lantern on the other side\ngoes up, and then goes out.\n"
+                       "Who calls across so slow a tide\nmust learn the way to shout."));
 }
 
 TEST(DocxParagraphs, TheDateOfALetterKeepsToTheRight) {
@@ -545,6 +553,18 @@ TEST(DocxParagraphs, LinesFromTheRightKeepToItAlsoWhenOneIsABitOff) {
   EXPECT_EQ(file.Attributes("w:jc", "w:val")[0], "left") << "where the lines begin";
 }
 
+TEST(DocxParagraphs, ItemsFromTheRightHangBehindTheirNumbersAlsoWhenALineIsABitOff) {
+  std::string list;
+  for (const int y : {100, 124})
+    list += ShowText(528, y, y == 100 ? "1." : "2.", "/M 10") +
+            ShowHebrew(510 - 6 * 70, y, kFullLine.substr(0, 70)) +
+            ShowHebrew(510.6 - 6 * 9, y + 12, "and again");
+  const DocxFile file({{list}});
+  EXPECT_EQ(file.Paragraphs().size(), 2u);
+  EXPECT_EQ(file.Attributes("w:ind", "w:hanging"), file.Attributes("w:ind", "w:left"))
+      << "the number begins at the text's edge, not beyond it";
+}
+
 TEST(DocxParagraphs, HangBehindTheirNumbers) {
   const std::string clause = kFullLine + " way or other";
   // Near its number, the text is one string with it.
@@ -564,6 +584,22 @@ TEST(DocxParagraphs, ALineBehindALabelHasRoomToGoOnThere) {
   const DocxFile file({{ShowText(72, 100, "2019") + ShowText(180, 100, "Gardener at the old mill") +
                         ShowText(180, 114, "Looked after the roses.") + ShowProse(160)}});
   EXPECT_EQ(file.Attributes("w:ind", "w:hanging").front(), "2160");
+}
+
+TEST(DocxParagraphs, EachLabelKeepsItsTextBelowItself) {
+  std::string page;
+  double y = 100;
+  for (const std::string label : {"Date:", "Place:", "Present:", "Absent:"}) {
+    page += ShowText(72, y, label, "/M 10") +
+            ShowText(150, y, label == "Present:" ? kFullLine.substr(0, 64) : "value", "/M 10");
+    if (label == "Present:") page += ShowText(150, y += 12, "evening", "/M 10");
+    y += 12;
+  }
+  const DocxFile file({{page}});
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre("Date:\tvalue", "Place:\tvalue",
+                          "Present:\t" + kFullLine.substr(0, 64) + " evening", "Absent:\tvalue"));
+  EXPECT_THAT(file.Attributes("w:ind", "w:hanging"), testing::Each(std::string("1560")));
 }
 
 TEST(DocxParagraphs, SentencesGoOnBehindAHangingLabel) {
