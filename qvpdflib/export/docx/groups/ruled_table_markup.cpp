@@ -71,7 +71,10 @@ void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int
   const bool is_at_left = cell.alignment <= DocxAlignment::Left;
   const bool is_at_right = cell.alignment == DocxAlignment::Right;
   setting.paragraph.alignment = is_at_left ? DocxAlignment::Left : cell.alignment;
-  if (!is_at_left || text.Height() < 2 * setting.line_pitch) setting.first_line_indent = 0;
+  // Two lines say little, but a label that the second one hangs behind is sure.
+  const bool is_short = text.Height() < 2 * setting.line_pitch;
+  if (!is_at_left || (is_short && !setting.paragraph.HangsBehindLabel()))
+    setting.first_line_indent = 0;
   setting.left = is_at_left ? text.left + std::max(-setting.first_line_indent, 0)
                             : std::min(cell.box.left + spare, text.left - slack);
   setting.right = is_at_right ? text.right : std::max(cell.box.right - spare, text.right + slack);
