@@ -98,16 +98,16 @@ std::uint32_t IqvDocument::GetWarningLevel() {
 namespace {
 
 // What is being typed is the last step, as it is for the commands.
-void EndEdit(qvReportDoc& document) {
-  if (qvReportView* const view = document.ResolveView()) view->EndEdit();
+bool EndEdit(qvReportDoc& document) {
+  qvReportView* const view = document.ResolveView();
+  return !view || view->EndEdit();
 }
 
 }  // namespace
 
 bool IqvDocument::Undo() {
   return WithDocumentAtRest(*this, [](qvReportDoc& document, Session& session) {
-    EndEdit(document);
-    return session.UndoManager().Undo();
+    return !EndEdit(document) || session.UndoManager().Undo();
   });
 }
 

@@ -448,7 +448,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // name, or with one that is taken, the document makes one: the object's Name says which.
   IqvObject CreateObjectEx(IqvObjectType type, std::string_view name, int sub_type,
                            int page_number);
-  // From another document it brings its fonts, pictures and appearances along, and outlives it.
+  // From another document it brings all it needs, and outlives it. Of a field, the first place.
   IqvObject CreateObjectCopy(const IqvObject& source, std::string_view name, int page_number);
   // "Document", "Pages[2]", "Attachments[1]", the name of an object, or that of a form field:
   // "customer.name". The parts of a table are "name.Cells[1,3]" (row and column) and

@@ -51,6 +51,13 @@ qvRef<qvObject> BringOver(qvObject& source, qvReportDoc& document, int page_numb
   return brought[0];
 }
 
+// A field that stands at several places lies on no page itself.
+qvRef<qvObject> GetFirstPlace(qvObject& source) {
+  auto* const field = dynamic_cast<qvFieldEx*>(&source);
+  if (!field || !field->HasFieldWidgets()) return qvRef<qvObject>(&source);
+  return field->GetWidgets()[0];
+}
+
 // An annotation whose picture has to turn to look the same on that page.
 bool TurnsItsPicture(const qvObject& source, qvReportDoc& document, int page_number) {
   const auto* const drawn = dynamic_cast<const qvPDFObject*>(&source);
@@ -81,12 +88,12 @@ IqvObject IqvDocument::CreateObjectCopy(const IqvObject& source, std::string_vie
                                         int page_number) {
   if (!source.IsAlive()) return {};
   const qvRef<qvObject> original = WithDocument(*this, [&](qvReportDoc& document) {
-    qvObject& object = NeedObject(source);
+    const qvRef<qvObject> object = GetFirstPlace(NeedObject(source));
     const bool is_own = source.GetDocument() == this;
-    const bool needs_parcel = !is_own || TurnsItsPicture(object, document, page_number);
+    const bool needs_parcel = !is_own || TurnsItsPicture(*object, document, page_number);
     const qvRef<qvObject> brought =
-        needs_parcel ? BringOver(object, document, page_number) : nullptr;
-    return brought || !is_own ? brought : qvRef<qvObject>(&object);
+        needs_parcel ? BringOver(*object, document, page_number) : nullptr;
+    return brought || !is_own ? brought : object;
   });
   if (!original) return {};
   return Create(

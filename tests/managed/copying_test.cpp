@@ -63,6 +63,19 @@ TEST(Copying, KeepsThePicturesOfEachStateOfACheckBox) {
   EXPECT_EQ(saved.Show(Reader::Mu).ColorAt(80 * 20, 65 * 20), IqvColor(255, 0, 0));
 }
 
+// The first copy makes it a field with two places, which lies on no page itself.
+TEST(Copying, TakesAFieldByItsNameAsOftenAsOneLikes) {
+  IqvDocument source = SamplePage{}.Open();
+  source.GetPage(1).CreateObject(qvObjectTypeField, "name");
+  IqvDocument other = SamplePage{}.Open();
+  for (IqvDocument* const document : {&source, &source, &other, &other}) {
+    const IqvObject copy = document->CreateObjectCopy(source.ObjectByName("name"), "", 1);
+    EXPECT_EQ(copy.PageNumber(), 1);
+  }
+  EXPECT_EQ(source.GetPage(1).ObjectCount(), 3);
+  EXPECT_EQ(other.GetPage(1).ObjectCount(), 2);
+}
+
 TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
   IqvDocument source = SamplePage{}.Open();
   std::vector<IqvObject> buttons;
@@ -81,15 +94,17 @@ TEST(Copying, SwitchesNoOtherButtonOfAGroupOn) {
 
 TEST(Copying, TurnsNothingOnAPageThatIsTurned) {
   IqvDocument source =
-      SamplePage{.page_keys = "/Rotate 180/Annots[10 0 R 12 0 R 13 0 R]",
-                 .catalog_keys = "/AcroForm<</Fields[12 0 R]>>",
+      SamplePage{.page_keys = "/Rotate 180/Annots[10 0 R 12 0 R 13 0 R 14 0 R]",
+                 .catalog_keys = "/AcroForm<</Fields[12 0 R 14 0 R]>>",
                  .objects = {"<</Subtype/Stamp/F 4/Rect[20 20 80 50]/AP<</N 11 0 R>>>>",
                              MakeStream("1 0 0 rg 0 0 30 15 re f",
                                         "/Type/XObject/Subtype/Form/BBox[0 0 60 30]"),
                              "<</Subtype/Widget/FT/Btn/Ff 65536/T(go)/F 4/Rect[20 60 80 90]"
                              "/AP<</N 11 0 R>>>>",
                              "<</Subtype/FreeText/F 4/Rect[90 20 140 60]/Contents(Up)"
-                             "/DA(/Helv 12 Tf)>>"},
+                             "/DA(/Helv 12 Tf)>>",
+                             "<</Subtype/Widget/FT/Btn/Ff 65536/T(icon)/F 4/Rect[150 60 190 90]"
+                             "/MK<</TP 1/I 11 0 R>>>>"},
                  .second_content = " "}
           .Open();
   const IqvObject field = source.GetPage(1).CreateObject(qvObjectTypeField, "field");

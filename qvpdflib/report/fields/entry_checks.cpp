@@ -76,7 +76,9 @@ std::string DescribeScript(const std::string& script) {
     const std::size_t call = script.find(check.function);
     if (call != script.npos) return check.describe(ReadArguments(script, call));
   }
-  return "what its script accepts: " + script.substr(0, std::min(script.find('\n'), longest));
+  const std::size_t begin = std::min(script.find_first_not_of(" \t\r\n"), script.size());
+  const std::size_t length = script.find_first_of("\r\n", begin) - begin;
+  return "what its script accepts: " + script.substr(begin, std::min(length, longest));
 }
 
 }  // namespace

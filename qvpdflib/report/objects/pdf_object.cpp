@@ -370,8 +370,10 @@ void qvPDFObject::SetActive(bool active) {
   if (flags_.active == active) return;
   const qvRef<qvPDFObject> alive(this);
   // An edit ends by coming here again, once its text is back.
-  if (IqvTextEditor* const editor = GetTextEditor(); editor && editor->GetEditedObject() == this)
-    return editor->EndEdit();
+  if (IqvTextEditor* const editor = GetTextEditor(); editor && editor->GetEditedObject() == this) {
+    editor->EndEdit();
+    return;
+  }
   flags_.active = active;
   OnActiveChanged();
   if (GetDocument()) GetDocument()->topDocument().GetSelectionState().ActiveChanged(*this, active);

@@ -126,16 +126,18 @@ bool qvTextEdit::SetObject(qvPDFObject& object) {
 
 // ---- Ending ----
 
-void qvTextEdit::EndEdit() {
-  if (!view_ || !edit_) return;
+bool qvTextEdit::EndEdit() {
+  if (!view_ || !edit_) return true;
   // First of all, for the window loses the focus with that, which ends an edit.
   const EditRef edit = std::exchange(edit_, nullptr);
   DestroyWindow();
   const qvRef<qvPDFObject> object(edit->object.get());
-  if (!object) return;
+  if (!object) return true;
+  bool is_kept = true;
   if (edit->is_modified && !HasSameWordsAndLook(edit->form.text, edit->buffer.GetText()))
-    WriteBack(*edit);
+    is_kept = WriteBack(*edit);
   if (GetEditedObject() != object.get()) object->SetActive(false);
+  return is_kept;
 }
 
 void qvTextEdit::ClearDocument() {
@@ -149,6 +151,7 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   if (!object || !object->IsInDocument()) return false;
   const qvRef<qvReportDoc> document(object->GetDocument());
   qvUndoManager* const undo = document->GetUndoManager();
+  const std::size_t levels = undo ? undo->GetUndoLevels() : 0;
   const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_what_scripts_change(undo);
   // A field records itself, once its scripts have agreed.
@@ -156,15 +159,17 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   if (!field) document->RecordUndo(*object);
   const qvRoomBelow room(*object);
   const int alerts = document->topDocument().GetContainer()->GetAlertCount();
+  bool is_taken = false;
   {
     const qvUndoManager::Pause one_level(field ? nullptr : undo);
-    if (!WriteBack(edit, *object)) {
-      if (field) qvTellRefusal(*field, edit.buffer.GetText().GetPlainText(), alerts);
-      return false;
-    }
+    is_taken = WriteBack(edit, *object);
   }
-  room.Make();
-  return true;
+  if (is_taken) {
+    room.Make();
+  } else if (field) {
+    qvTellRefusal(*field, edit.buffer.GetText().GetPlainText(), alerts);
+  }
+  return undo && undo->GetUndoLevels() > levels;
 }
 
 bool qvTextEdit::WriteBack(const Edit& edit, qvPDFObject& object) {
@@ -214,7 +219,10 @@ bool qvTextEdit::Lasts(const EditRef& edit) const {
 }
 
 void qvTextEdit::OnKillFocus() {
-  if (view_) return EndEdit();
+  if (view_) {
+    EndEdit();
+    return;
+  }
   if (!edit_) return;
   edit_->buffer.SelectTo(edit_->buffer.GetCaret());
   Invalidate();
@@ -316,7 +324,10 @@ void qvTextEdit::PreparePaint() {
   if (!edit_) return;
   if (!Lasts(edit_)) return ClearDocument();
   if (!view_) return;
-  if (!view_->GetLayout().Shows(view_->GetPageOf(*edit_->object.get()))) return EndEdit();
+  if (!view_->GetLayout().Shows(view_->GetPageOf(*edit_->object.get()))) {
+    EndEdit();
+    return;
+  }
   MoveWindow(GetWindowOver(*edit_));
 }
 

@@ -25,7 +25,7 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
 
   // ---- Over an object ----
   bool BeginEdit(qvPDFObject& object) override;
-  void EndEdit() override;
+  bool EndEdit() override;
   void ClearDocument() override;
   qvPDFObject* GetEditedObject() const override { return edit_ ? edit_->object.get() : nullptr; }
 

@@ -162,7 +162,8 @@ bool qvReportViewWnd::ActivateObject(qvPDFObject& object) {
 
 std::optional<HRESULT> qvReportViewWnd::DoCommand(Command command) {
   if (const std::optional<HRESULT> result = editor_->DoCommand(command)) return result;
-  EndEdit();
+  // What a form refuses is taken back by that, and earlier entries stay.
+  if (!EndEdit() && command == Command::qvCommandToolUndo) return S_OK;
   return qvDoViewCommand(*this, command);
 }
 

@@ -96,6 +96,22 @@ TEST(Entries, ThatAViewRefusesAreNotGoneWithoutAWord) {
   EXPECT_EQ(alerts, "The form refuses \"500\"; it takes a number from 0 up to 100|Never|");
 }
 
+// Somebody types over "500" or over a total, and takes it back before he has left the field.
+TEST(Entries, ThatComeToNothingAreAllThatAnUndoTakesBack) {
+  ScriptedForm form({.fields = {{"a", {{"V", "AFRange_Validate(true, 0, true, 100)"}}},
+                                {"total", {{"C", "event.value = 2 * getField('a').value"}}}}});
+  form.Enter("a", "7");
+  ShownDocument shown(std::move(form.document));
+  for (const int top : {800, 1400}) {
+    shown.Click({1000, top});
+    shown.SendText("500");
+    EXPECT_TRUE(top == 800 ? shown.document.Undo() : shown.Do(qvCommandToolUndo));
+    EXPECT_EQ(shown.document.GetPageText(1), "7\n14\n");
+  }
+  EXPECT_TRUE(shown.Do(qvCommandToolUndo));
+  EXPECT_EQ(shown.document.GetPageText(1), "");
+}
+
 TEST(Entries, ThatACalculationReplacesLeaveNothingToUndo) {
   ScriptedForm form(MakeInvoice());
   EXPECT_TRUE(form.Enter("price", "2"));

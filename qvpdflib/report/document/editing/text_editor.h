@@ -18,8 +18,9 @@ class IqvTextEditor {
 
   // Ends the edit that is going on first. False when the object's text can't be edited.
   virtual bool BeginEdit(qvPDFObject& object) = 0;
-  // A text that was changed goes back into its object. Does nothing without an edit.
-  virtual void EndEdit() = 0;
+  // A text that was changed goes back into its object. Does nothing without an edit. False when
+  // typing has left nothing to undo: the object refuses the text, or a form works out its own.
+  virtual bool EndEdit() = 0;
   // The document loses its content: the edit ends, and nothing goes back.
   virtual void ClearDocument() = 0;
   virtual qvPDFObject* GetEditedObject() const = 0;

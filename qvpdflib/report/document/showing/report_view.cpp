@@ -33,8 +33,9 @@ IqvControlContainer* qvReportView::GetContainer() const {
   return document_.GetContainer().Get();
 }
 
-void qvReportView::EndEdit() {
-  if (IqvTextEditor* const editor = GetTextEditor()) editor->EndEdit();
+bool qvReportView::EndEdit() {
+  IqvTextEditor* const editor = GetTextEditor();
+  return !editor || editor->EndEdit();
 }
 
 void qvReportView::FireRefresh(Reason reason) {

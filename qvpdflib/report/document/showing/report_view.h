@@ -40,7 +40,7 @@ class qvReportView {
 
   // ---- What the document asks of the window ----
   virtual IqvTextEditor* GetTextEditor() { return nullptr; }
-  void EndEdit();
+  bool EndEdit();  // as the editor's
   // Does what a double click does. False when object or host refuse.
   virtual bool ActivateObject(qvPDFObject& /*object*/) { return false; }
   // Nothing for commands that aren't the view's.

@@ -361,9 +361,9 @@ void qvFieldWidget::TakePictures(const Keys& other) {
   if (!theirs) return;
   const auto look = qvMakeRef<qvPDFAppearanceMK>();
   if (qvPDFAppearanceMK* const own = keys_->MK.Get()) look->CopyFrom(*own);
-  look->I = theirs->I;
-  look->RI = theirs->RI;
-  look->IX = theirs->IX;
+  // The pictures themselves: a reference means another object in this document's file.
+  for (const auto picture : {&qvPDFAppearanceMK::I, &qvPDFAppearanceMK::RI, &qvPDFAppearanceMK::IX})
+    (look.get()->*picture).Set(qvRef<qvPDFResource>((theirs->*picture).Get()));
   look->IF = theirs->GetSource() ? theirs->GetSource()->Resolve(theirs->IF) : theirs->IF;
   look->TP = theirs->TP;
   keys_->MK.Set(look);
