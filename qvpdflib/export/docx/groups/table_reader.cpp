@@ -84,7 +84,7 @@ class TableReader {
   }
 
  private:
-  // A tint or a frame around some words: a table of one cell, or of one for each column of words.
+  // A tint or a frame around some words: a table of one cell or two.
   bool IsPanel() const {
     constexpr int least_sides = 3;  // that a rule shares with what it frames
     const DocxBox& all = grid_.bounds;
@@ -134,7 +134,7 @@ class TableReader {
     if (is_panel_) ruled_ = grid_.bounds;
     if (ruled_.IsEmpty()) return false;
     rows_ = horizontals_.Join(ruled_.top, ruled_.bottom);
-    if (is_panel_) AddGutters();
+    if (is_panel_) AddGutter();
     columns_ = verticals_.Join(ruled_.left, ruled_.right);
     const auto is_close = [](const Edge& edge, const Edge& next) {
       return next.place - edge.place < kLeastCellSide;
@@ -151,19 +151,34 @@ class TableReader {
     return true;
   }
 
-  // In the middle of the white that goes down through all lines, so that both sides may grow. That
-  // behind the labels of a list is none.
-  void AddGutters() {
+  // In the middle of the white that goes down through all lines, so that both sides may grow, like
+  // those of a letterhead. More columns or tints are rows of a table without rules, and the white
+  // behind the labels of a list parts nothing.
+  void AddGutter() {
     std::vector<zwDocxTextWriter*> words = page_.runs.Collect(ruled_);
+    if (words.empty() || IsStripe()) return;
     std::ranges::sort(words, {}, [](const auto* run) { return run->bounds.left; });
+    std::vector<int> gutters;
     int reach = 0;
     for (std::size_t i = 1; i < words.size(); ++i) {
       reach = std::max(reach, words[i - 1]->bounds.right);
       const int start = words[i]->bounds.left;
       const bool is_item = words[i]->paragraph && words[i]->paragraph->HasMarker();
       if (!is_item && start - reach > kWidestGap * words[i]->metrics.blank)
-        verticals_.Add((reach + start) / 2, {});
+        gutters.push_back((reach + start) / 2);
     }
+    const auto is_level = [&](const auto* run) { return run->IsSameBaseline(*words[0]); };
+    if (gutters.size() == 1 && !std::ranges::all_of(words, is_level))
+      verticals_.Add(gutters[0], {});
+  }
+
+  bool IsStripe() const {
+    const DocxBox& box = grid_.bounds;
+    const DocxBox near = DocxBox::Band(box.top - 2 * box.Height(), box.bottom + 2 * box.Height());
+    return page_.groups.Any(near, [&](const auto& other) {
+      return &other != &grid_ && zwDocxIsNear(other.bounds.left, box.left, kEdgeTolerance) &&
+             zwDocxIsNear(other.bounds.right, box.right, kEdgeTolerance);
+    });
   }
 
   // The rule that begins a row or column in the square below or right of it.
