@@ -216,6 +216,11 @@ std::optional<char16_t> qvPDFFont::FindShownCode(char32_t character) const {
   });
 }
 
+void qvPDFFont::LearnLetterForm(char16_t form, std::uint32_t code) const {
+  if (code > 0xFFFF) return;
+  GetCodes().RememberShownCode(form, [&] { return std::optional(static_cast<char16_t>(code)); });
+}
+
 std::optional<char16_t> qvPDFFont::LookForShownCode(char32_t character) const {
   const qvFontCodes& all = GetCodes();
   std::uint32_t code = 0;

@@ -27,8 +27,14 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
     int lines = 1;
   } cases[] = {
       {Word(85, 80, "title") + Word(10, 50, "text"), "title", "a longer title", 58, 142},
+      {Word(58, 80, "a longer title") + Word(10, 50, "text"), "a longer title", "title", 85, 115},
       {Word(10, 80, "begin"), "begin", "a longer begin", 10, 94},
+      // A letter more in justified lines.
+      {Word(25, 80, "aaaa bbbb cccc dddd eeeee") + Word(25, 68, "aaaa bbbb cccc ffff eeeee") +
+           Word(25, 56, "aaaa bbbb cccc dddd eeeee"),
+       "aaaa bbbb cccc ffff eeeee", "aaaa bbbb cccc fffff eeeee", 25, 181},
       {table, "7.50", "1007.50", 144, 186},
+      {table, "12.00", "2.00", 162, 186},
       {table, "pens", "pens and ink", 10, 54, 2},
       {table + "54 50 1 30 re f", "pens", "pens and ink", 10, 50, 3},
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
@@ -97,4 +103,67 @@ TEST(LongLines, MakeRoomAndTakeTheirHighlightsAlong) {
                   .Attribute("Text")
                   .SetValue("a title of many words that has no room any more, and goes on"));
   EXPECT_GT(FindText(document, "below").Coordinates().top, top + 100);
+}
+
+TEST(LongLines, PushWhatGoesOnWithThem) {
+  IqvDocument document =
+      SamplePage{Word(10, 80, "one ") + Word(34, 80, "two") + "34 78 18 .5 re f" +
+                 Word(52, 80, " three") + Word(170, 80, "far")}
+          .Open();
+  const auto places = [&] {
+    std::vector<int> lefts;
+    for (const IqvObject& object : document.GetPage(1).Objects())
+      lefts.push_back(object.Coordinates().left);
+    return lefts;
+  };
+  const std::vector<int> before = places();
+  ASSERT_EQ(before.size(), 5u);
+  ASSERT_TRUE(FindText(document, "one ").Attribute("Text").SetValue("one more "));
+  const std::vector<int> now = places();
+  for (std::size_t i = 0; i < now.size(); ++i)
+    EXPECT_NEAR(now[i] - before[i], i > 0 && i < 4 ? 600 : 0, 5) << i;
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(places(), before);
+}
+
+TEST(LongLines, OfJoinedParagraphsKeepTheirWordsAndTheirLooks) {
+  IqvDocument document =
+      SamplePage{.content = Word(10, 80, "aaaa bbbb cccc dddd eeeee") + Word(10, 68, "aaaa bbbb") +
+                            SampleText(64, 68, "/B 10 Tf ( cccc ffff) Tj") +
+                            Word(124, 68, " eeeee") + Word(10, 56, "aaaa bbbb cccc dddd eeeee"),
+                 .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier-Bold>>"},
+                 .fonts = "/B 10 0 R"}
+          .Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  const IqvObject text = document.GetPage(1).Objects().front();
+  const int height = text.Coordinates().Height();
+  std::string words = text.Attribute("Text").Value().ToString();
+  words.replace(words.find("cccc ffff"), 9, "other gggg");
+  ASSERT_TRUE(text.Attribute("Text").SetValue(words));
+  EXPECT_NEAR(text.Coordinates().Height(), height, 2);
+  EXPECT_THAT(text.Attribute("FormattedText").Value().ToString(),
+              testing::HasSubstr("<b><fs:100000>other gggg</fs></b>"));
+}
+
+// The font names all four forms of the letter alike; "abcd" are the last, middle, first and single.
+TEST(LongLines, OfArabicKeepTheFormsOfTheirLetters) {
+  const std::string unicode =
+      "/CIDInit/ProcSet findresource begin begincmap 1 begincodespacerange <00><FF> "
+      "endcodespacerange 5 beginbfchar <20><0020> <61><0628> <62><0628> <63><0628> <64><0628> "
+      "endbfchar endcmap end";
+  const auto open = [&](const std::string& letters) {
+    return SamplePage{.content = SampleText(20, 80, "/H 10 Tf (" + letters + ") Tj"),
+                      .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
+                                  "<</Length " + std::to_string(unicode.size()) + ">>stream\n" +
+                                      unicode + "\nendstream"},
+                      .fonts = "/H 10 0 R"}
+        .Open();
+  };
+  IqvDocument document = open("abbc d ac"), wanted = open("ac d abbc");
+  const IqvObject line = document.GetPage(1).Objects().front();
+  ASSERT_EQ(line.Attribute("Text").Value().ToString(), "بببب ب بب");
+  ASSERT_TRUE(line.Attribute("Text").SetValue("بب ب بببب"));
+  EXPECT_EQ(
+      SavedFile(document).Show(Reader::Poppler).Difference(SavedFile(wanted).Show(Reader::Poppler)),
+      IqvRectangle());
 }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <utility>
 
 #include "core/text/text_scan.h"
 #include "fonts/glyph_gaps.h"
@@ -52,25 +54,26 @@ class LongLine {
     words_.left = std::min(words_.left, rect.left);
     words_.right = std::max(words_.right, rect.right);
     const auto& text = static_cast<const qvText&>(object);
+    is_in_sum_ |= IsAlike(rect.right, own_.right) && IsAmount(*text.GetText());
     if (text.IsJoinedParagraph()) paragraphs_.push_back(&text);
   }
 
   std::optional<qvLongLine> Find(float width, float word) {
+    BoundByTexts();
+    BoundByFigures();
     const Sides column = FindColumn();
     const Across alignment = FindAlignment(column);
-    // From other words, as far as blanks keep them apart, and from rules as far as it stood.
-    const auto keep_off = [&](float side, float own, float most) {
-      return std::min(std::fabs(own - side), most);
-    };
+    // A full cell still takes a letter more.
     const float line = own_.Height();
+    const auto keep_off = [&](float side, float own) {
+      return std::min(std::fabs(own - side) / 2, line / 3);
+    };
     const float from_left = std::min(
-        own_.left,
-        std::max({column.left, figures_.left + keep_off(figures_.left, own_.left, line / 3),
-                  texts_.left + keep_off(texts_.left, own_.left, line / 2)}));
-    const float from_right = std::max(
-        own_.right,
-        std::min({column.right, figures_.right - keep_off(figures_.right, own_.right, line / 3),
-                  texts_.right - keep_off(texts_.right, own_.right, line / 2)}));
+        own_.left, std::max({column.left, figures_.left + keep_off(figures_.left, own_.left),
+                             texts_.left + keep_off(texts_.left, own_.left)}));
+    const float until_others = std::min(figures_.right - keep_off(figures_.right, own_.right),
+                                        texts_.right - keep_off(texts_.right, own_.right));
+    const float from_right = std::max(own_.right, std::min(column.right, until_others));
     if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
       return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left};
@@ -83,9 +86,14 @@ class LongLine {
       return qvLongLine{middle - half, middle + half, alignment, width / 2 <= most};
     }
     const bool ends_at_paper = !is_in_paragraphs_ && from_right == column.right;
-    const float farthest =
-        ends_at_paper ? std::max(paper_.right - unprintable, own_.right) : from_right;
+    // A letter or two in the margin do less harm than a word on a line of its own.
+    const float end =
+        ends_at_paper ? paper_.right - unprintable
+                      : std::min({column.right + line, until_others, paper_.right - unprintable});
+    const float farthest = std::max(from_right, end) + alike;
     if (own_.left + width <= farthest || own_.right > paper_.right) return {};
+    if (is_late_ && own_.right - width >= from_left)
+      return qvLongLine{from_left, own_.right, Across::Right, true};
     const float widest = std::min(own_.left + word, std::max(paper_.right, from_right));
     return qvLongLine{own_.left, std::max(from_right, widest), alignment,
                       own_.left + width <= paper_.right};
@@ -97,6 +105,14 @@ class LongLine {
     float right = infinite;
   };
   static constexpr float unprintable = 360;  // at the edges of the paper
+
+  static bool IsAmount(const qvString& text) {
+    const std::u16string_view digits = u"0123456789";
+    const std::u16string amount = text.ToWide();
+    const std::size_t sign = amount.find_last_of(u".,");
+    return sign != amount.npos && amount.size() == sign + 3 && amount.find(u' ') == amount.npos &&
+           amount.find_first_not_of(digits, sign + 1) == amount.npos;
+  }
 
   // Links and marks lie on words, and what isn't straight belongs to a drawing.
   static bool MayStandInTheWay(const qvPDFObject& object) {
@@ -140,9 +156,7 @@ class LongLine {
       if (!IsOtherColumn(text, rect)) return;
       const float blank = own_.Height() / 4;
       if (rect.left >= own_.right - alike) {
-        const bool is_wide = qvIsWideGap(rect.left - own_.right, own_.Height(), blank);
-        if (is_wide) texts_.right = std::min(texts_.right, rect.left);
-        goes_on_ |= !is_wide;
+        next_texts_.push_back(rect);
       } else if (rect.right <= own_.left + alike) {
         texts_.left = std::max(texts_.left, rect.right);
         goes_on_ |= !qvIsWideGap(own_.left - rect.right, own_.Height(), blank);
@@ -154,12 +168,41 @@ class LongLine {
     if (lines_between > 2.5f || rect.right < own_.left || rect.left > own_.right) return;
     const bool begins_alike = IsAlike(rect.left, own_.left),
                ends_alike = IsAlike(rect.right, own_.right);
-    begins_alike_ |= begins_alike && !ends_alike;
+    // The lines of a justified paragraph do both, and so do equal numbers below each other.
+    constexpr int few_words = 4;
+    begins_alike_ |=
+        begins_alike && (!ends_alike || qvCountWords(*line_.GetText(), false) > few_words);
     ends_alike_ |= ends_alike && !begins_alike;
   }
 
   void AddFigure(const qvRectF& rect) {
-    if (!IsBeside(rect) || IsOfItsWords(rect)) return;
+    if (IsBeside(rect) && !IsOfItsWords(rect)) figures_beside_.push_back(rect);
+  }
+
+  // A line may go on in several texts, up to another column.
+  void BoundByTexts() {
+    std::ranges::sort(next_texts_, {}, &qvRectF::left);
+    float end = own_.right;
+    const auto other = std::ranges::find_if(next_texts_, [&](const qvRectF& next) {
+      const float gap = next.left - std::exchange(end, std::max(end, next.right));
+      return qvIsWideGap(gap, own_.Height(), own_.Height() / 4);
+    });
+    if (other != next_texts_.end()) texts_.right = other->left;
+    next_texts_.erase(other, next_texts_.end());
+    goes_on_ |= !next_texts_.empty();
+  }
+
+  void BoundByFigures() {
+    const auto underlines = [](const qvRectF& figure, const qvRectF& text) {
+      return figure.Height() <= alike && figure.left >= text.left - alike &&
+             figure.right <= text.right + alike;
+    };
+    for (const qvRectF& figure : figures_beside_) {
+      if (std::ranges::none_of(next_texts_, std::bind_front(underlines, figure))) BoundBy(figure);
+    }
+  }
+
+  void BoundBy(const qvRectF& rect) {
     const auto bound = [&](float& side, float where, qvRectF& figure) {
       side = where;
       figure = rect;
@@ -244,7 +287,7 @@ class LongLine {
     return before > 2 * own_.Height() && std::fabs(before - behind) <= 3 * alike;
   }
 
-  Across FindAlignment(const Sides& column) const {
+  Across FindAlignment(const Sides& column) {
     const Across given = line_.GetTextLayout().horizontal;
     if (given == Across::Right || given == Across::Center) return given;
     if (begins_alike_ || goes_on_) return Across::Left;
@@ -252,17 +295,23 @@ class LongLine {
     const float right = std::min(column.right, figures_.right);
     const bool is_on_paper = !is_in_paragraphs_ && left == column.left && right == column.right;
     if (is_on_paper
-            ? IsInMiddleOf(words_.left, words_.right) || IsInMiddleOf(paper_.left, paper_.right)
+            ? IsInMiddleOf(words_.left, words_.right) ||
+                  (!IsAlike(own_.left, words_.left) && IsInMiddleOf(paper_.left, paper_.right))
             : IsInMiddleOf(left, right))
       return Across::Center;
     if (qvIsReadFromRight(line_.GetText()->ToWide())) return Across::Right;
     // Beyond the middle of its own room, or one number of many below each other.
     const float begin = std::max(left, texts_.left);
-    const bool is_late = own_.left > (begin + right) / 2;
+    is_late_ = own_.left > (begin + right) / 2;
     const bool is_word = line_.GetText()->ToWide().find(u' ') == std::u16string::npos;
-    if (ends_alike_ && (is_late || is_word)) return Across::Right;
+    if ((ends_alike_ && (is_late_ || is_word)) || (is_in_sum_ && IsAmount(*line_.GetText())))
+      return Across::Right;
     const float near = std::isinf(figures_.right) ? alike : own_.Height();
-    return is_late && right - own_.right <= near ? Across::Right : Across::Left;
+    // Another line may run into the margin.
+    const bool has_same_margins =
+        is_on_paper && IsAlike(paper_.right - own_.right, words_.left - paper_.left);
+    return is_late_ && (right - own_.right <= near || has_same_margins) ? Across::Right
+                                                                        : Across::Left;
   }
 
   const qvText& line_;
@@ -274,16 +323,20 @@ class LongLine {
   qvRectF at_left_, at_right_;        // these figures
   bool begins_alike_ = false;         // as a line above or below
   bool ends_alike_ = false;
-  bool goes_on_ = false;  // or another text with it
+  bool is_in_sum_ = false;  // ends as an amount, wherever that stands
+  bool goes_on_ = false;    // or another text with it
+  bool is_late_ = false;    // begins beyond the middle of its room, and as no line near it
   bool is_in_paragraphs_ = false;
   std::vector<const qvText*> paragraphs_;
   std::vector<qvRectF> high_figures_;
+  std::vector<qvRectF> figures_beside_;
+  std::vector<qvRectF> next_texts_;  // to the right, and then those with which the line goes on
 };
 
 }  // namespace
 
 std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word) {
-  if (width <= line.GetBoundRect().Normalized().Width() || !line.IsInDocument() ||
+  if (std::fabs(width - line.GetBoundRect().Normalized().Width()) <= 1 || !line.IsInDocument() ||
       !line.GetTurn().IsIdentity())
     return {};
   qvReportPage* const page = line.GetDocument()->GetPage(static_cast<std::size_t>(line.GetPage()));

@@ -1,6 +1,7 @@
-// Where a line that was read from a page goes when somebody makes it longer. It stays in its
-// column: that of the paragraphs around it, a cell between rules or beside other cells, or else the
-// paper. In that it grows to the right, from its middle or to the left, as it stood there.
+// Where a line that was read from a page goes when somebody makes it longer or shorter. It stays in
+// its column: that of the paragraphs around it, a cell between rules or beside other cells, or else
+// the paper. In that it ends further to the right, grows from its middle or to the left, as it
+// stood there.
 #pragma once
 
 #include <optional>

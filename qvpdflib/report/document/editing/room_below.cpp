@@ -10,6 +10,7 @@
 #include "core/text/text_scan.h"
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
@@ -67,11 +68,12 @@ bool CanStretch(const qvPDFObject& object) {
 // What is to move, or to get longer.
 struct Shift {
   qvPDFObject* object;
-  bool stretches;
-  float by;
+  bool stretches = false;
+  float by = 0;
+  float to_right = 0;
 
   void Apply() const {
-    if (!stretches) return object->Move(0, by);
+    if (!stretches) return object->Move(to_right, by);
     qvRectF rect = object->GetBoundRect();
     (rect.bottom < rect.top ? rect.top : rect.bottom) += by;
     object->Move(rect);
@@ -303,6 +305,7 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   // A line may become a paragraph, or go elsewhere.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
+  if (!text->IsJoinedParagraph()) words_ = *text->GetText();
   qvReportPage* const page =
       text->GetDocument()->PeekPage(static_cast<std::size_t>(text->GetPage()));
   const bool may_be_marked = page && page->Pdf() && page->Pdf()->GetAnnotCount() > 0;
@@ -312,7 +315,8 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
 void qvRoomBelow::Make() const {
   if (!paragraph_ || !paragraph_->IsInDocument()) return;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  if (!is_paragraph && marks_.IsEmpty()) return;
+  const bool pushes = !is_paragraph && !paragraph_->GetText()->IsEqual(words_);
+  if (!is_paragraph && !pushes && marks_.IsEmpty()) return;
   const qvRectF now = paragraph_->GetBoundRect().Normalized();
   const float by =
       std::ceil(std::min(now.bottom - former_.bottom, now.Height() - former_.Height()));
@@ -322,9 +326,14 @@ void qvRoomBelow::Make() const {
   const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
   if (!page || !page->Pdf() || is_paused) return;
   marks_.Follow(*paragraph_);
-  if (by <= unseen || !is_paragraph) return;
-
-  const auto shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
+  std::optional<std::vector<Shift>> shifts;
+  if (pushes) {
+    shifts.emplace();
+    for (const auto& [object, to_right] : qvFindRestOfLine(*paragraph_, former_, *page))
+      shifts->push_back({.object = object, .to_right = to_right});
+  } else if (by > unseen && is_paragraph) {
+    shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
+  }
   if (!shifts || shifts->empty()) return;
   qvReportPage::Objects moved;
   for (const Shift& shift : *shifts)

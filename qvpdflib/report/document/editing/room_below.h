@@ -13,7 +13,8 @@ bool qvHasRoomBelow(const qvText& text, float growth);
 
 class qvRoomBelow {
  public:
-  // Before the object changes. All but joined paragraphs leave the others where they are.
+  // Before the object changes. Lines only push what goes on with them (rest_of_line.h), and all but
+  // texts leave the others where they are.
   explicit qvRoomBelow(qvPDFObject& object);
   // Afterwards; recorded for undo as a level of its own. Does nothing where the undo pauses: then
   // whoever pauses it makes the room.
@@ -22,5 +23,6 @@ class qvRoomBelow {
  private:
   qvRef<qvText> paragraph_;  // or a line that may become one; null for all else
   qvRectF former_;
+  qvString words_;  // of a line
   qvMarksOnWords marks_;
 };

@@ -80,7 +80,10 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
     : layout_(layout), font_key_(font.GetKey()) {
   TakeText(text);
   const bool joins = NeedsJoining(font);
-  if (joins) shown_ = qvJoinArabic(shown_, not_drawn);
+  if (joins) {
+    const bool is_seen = !layout_.right_to_left && !layout_.orders_words;
+    shown_ = is_seen ? qvJoinSeenArabic(shown_, not_drawn) : qvJoinArabic(shown_, not_drawn);
+  }
   const auto make_parts = [&](bool has_ligatures) {
     std::u16string needed;  // the characters that the fonts must have
     if (has_ligatures) needed = shown_;
@@ -144,9 +147,10 @@ qvFormatText::qvFormatText(std::u16string text, std::vector<qvTextPart> parts,
   TakeParts(std::move(parts));
 }
 
-// The glyphs of a text that was read are joined already, unless its font lacks them.
+// A font that was read has a glyph for each form of a letter, or for some of them.
 bool qvFormatText::NeedsJoining(const qvTextFont& font) const {
   if (!font.own) return layout_.right_to_left || layout_.orders_words;
+  if (qvHasLettersToJoin(shown_)) return true;
   return layout_.orders_words && std::ranges::any_of(shown_, [&](char16_t character) {
            return qvIsRightToLeft(character) && !font.own->FindShownCode(character);
          });

@@ -216,6 +216,19 @@ std::u16string qvJoinArabic(std::u16string_view text, char16_t filler) {
   return joined;
 }
 
+std::u16string qvJoinSeenArabic(std::u16string_view line, char16_t filler) {
+  std::u16string joined = qvJoinArabic(std::u16string(line.rbegin(), line.rend()), filler);
+  std::ranges::reverse(joined);
+  for (std::size_t at = 0; at + 1 < joined.size(); ++at) {
+    if (joined[at] == filler) std::swap(joined[at], joined[at + 1]), ++at;
+  }
+  return joined;
+}
+
+bool qvHasLettersToJoin(std::u16string_view text) {
+  return std::ranges::any_of(text, FindLetter);
+}
+
 std::u16string qvSpellArabic(std::u16string_view joined) {
   std::u16string text;
   for (const char16_t form : joined) {

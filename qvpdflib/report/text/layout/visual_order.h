@@ -17,6 +17,10 @@ constexpr bool qvIsLatinOrArabicDigit(char16_t c) {
 // Each Arabic letter in the form that joins its neighbours. Before lines are broken.
 // With a filler, that takes the place of a letter which went into a ligature.
 std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
+// The same for a line as glyphs show it from the left.
+std::u16string qvJoinSeenArabic(std::u16string_view line, char16_t filler);
+// Whether the text has letters that were not joined yet.
+bool qvHasLettersToJoin(std::u16string_view text);
 // The other way: letters as they are typed.
 std::u16string qvSpellArabic(std::u16string_view joined);
 // What a single glyph says is in the order of typing. Here its letters stand from the left, like

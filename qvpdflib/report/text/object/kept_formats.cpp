@@ -3,31 +3,61 @@
 #include <algorithm>
 
 #include "fonts/appearance_fonts.h"
+#include "report/text/object/kept_places.h"
+
+namespace {
+
+// For each unit the format that its former one had. What comes in place of others looks like these
+// where they look alike, and else like the character before it.
+class FormatFinder {
+ public:
+  FormatFinder(const FString& former, const qvTextOrigins& origins)
+      : former_(former), origins_(origins) {}
+
+  TextFormat Find(std::size_t index) {
+    if (origins_[index] != qvNewUnit) return former_.GetFormatAt(static_cast<int>(origins_[index]));
+    if (index >= end_) FindNew(index);
+    return format_of_new_;
+  }
+
+ private:
+  void FindNew(std::size_t start) {
+    const auto end =
+        std::find_if(origins_.begin() + static_cast<std::ptrdiff_t>(start), origins_.end(),
+                     [](std::size_t origin) { return origin != qvNewUnit; });
+    end_ = static_cast<std::size_t>(end - origins_.begin());
+    const int first = start == 0 ? 0 : static_cast<int>(origins_[start - 1]) + 1;
+    const int next = end == origins_.end() ? former_.GetLength() : static_cast<int>(*end);
+    const auto looks_alike = [&] {
+      for (int at = first + 1; at < next; ++at)
+        if (!(former_.GetFormatAt(at) == former_.GetFormatAt(first))) return false;
+      return true;
+    };
+    const bool keeps_look =
+        next > first && (former_.GetFormatAt(first).IsRaised() || looks_alike());
+    format_of_new_ = former_.GetFormatForNew(first, keeps_look ? next - first : 0);
+  }
+
+  const FString& former_;
+  const qvTextOrigins& origins_;
+  std::size_t end_ = 0;  // of the new ones that were looked at last
+  TextFormat format_of_new_;
+};
+
+}  // namespace
 
 void qvKeepFormats(const FString& former, FString& changed, qvGivenFormats given) {
   const std::u16string before = former.GetPlainText().ToWide();
   const std::u16string now = changed.GetPlainText().ToWide();
-  const auto head = std::ranges::mismatch(before, now).in1 - before.begin();
-  const auto rest = std::min(std::ssize(before), std::ssize(now)) - head;
-  const auto tail =
-      std::mismatch(before.rbegin(), before.rbegin() + rest, now.rbegin()).first - before.rbegin();
-  if (before.empty() || now.empty() || 2 * (head + tail) < std::ssize(before)) return;
+  const qvTextOrigins origins = qvFindOrigins(before, now);
+  const std::size_t same = now.size() - std::ranges::count(origins, qvNewUnit);
+  if (before.empty() || now.empty() || 2 * same < before.size()) return;
 
   FString kept;
+  FormatFinder formats(former, origins);
   const auto end = std::ssize(now);
-  // What comes in looks like the character before it; a raised one that gives way to another stays
-  // raised.
-  const auto find_format_of_new = [&] {
-    const auto first = static_cast<int>(head), gone = static_cast<int>(std::ssize(before) - tail);
-    const bool is_in_raised = gone > first && former.GetFormatAt(first).IsRaised();
-    return former.GetFormatForNew(first, is_in_raised ? gone - first : 0);
-  };
-  const TextFormat format_of_new = find_format_of_new();
   const auto find_format = [&](std::ptrdiff_t index) {
-    const std::ptrdiff_t origin = index < head ? index : index + std::ssize(before) - end;
-    const TextFormat& own = index >= head && index < end - tail
-                                ? format_of_new
-                                : former.GetFormatAt(static_cast<int>(origin));
+    const TextFormat own = formats.Find(static_cast<std::size_t>(index));
     if (given == qvGivenFormats::None) return own;
     TextFormat format = changed.GetFormatAt(static_cast<int>(index));
     format.SetRise(own.GetRise());

@@ -106,6 +106,23 @@ bool HasSameFace(const TextFormat& a, const TextFormat& b) {
          a.Has(TextAttribute::Italic) == b.Has(TextAttribute::Italic);
 }
 
+// Kerning is a matter of two neighbours; a blank is as wide before any word.
+std::vector<float> GetKeptSpacing(const FString& former, const FString& changed,
+                                  const qvTextOrigins& origins, const std::vector<bool>& is_wide) {
+  const std::span<const float> had = former.GetAdvances();
+  std::vector<float> advances(origins.size());
+  for (std::size_t i = 0; i < origins.size(); ++i) {
+    const std::size_t origin = origins[i];
+    if (origin >= had.size() || (!is_wide.empty() && is_wide[origin])) continue;
+    const bool has_neighbour = i + 1 < origins.size() && origins[i + 1] == origin + 1 &&
+                               HasSameFace(former.GetFormatAt(static_cast<int>(origin)),
+                                           changed.GetFormatAt(static_cast<int>(i)));
+    if (has_neighbour || changed.GetPlainText().GetAt(static_cast<int>(i)) == u' ')
+      advances[i] = had[origin];
+  }
+  return advances;
+}
+
 }  // namespace
 
 qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view changed) {
@@ -126,8 +143,7 @@ class PlaceKeeper {
         former_text_(former.GetPlainText().ToWide()),
         text_(changed.GetPlainText().ToWide()),
         origins_(origins ? *origins : qvFindOrigins(former_text_, text_)),
-        former_places_(PlacesOfUnits(former, font, layout)),
-        advances_(text_.size()) {
+        former_places_(PlacesOfUnits(former, font, layout)) {
     const FString blank(qvString::FromWide(u" "), former.GetFormatAt(0));
     blank_width_ = PlacesOfUnits(blank, font, layout).back();
     const float apparent = font.own ? font.own->GetApparentEm() : 1;
@@ -136,7 +152,7 @@ class PlaceKeeper {
   }
 
   void Run() {
-    KeepSpacing();
+    advances_ = GetKeptSpacing(former_, changed_, origins_, is_wide_);
     changed_.CopyFloatArrayFrom(advances_);
     KeepColumns();
     if (std::ranges::all_of(advances_, [](float advance) { return advance == 0; }))
@@ -148,19 +164,6 @@ class PlaceKeeper {
   // Twips along the line.
   float EmAt(const FString& text, std::size_t index) const {
     return qvGetEmAlong(text, index, key_size_, font_) * layout_.horizontal_scale / 100;
-  }
-
-  // Kerning is a matter of two neighbours; a blank is as wide before any word.
-  void KeepSpacing() {
-    const std::span<const float> former = former_.GetAdvances();
-    for (std::size_t i = 0; i < text_.size(); ++i) {
-      const std::size_t origin = origins_[i];
-      if (origin >= former.size() || is_wide_[origin]) continue;
-      const bool has_neighbour = i + 1 < text_.size() && origins_[i + 1] == origin + 1 &&
-                                 HasSameFace(former_.GetFormatAt(static_cast<int>(origin)),
-                                             changed_.GetFormatAt(static_cast<int>(i)));
-      if (has_neighbour || text_[i] == u' ') advances_[i] = former[origin];
-    }
   }
 
   bool IsInWideGap(std::size_t index) const {
@@ -207,6 +210,13 @@ void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& fon
                   const qvTextLayout& layout, const qvTextOrigins* origins) {
   if (!former.IsEmpty() && !changed.IsEmpty())
     PlaceKeeper(former, changed, font, layout, origins).Run();
+}
+
+void qvKeepSpacing(const FString& former, FString& changed) {
+  if (former.GetAdvances().empty() || changed.IsEmpty()) return;
+  const qvTextOrigins origins =
+      qvFindOrigins(former.GetPlainText().ToWide(), changed.GetPlainText().ToWide());
+  changed.CopyFloatArrayFrom(GetKeptSpacing(former, changed, origins, {}));
 }
 
 std::vector<bool> qvFindWideGaps(std::u16string_view text, std::span<const float> places, float em,

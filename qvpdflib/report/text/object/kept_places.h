@@ -19,6 +19,9 @@ qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view chan
 void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& font,
                   const qvTextLayout& layout, const qvTextOrigins* origins = nullptr);
 
+// The same for a text of several lines, whose places follow from its width: only the spacing stays.
+void qvKeepSpacing(const FString& former, FString& changed);
+
 // For each unit of a text: is it a blank of a wide gap (fonts/glyph_gaps.h)? The places are those
 // at which the units begin and the last one ends, in the unit of the em and the blank's width.
 std::vector<bool> qvFindWideGaps(std::u16string_view text, std::span<const float> places, float em,

@@ -5,6 +5,7 @@
 
 #include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
+#include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -14,6 +15,7 @@
 #include "report/document/report_doc.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
+#include "report/text/object/kept_lines.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text_glyphs.h"
 #include "report/text/object/text_settings.h"
@@ -42,13 +44,29 @@ float HeightOf(const qvFormatText& laid_out) {
   return (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
 }
 
+// Amounts and dates, whose parts must not come apart.
+bool IsNumber(const std::u16string& text) {
+  const auto digits = std::ranges::count_if(text, qvIsAsciiDigit);
+  return 2 * digits >= std::ssize(text) - std::ranges::count(text, u' ');
+}
+
 float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
+  if (IsNumber(text.ToWide())) return laid_out.GetTextWidth();
   float widest = 0, width = 0;
   for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
     width = qvIsBlankChar(text.GetAt(static_cast<int>(at))) ? 0 : width + laid_out.GetCharWidth(at);
     widest = std::max(widest, width);
   }
   return widest;
+}
+
+// Some files show the cells of a row as one text. These keep their places.
+bool HasColumns(const qvString& text, const qvFormatText& laid_out, float em) {
+  for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
+    const bool is_blank = text.GetAt(static_cast<int>(at)) == u' ';
+    if (is_blank && qvIsWideGap(laid_out.GetCharWidth(at), em)) return true;
+  }
+  return false;
 }
 
 // Up to the first word behind a number or a bullet.
@@ -67,46 +85,6 @@ float GetWidthOfLabel(const qvString& text, const qvFormatText& laid_out) {
   for (std::size_t at = 0; at < word && (is_bullet || is_number); ++at)
     width += laid_out.GetCharWidth(at);
   return width;
-}
-
-// What most of those characters have beyond the widths of the font.
-float GetUsualAdvance(std::span<const float> advances, std::span<const std::size_t> characters) {
-  std::vector<float> values;
-  for (const std::size_t at : characters)
-    values.push_back(advances[at]);
-  const auto middle = values.begin() + std::ssize(values) / 2;
-  std::ranges::nth_element(values, middle);
-  return values.empty() ? 0 : *middle;
-}
-
-// In a justified paragraph that was read, each line has blanks as wide as it needed them, and often
-// the letters before them are stretched, too. From the line on in which the text has changed, words
-// go to other lines, and get gaps like those of the last one.
-void LoosenBlanks(FString& changed, const FString& former, const qvFormatText& laid_out) {
-  const std::span<const float> had = former.GetAdvances();
-  std::vector<float> advances(changed.GetAdvances().begin(), changed.GetAdvances().end());
-  const auto& lines = laid_out.GetLines();
-  if (had.empty() || advances.empty() || lines.empty()) return;
-  const std::u16string before = former.GetPlainText().ToWide();
-  const std::u16string words = changed.GetPlainText().ToWide();
-  std::vector<std::size_t> letters, blanks;
-  for (std::size_t at = lines.back().start + 1; at < std::min(before.size(), had.size()); ++at) {
-    if (before[at] != u' ') continue;
-    letters.push_back(at - 1);
-    blanks.push_back(at);
-  }
-  const float letter = GetUsualAdvance(had, letters), blank = GetUsualAdvance(had, blanks);
-
-  const auto same = std::ranges::mismatch(words, before).in1 - words.begin();
-  const auto next = std::ranges::upper_bound(lines, static_cast<std::size_t>(same), {},
-                                             &qvFormatText::Line::start);
-  const std::size_t first = next == lines.begin() ? 0 : std::prev(next)->start;
-  for (std::size_t at = first + 1; at < std::min(advances.size(), words.size()); ++at) {
-    if (words[at] != u' ') continue;
-    advances[at - 1] = letter;
-    advances[at] = blank;
-  }
-  changed.CopyFloatArrayFrom(advances);
 }
 
 }  // namespace
@@ -321,8 +299,7 @@ bool qvText::GetEditableText(qvEditableText& text) {
 bool qvText::SetEditableText(const FString& text) {
   if (GetDocument()) GetDocument()->InvalidateArea(GetCoveredRect(), GetPage());
   FString changed = text;
-  if (IsJoinedParagraph() && GetTextLayout().horizontal == qvTextLayout::Across::Justify)
-    LoosenBlanks(changed, settings_->text, FormatText());
+  if (IsJoinedParagraph()) qvKeepLines(settings_->text, changed, GetTextFont(), GetTextLayout());
   SetRichText(changed);
   OnTextEdited();
   return true;
@@ -475,8 +452,11 @@ void qvText::FitTo(const qvFormatText& laid_out) {
     SetBoundRect(rect);
     const float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
     if (settings_->own_font && StayInColumn(laid_out, width)) return;
-    // Other alignments need the box that they were given.
-    const bool is_left = layout.horizontal == qvTextLayout::Across::Left;
+    // Other alignments need the box that they were given, but joined lines are justified only by
+    // name: a shorter one has no wider blanks.
+    const bool is_left =
+        layout.horizontal == qvTextLayout::Across::Left ||
+        (settings_->own_font && layout.horizontal == qvTextLayout::Across::Justify);
     rect.right = is_left ? rect.left + width : std::max(rect.right, rect.left + width);
   }
   SetBoundRect(rect);
@@ -486,13 +466,18 @@ void qvText::FitTo(const qvFormatText& laid_out) {
 bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   using Across = qvTextLayout::Across;
   const float word = GetWidestWord(*GetText(), laid_out) + width - laid_out.GetTextWidth();
-  const auto place = qvFindPlaceForLongLine(*this, width, word);
   const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
-  if (!place || !(em > 0)) return false;
+  if (!(em > 0) || HasColumns(*GetText(), laid_out, em)) return false;
+  const auto place = qvFindPlaceForLongLine(*this, width, word);
+  if (!place) return false;
   qvRectF rect = GetBoundRect().Normalized();
   rect.left = place->left;
   rect.right = place->right;
-  const float spare = rect.Width() - width;
+  float spare = rect.Width() - width;
+  const auto length = static_cast<std::size_t>(GetText()->GetLength());
+  if (spare < 0 &&
+      qvTightenBlanks(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
+    spare = 0;
   if (spare < 0 && !(place->fits_paper && !HasRoomToWrap(rect))) {
     settings_->single_line = false;
     settings_->leading = laid_out.GetLineHeight() / em;
@@ -505,7 +490,8 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
     if (place->alignment == Across::Left) rect.right -= spare;
   }
   SetBoundRect(rect);
-  if (place->alignment != Across::Left) {
+  // A single line may be called justified, which only several lines can be.
+  if (place->alignment != Across::Left || !settings_->single_line) {
     qvTextStyle style = GetTextStyle();
     style.horizontal_alignment = static_cast<std::int16_t>(place->alignment);
     SetTextStyle(style);

@@ -11,6 +11,7 @@
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/text_reach.h"
 #include "report/text/object/kept_formats.h"
+#include "report/text/object/kept_lines.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text_glyphs.h"
 #include "report/text/object/text_rows.h"
@@ -305,6 +306,10 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   }
   if (is_text && KeepsPlaces())
     qvKeepPlaces(former_text, settings_->text, GetTextFont(), GetTextLayout());
+  if (is_text && IsJoinedParagraph()) {
+    qvKeepSpacing(former_text, settings_->text);
+    qvKeepLines(former_text, settings_->text, GetTextFont(), GetTextLayout());
+  }
 
   if (before) {
     before->keeps_glyphs ? StretchGlyphs(*before) : LayOutAnew(before->origin);

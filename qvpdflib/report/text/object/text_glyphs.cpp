@@ -170,6 +170,25 @@ void qvTextGlyphs::ReadText() {
     last_start = start;
   }
   text_ = qvString::FromWide(text);
+  if (words_.empty() && qvHasLettersToJoin(text)) TellFormsOfLetters();
+}
+
+// Many files name an Arabic letter alike in all its forms. Which of them a glyph is, its neighbours
+// tell; whoever types in that font needs to know.
+void qvTextGlyphs::TellFormsOfLetters() const {
+  constexpr char16_t filler = 0xFFFF;
+  const std::u16string text = text_.ToWide();
+  const std::u16string joined = qvJoinSeenArabic(text, filler);
+  std::size_t at = 0;
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    const std::size_t length = TextOf(i).size();
+    if (length == 0) continue;
+    at += HasGapBefore(i);
+    const bool is_ligature = at + 1 < joined.size() && joined[at + 1] == filler;
+    if (joined[at] != text[at] && joined[at] != filler && length == (is_ligature ? 2 : 1))
+      font_->LearnLetterForm(joined[at], codes_[i].code);
+    at += length;
+  }
 }
 
 std::vector<float> qvTextGlyphs::GetTextOffsets() const {

@@ -54,6 +54,7 @@ class qvTextGlyphs {
   void FindEnds();
   float OffsetOf(qvPointF place) const;
   void ReadText();
+  void TellFormsOfLetters() const;
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;
   std::u16string TextOf(std::size_t glyph) const;
 

@@ -1,0 +1,94 @@
+#include "report/document/editing/rest_of_line.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fonts/glyph_gaps.h"
+#include "report/content/reading/page_content.h"
+#include "report/pages/report_page.h"
+
+namespace {
+
+constexpr float unseen = 20;         // twips
+constexpr float unprintable = 240;   // at the edge of the paper
+constexpr std::size_t most = 4'000;  // a map has no lines, and a host may write into each label
+
+struct Neighbour {
+  qvPDFObject* object;
+  qvRectF rect;
+};
+
+class RestOfLine {
+ public:
+  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page)
+      : former_(former), line_(former.Height()) {
+    limit_ = qvShownAreaOf(*page.Pdf()).right - unprintable;
+    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+      const qvRectF rect = object->GetBoundRect().Normalized();
+      const float middle = (rect.top + rect.bottom) / 2;
+      const bool is_behind = middle > former.top && middle < former.bottom + line_ / 4 &&
+                             rect.left >= former.right - line_ / 4;
+      if (object.get() == &text || !is_behind) continue;
+      (object->GetType() == qvObjectTypeText ? texts_ : others_).push_back({object.get(), rect});
+    }
+    std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
+  }
+
+  std::vector<qvPushed> Push(float by) {
+    // Where the line has less room, it is used up.
+    if (const float excess = Find(by); excess > 0) Find(std::max(by - excess, 0.0f));
+    return std::move(pushed_);
+  }
+
+ private:
+  // Answers how much of it has no room.
+  float Find(float push) {
+    pushed_.clear();
+    const float blank = line_ / 4;
+    float end = former_.right;
+    for (const auto& [object, rect] : texts_) {
+      const float gap = rect.left - end;
+      // Gaps that are wider than a blank take up what they can.
+      if (push > 0) push = std::max(push - std::max(gap - blank, 0.0f), 0.0f);
+      if (push == 0 || (push < 0 && gap > 1.5f * blank)) return 0;
+      const bool goes_on =
+          !qvIsWideGap(gap, line_, blank) && object->GetTurn().IsIdentity() && !object->IsLocked();
+      if (!goes_on) return push;
+      end = std::max(end, rect.right);
+      Add(*object, rect, push);
+    }
+    float limit = std::max(limit_, end);
+    for (const Neighbour& other : others_) {
+      if (!other.object->IsAnnotation() && other.rect.left >= end - unseen)
+        limit = std::min(limit, other.rect.left);
+    }
+    return end + push - limit;
+  }
+
+  void Add(qvPDFObject& text, const qvRectF& rect, float push) {
+    pushed_.push_back({&text, push});
+    for (const Neighbour& other : others_) {
+      const bool is_of_text =
+          other.rect.left >= rect.left - unseen && other.rect.right <= rect.right + unseen;
+      if (is_of_text && !other.object->IsLocked()) pushed_.push_back({other.object, push});
+    }
+  }
+
+  qvRectF former_;
+  float line_;
+  float limit_;
+  std::vector<Neighbour> texts_, others_;
+  std::vector<qvPushed> pushed_;
+};
+
+}  // namespace
+
+std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
+                                       const qvReportPage& page) {
+  const qvRectF now = text.GetBoundRect().Normalized();
+  const float by = now.right - former.right;
+  const bool stays = std::fabs(now.left - former.left) <= unseen &&
+                     std::fabs(now.Height() - former.Height()) <= unseen && former.Width() > 0;
+  if (!stays || std::fabs(by) < unseen || page.PeekObjects().size() > most) return {};
+  return RestOfLine(text, former, page).Push(by);
+}
