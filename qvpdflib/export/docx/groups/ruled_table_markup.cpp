@@ -65,10 +65,10 @@ void WriteTableProperties(zwDocxWriter& out, const DocxTable& table, const DocxT
 }
 
 // Up to the rules there is more room than the words had, for faces that are a little wider.
-void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int padding,
+void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int spare,
                  bool is_justified) {
   const DocxBox& text = setting.paragraph.bounds;
-  const int spare = padding / 3, slack = 2 * setting.paragraph.averageSpaceWidth;
+  const int slack = 2 * setting.paragraph.averageSpaceWidth;
   const bool is_at_left = cell.alignment <= DocxAlignment::Left;
   const bool is_at_right = cell.alignment == DocxAlignment::Right;
   if (!is_justified)
@@ -110,11 +110,11 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
   const int lowest = cell.box.top + cell.GetInnerHeight() - table.space_below;
   int y = cell.box.top;
   for (zwDocxParagraph* const paragraph : cell.paragraphs) {
-    // A box around prose is no narrow cell, in which lines are flush by chance.
-    const bool is_justified =
-        table.column_edges.size() == 2 && paragraph->alignment == DocxAlignment::Justified;
+    // A box around prose is no narrow cell, in which lines are flush by chance and need all room.
+    const bool is_box = table.column_edges.size() == 2;
+    const bool is_justified = is_box && paragraph->alignment == DocxAlignment::Justified;
     zwDocxParagraphSetting setting(*paragraph);
-    FitIntoCell(setting, cell, table.padding, is_justified);
+    FitIntoCell(setting, cell, is_box ? table.padding : table.padding / 3, is_justified);
     const int room = lowest - y;
     if (setting.GetHeight() > room)
       setting.line_pitch = std::max(room / setting.line_count, setting.line_pitch * 3 / 4);

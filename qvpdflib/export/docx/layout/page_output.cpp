@@ -29,10 +29,10 @@ std::vector<zwDocxElementWriter*> GetFlowMembers(const zwDocxSectionColumn& colu
     if (element->IsFlowTag() && !goes_with_text) members.push_back(element);
   }
   zwDocxSort(members, zwDocxRowOrder());
-  // Text wraps only around what is anchored before it.
+  // Text wraps only around what is anchored before it. A table is text itself.
   for (std::size_t i = 1; i < members.size(); ++i) {
-    if (members[i]->AsGroup() && members[i - 1]->AsParagraph() &&
-        members[i]->bounds.top < members[i - 1]->bounds.bottom)
+    if (members[i]->AsGroup() && !zwDocxIsRuledTable(*members[i]) &&
+        members[i - 1]->AsParagraph() && members[i]->bounds.top < members[i - 1]->bounds.bottom)
       std::swap(members[i - 1], members[i]);
   }
   return members;

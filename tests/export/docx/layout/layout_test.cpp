@@ -291,6 +291,19 @@ TEST(DocxLayout, WordsOnATintAreATable) {
   }
 }
 
+// Its prose wraps where it did, and a label that touches the box stays above it.
+TEST(DocxLayout, ABoxKeepsItsPaddingAndItsLabel) {
+  const std::string box = ".9 .9 1 rg 72 572 468 60 re f 0 g " + ShowText(72, 159, "Label") +
+                          ShowText(102, 190, std::string(60, 'n')) + ShowText(102, 204, "end");
+  const DocxFile file({{ShowProse(100) + box + ShowProse(250)}});
+  const std::string body = file.Body();
+  const std::size_t table = body.find("<w:tbl>");
+  ASSERT_NE(table, std::string::npos);
+  EXPECT_LT(body.find("Label"), table);
+  const std::size_t indent = body.find("w:right=\"", body.find("<w:ind ", table));
+  EXPECT_GT(std::stoi(body.substr(indent + 9)), 500);
+}
+
 TEST(DocxLayout, LabelsInATableAreWordsOfItsCells) {
   const std::string table = DrawRuledTable(3, {"72", "228", "384", "540"}, "1. Budget");
   const DocxFile file({{ShowProse(100) + table + ShowProse(300)}});
