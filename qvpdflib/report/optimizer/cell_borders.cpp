@@ -1,6 +1,7 @@
 #include "report/optimizer/cell_borders.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "pdf/document/catalog.h"
@@ -104,39 +105,44 @@ bool qvCellBorders::IsCovered(const Border& border, std::int32_t y) const {
                              });
 }
 
-// Words in the midst of a sentence may have a ground or a frame of their own. Beside a cell there
-// is another one.
-bool qvCellBorders::IsOfMarkedWords(const Border& border) const {
+// Words in the midst of a sentence may have a ground or a frame of their own. A cell has others
+// above or below, and one beside it.
+bool qvCellBorders::IsOfMarkedWords(const Border& border, bool touches_words) const {
   constexpr std::int32_t near = 30;
   const auto beside = FindBetween(upright_, border.across - near, border.across + near);
-  if (border.ground != qvNoColor) {
-    return std::ranges::none_of(beside, [&](const Border& other) {
-      return other.ground != border.ground && other.start < border.end && border.start < other.end;
-    });
-  }
   const auto goes_on = [&](const Border& other) {
     return std::abs(other.end - border.start) <= near || std::abs(other.start - border.end) <= near;
   };
-  if (std::ranges::any_of(beside, goes_on)) return false;
+  const bool is_in_rows = std::ranges::any_of(beside, goes_on);
+  if (border.ground != qvNoColor) {
+    return (touches_words && !is_in_rows) || std::ranges::none_of(beside, [&](const Border& other) {
+             return other.ground != border.ground && other.start < border.end &&
+                    border.start < other.end;
+           });
+  }
+  if (is_in_rows) return false;
   bool has_left = false, has_right = false;
   for (const Border& level : FindBetween(level_, border.start - near, border.start + near)) {
     const bool touches = level.start <= border.across + near && level.end >= border.across - near;
     has_left |= touches && level.start < border.across - near;
     has_right |= touches && level.end > border.across + near;
   }
-  return has_left != has_right;
+  return !has_left || !has_right;
 }
 
 template <class Visit>
-void qvCellBorders::VisitAcross(std::int32_t first, std::int32_t last, std::int32_t baseline,
-                                float em, Visit visit) const {
-  constexpr float height_of_cell = 1.4f;  // em; what is lower may be that of a word
+void qvCellBorders::VisitAcross(std::int32_t first, std::int32_t last, qvPointF words, float em,
+                                Visit visit) const {
+  const std::int32_t baseline = qvRounded(words.y);
+  constexpr float lowest_cell = 1.4f, lowest_frame = 1.8f;  // em; those of words may be lower
   for (const Border& border : FindBetween(upright_, first, last)) {
     const bool crosses_letters =
         border.end + rounding >= baseline &&
         static_cast<float>(border.start) <= static_cast<float>(baseline) - 0.5f * em;
-    const bool is_high = static_cast<float>(border.end - border.start) >= height_of_cell * em;
-    if (crosses_letters && (is_high || !IsOfMarkedWords(border)) &&
+    const bool touches_words = std::fabs(static_cast<float>(border.across) - words.x) < 0.1f * em;
+    const float least = border.ground == qvNoColor ? lowest_frame : lowest_cell;
+    const bool is_high = static_cast<float>(border.end - border.start) >= least * em;
+    if (crosses_letters && (is_high || !IsOfMarkedWords(border, touches_words)) &&
         !IsCovered(border, baseline - qvRounded(em / 4)))
       visit(border.across);
   }
@@ -147,7 +153,7 @@ std::vector<float> qvCellBorders::FindAcross(const qvTextGlyphs& glyphs) const {
   if (upright_.empty() || glyphs.GetAngle() != 0) return places;
   const qvRectF box = glyphs.GetBox();
   const float em = glyphs.GetEm() * glyphs.GetFont()->GetApparentEm();
-  VisitAcross(qvRounded(box.left), qvRounded(box.right), qvRounded(glyphs.GetOrigin().y), em,
+  VisitAcross(qvRounded(box.left), qvRounded(box.right), {box.left, glyphs.GetOrigin().y}, em,
               [&](std::int32_t x) { places.push_back(static_cast<float>(x)); });
   return places;
 }
@@ -157,7 +163,11 @@ void qvCellBorders::MarkLeftOf(qvTextPiece& piece) const {
   // Farther away, nothing would join it anyway.
   const auto reach = static_cast<std::int32_t>(std::min(4 * piece.em, 1e6f));
   const auto overlap = static_cast<std::int32_t>(std::min(piece.em, 1e6f) / 10);
-  VisitAcross(piece.box.left - reach, piece.box.left + overlap, piece.baseline, piece.em,
+  // With the blanks before them.
+  const qvPointF words{
+      piece.glyphs ? piece.glyphs->AsShown().places[0].x : static_cast<float>(piece.box.left),
+      static_cast<float>(piece.baseline)};
+  VisitAcross(piece.box.left - reach, piece.box.left + overlap, words, piece.em,
               [&](std::int32_t x) { piece.left_border = x; });
 }
 

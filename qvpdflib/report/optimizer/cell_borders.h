@@ -36,12 +36,12 @@ class qvCellBorders {
   void AddSide(const qvRect& side, COLORREF ground, std::size_t place);
   static std::span<const Border> FindBetween(const Borders& borders, std::int32_t first,
                                              std::int32_t last);
-  // Those between two x, from left to right.
+  // Those between two x, from left to right. The words begin there, on their line.
   template <class Visit>
-  void VisitAcross(std::int32_t first, std::int32_t last, std::int32_t baseline, float em,
+  void VisitAcross(std::int32_t first, std::int32_t last, qvPointF words, float em,
                    Visit visit) const;
   bool IsCovered(const Border& border, std::int32_t y) const;
-  bool IsOfMarkedWords(const Border& border) const;
+  bool IsOfMarkedWords(const Border& border, bool touches_words) const;
 
   Borders upright_;  // these two in the order of `across`
   Borders level_;

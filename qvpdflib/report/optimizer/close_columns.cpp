@@ -83,9 +83,11 @@ bool IsSpacedOut(const Line& line) {
 // The widest one between the words of a text that was shown in one go.
 float FindWidestBlank(const qvTextPiece& piece) {
   const std::u16string text = piece.glyphs->GetText().ToWide();
+  const std::size_t first = text.find(u' ');
+  if (first == text.npos) return 0;
   const std::vector<float> offsets = piece.glyphs->GetTextOffsets();
   float widest = 0;
-  for (std::size_t at = text.find(u' ');
+  for (std::size_t at = first;
        at < text.size() && offsets.size() == text.size() + 1 && at + 1 < text.size();
        at = text.find(u' ', at + 1)) {
     widest = std::max(widest, offsets[at + 1] - offsets[at]);
@@ -106,6 +108,7 @@ std::vector<float> FindBareGaps(const qvTextPiece& piece) {
   for (std::size_t at = piece.first_glyph + 1; at < piece.first_glyph + piece.glyph_count; ++at) {
     if (piece.glyphs->HasGapBefore(at)) gaps.push_back(places[at].x - 1);
   }
+  if (gaps.empty()) return gaps;
   const auto blanks = std::ranges::count(piece.glyphs->GetText().ToWide(), u' ');
   if (blanks <= std::ssize(gaps)) gaps.clear();
   return gaps;

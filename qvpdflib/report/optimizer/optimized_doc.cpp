@@ -1,5 +1,8 @@
 #include "report/optimizer/optimized_doc.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "core/text/text_scan.h"
 #include "report/optimizer/actual_words.h"
 #include "report/optimizer/cell_borders.h"
@@ -38,6 +41,29 @@ std::u16string GetWords(const qvTextPieces& lines) {
   for (const qvTextPiece& line : lines)
     text += line.text->GetText()->ToWide() + u'\n';
   return text;
+}
+
+// Most makers paint texts as they are read, one column after the other. Some paint the lines of a
+// column in another order, like those in bold letters first: then it is that of the rows, in which
+// they are given.
+std::vector<const qvTextPiece*> OrderAsRead(const qvTextPieces& pieces) {
+  constexpr std::size_t most_looks = 20;
+  std::vector<const qvTextPiece*> order;
+  std::size_t lines = 0, early = 0;
+  for (const qvTextPiece& piece : pieces) {
+    const auto is_above = [&](const qvTextPiece* other) {
+      return other->box.bottom <= piece.box.top + piece.box.Height() / 2 &&
+             other->box.left < piece.box.right && piece.box.left < other->box.right;
+    };
+    const auto near = order | std::views::reverse | std::views::take(most_looks);
+    const auto above = std::ranges::find_if(near, is_above);
+    lines += above != near.end();
+    early += above != near.end() && (*above)->place > piece.place;
+    order.push_back(&piece);
+  }
+  constexpr std::size_t usual_lines = 10;  // for one that is painted early
+  if (early * usual_lines <= lines) std::ranges::stable_sort(order, {}, &qvTextPiece::place);
+  return order;
 }
 
 }  // namespace
@@ -126,8 +152,8 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   for (qvRef<qvPDFObject>& object : others) {
     if (object) rewrite.Add(std::move(object));
   }
-  for (const qvTextPiece& piece : pieces)
-    rewrite.Add(piece);
+  for (const qvTextPiece* const piece : OrderAsRead(pieces))
+    rewrite.Add(*piece);
   return rewrite;
 }
 

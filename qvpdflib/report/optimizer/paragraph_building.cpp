@@ -10,6 +10,7 @@
 #include "report/content/writing/glyph_cutting.h"
 #include "report/optimizer/cell_borders.h"
 #include "report/optimizer/face_list.h"
+#include "report/optimizer/item_labels.h"
 #include "report/optimizer/line_columns.h"
 
 namespace {
@@ -51,8 +52,9 @@ bool BeginsWithRaisedSign(const qvTextPiece& line) {
   return !line.glyphs && line.text->GetFormattedText()->GetFormatAt(0).GetRise() > 0;
 }
 
-// How many lines from the first one on look alike, share an edge and stand in one cell.
-std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders) {
+// How many lines from the first one on look alike, share an edge and stand in one cell and item.
+std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders,
+                                  const qvItemLabels& labels) {
   std::size_t count = 1;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
@@ -61,6 +63,7 @@ std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders) {
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
     if (!qvHaveSamePaint(last, next) || !GoesOn(last, next) || BeginsWithRaisedSign(next)) break;
     if (last.cell != next.cell || borders.PartRows(last, next)) break;
+    if (labels.BeginsItem(next, *lines.front()) || labels.BeginsItem(next, last)) break;
   }
   return count;
 }
@@ -179,7 +182,12 @@ class ParagraphBuilder {
  public:
   ParagraphBuilder(qvTextPieces& pieces, const qvRect* area, const qvCellBorders& borders,
                    qvDocumentWords& words)
-      : pieces_(pieces), area_(area), borders_(borders), words_(words), is_taken_(pieces.size()) {}
+      : pieces_(pieces),
+        area_(area),
+        borders_(borders),
+        labels_(pieces),
+        words_(words),
+        is_taken_(pieces.size()) {}
 
   void Build() {
     for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {
@@ -205,7 +213,7 @@ class ParagraphBuilder {
 
   void BuildFromColumn(LineRun lines) {
     while (!lines.empty()) {
-      LineRun alike = lines.first(CollectParagraphLines(lines, borders_));
+      LineRun alike = lines.first(CollectParagraphLines(lines, borders_, labels_));
       lines = lines.subspan(alike.size());
       while (!alike.empty()) {
         const LineRun block = alike.first(SplitBySpacing(alike));
@@ -272,6 +280,7 @@ class ParagraphBuilder {
   qvTextPieces& pieces_;
   const qvRect* area_;
   const qvCellBorders& borders_;
+  const qvItemLabels labels_;
   qvDocumentWords& words_;
   std::vector<bool> is_taken_;
 };

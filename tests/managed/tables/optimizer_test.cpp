@@ -303,24 +303,26 @@ TEST(Optimizer, TextsOfAHostAreSpreadOverTheirRoom) {
 }
 
 TEST(Optimizer, BuildsTheParagraphsOfEachColumn) {
-  // The third line at the left is so loose that it is cut at its blanks.
+  // The third line at the left is so loose that it is cut at its blanks. The column at the right
+  // begins a little higher.
   IqvDocument document =
       SamplePage{At(6, "aa bb cc dd ee", 88) + At(6, "fff g h i jjjj", 77) +
                  SampleText(6, 66, "9 Tw (kkk lll mmm) Tj 0 Tw") + At(6, "end", 55) +
-                 At(6, "alone", 44) + At(118, "oo pp qq rrr", 88) + At(106, "ss tt uu vv ww", 77) +
-                 At(106, "xx", 66) + At(106, "one two three", 30) + At(106, "four", 19)}
+                 At(6, "alone", 44) + At(118, "oo pp qq rrr", 91) + At(106, "ss tt uu vv ww", 80) +
+                 At(106, "xx", 69) + At(106, "one two three", 30) + At(106, "four", 19)}
           .Open();
   const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(1) && document.OptimizeDocument(2));
   ASSERT_THAT(TextsOf(document),
-              ElementsAre("aa bb cc dd ee fff g h i jjjj kkk lll mmm end",
-                          "oo pp qq rrr ss tt uu vv ww xx", "alone", "one two three", "four"));
+              ElementsAre("aa bb cc dd ee fff g h i jjjj kkk lll mmm end", "alone",
+                          "oo pp qq rrr ss tt uu vv ww xx", "one two three", "four"));
   const std::vector<IqvObject> objects = document.GetPage(1).Objects();
   EXPECT_EQ(NumberOf(objects[0], "HorzAlign"), 4);
-  EXPECT_EQ(NumberOf(objects[1], "HorzAlign"), 4);
-  EXPECT_EQ(NumberOf(objects[1], "Indentation"), 241);
+  EXPECT_EQ(NumberOf(objects[2], "HorzAlign"), 4);
+  EXPECT_EQ(NumberOf(objects[2], "Indentation"), 241);
   const SavedFile file(document);
-  EXPECT_THAT(file.Ask("pdftotext -raw {} -"), HasSubstr("kkk lll mmm\nend\noo pp qq rrr\n"));
+  EXPECT_THAT(file.Ask("pdftotext -raw {} -"),
+              HasSubstr("kkk lll mmm\nend\nalone\noo pp qq rrr\n"));
   EXPECT_EQ(file.Show(Reader::Poppler).ColorAt(220, 890), before.ColorAt(220, 890));
 }
 
@@ -485,6 +487,30 @@ TEST(Optimizer, LinesBesideAPictureAreAParagraphOfTheirOwn) {
                           "mm nn oo pp qq rr ss tt uu vv ww xx yy zz aa bb cc dd"));
 }
 
+// Also below a full line. The number of an equation stands beside them by chance.
+TEST(Optimizer, ItemsOfListsAndFormsStayApart) {
+  const std::string one = "Aa bb cc dd ee ff", two = "Gg hh ii jj kk ll", three = "Mm nn oo pp qq";
+  const auto lines = [&](int x, const std::string& a, const std::string& b, const std::string& c) {
+    return At(x, a + one, 88) + At(x, b + two, 77) + At(x, c + three, 66);
+  };
+  const struct {
+    std::string content;
+    std::vector<std::string> texts;
+  } cases[] = {
+      {lines(6, "1. ", "2. ", "3. "), {"1. " + one, "2. " + two, "3. " + three}},
+      {lines(6, "", "2. ", "3. "), {one, "2. " + two, "3. " + three}},
+      {lines(6, "", "10 ", "11 "), {one, "10 " + two + " 11 " + three}},
+      {lines(46, "", "", "") + At(16, "8", 88) + At(16, "9a", 77) + At(16, "b", 66),
+       {one, two, three, "8", "9a", "b"}},
+      {lines(46, "", "", "") + At(16, "\\(2\\)", 77), {one + ' ' + two + ' ' + three, "(2)"}},
+  };
+  for (const auto& [content, texts] : cases) {
+    IqvDocument document = SamplePage{content}.Open();
+    ASSERT_TRUE(document.OptimizeDocument(2));
+    EXPECT_EQ(TextsOf(document), texts) << content;
+  }
+}
+
 // Its blank is what it had no room for.
 TEST(Optimizer, ParagraphsGoOnWhereTheNextWordWouldJustTouchTheEdge) {
   IqvDocument document =
@@ -513,6 +539,9 @@ TEST(Optimizer, CellsOfATableStayApart) {
       // Marked and framed words of a sentence.
       {"1 1 0 rg 25 76 14 12 re f 0 g" + row, {"(figure)", "ab cd ef"}},
       {"25 76 14 12 re S" + row, {"(figure)", "ab cd ef"}},
+      {"25 72 14 17 re S" + row, {"(figure)", "ab cd ef"}},
+      {"1 .8 .8 rg 10 76 12 12 re f .8 1 .8 rg 22 76 12 12 re f 0 g" + At(10, "ab") + At(22, "cd"),
+       {"(figure)", "(figure)", "abcd"}},
       {At(10, "aaaa") + At(40, "bb") + At(10, "aaa", 69) + At(40, "cc", 69) + At(10, "aaaa", 58) +
            At(40, "dd", 58) + At(10, "aa", 47) + At(40, "ee", 47),
        {"aaaa", "bb", "aaa", "cc", "aaaa", "dd", "aa", "ee"}},

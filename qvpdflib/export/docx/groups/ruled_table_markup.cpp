@@ -65,16 +65,24 @@ void WriteTableProperties(zwDocxWriter& out, const DocxTable& table, const DocxT
 }
 
 // Up to the rules there is more room than the words had, for faces that are a little wider.
-void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int padding) {
+void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int padding,
+                 bool is_justified) {
   const DocxBox& text = setting.paragraph.bounds;
   const int spare = padding / 3, slack = 2 * setting.paragraph.averageSpaceWidth;
   const bool is_at_left = cell.alignment <= DocxAlignment::Left;
   const bool is_at_right = cell.alignment == DocxAlignment::Right;
-  setting.paragraph.alignment = is_at_left ? DocxAlignment::Left : cell.alignment;
-  if (!is_at_left || text.Height() < 2 * setting.line_pitch) setting.first_line_indent = 0;
+  if (!is_justified)
+    setting.paragraph.alignment = is_at_left ? DocxAlignment::Left : cell.alignment;
+  // Two lines say little, but a label that the second one hangs behind is sure.
+  const bool is_short = text.Height() < 2 * setting.line_pitch;
+  if (!is_at_left || (is_short && !setting.paragraph.HangsBehindLabel()))
+    setting.first_line_indent = 0;
   setting.left = is_at_left ? text.left + std::max(-setting.first_line_indent, 0)
                             : std::min(cell.box.left + spare, text.left - slack);
-  setting.right = is_at_right ? text.right : std::max(cell.box.right - spare, text.right + slack);
+  constexpr int play = 40;  // for lines that fill the width
+  setting.right = is_justified  ? text.right + play
+                  : is_at_right ? text.right
+                                : std::max(cell.box.right - spare, text.right + slack);
 }
 
 void WriteCellProperties(zwDocxWriter& out, const DocxTableCell& cell, const DocxTableRule& usual) {
@@ -102,8 +110,11 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
   const int lowest = cell.box.top + cell.GetInnerHeight() - table.space_below;
   int y = cell.box.top;
   for (zwDocxParagraph* const paragraph : cell.paragraphs) {
+    // A box around prose is no narrow cell, in which lines are flush by chance.
+    const bool is_justified =
+        table.column_edges.size() == 2 && paragraph->alignment == DocxAlignment::Justified;
     zwDocxParagraphSetting setting(*paragraph);
-    FitIntoCell(setting, cell, table.padding);
+    FitIntoCell(setting, cell, table.padding, is_justified);
     const int room = lowest - y;
     if (setting.GetHeight() > room)
       setting.line_pitch = std::max(room / setting.line_count, setting.line_pitch * 3 / 4);

@@ -66,6 +66,9 @@ class ShapeGrouping {
   bool CanJoinGroup(const zwDocxShapesGroupWriter& group, const zwDocxShapeWriter& shape) const {
     const DocxBox &box = shape.bounds, &others = group.bounds;
     if (box.Meets(others)) return true;
+    // Drawings that stand side by side in two columns are two.
+    const int lane = shape.GetLane(), other_lane = group.GetLane();
+    if (lane != other_lane && lane != -1 && other_lane != -1) return false;
     if (shape.is_bullet || group.shapes[0]->is_bullet) return false;
     // A decoration that comes again far away stays by itself.
     const auto repeats = [&](const zwDocxShapeWriter* member) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kEdgeTolerance = 30;          // by which rules may miss each other
 constexpr int kLeastCellSide = 100;         // between two rules that aren't one double rule
+constexpr int kWidestGap = 4;               // within a cell, in blanks
 constexpr std::size_t kMostColumns = 63;    // that readers take
 constexpr std::size_t kMostShapes = 10000;  // more make a drawing
 
@@ -75,6 +76,7 @@ class TableReader {
 
   std::shared_ptr<DocxTable> Read() {
     if (grid_.shapes.size() > kMostShapes) return nullptr;
+    is_panel_ = IsPanel();
     ReadShapes();
     if (!FindEdges() || !FindCells() || !MayHaveSpans() || !FillCells() || !TintCells())
       return nullptr;
@@ -82,6 +84,20 @@ class TableReader {
   }
 
  private:
+  // A tint or a frame around some words: a table of one cell or two.
+  bool IsPanel() const {
+    constexpr int least_sides = 3;  // that a rule shares with what it frames
+    const DocxBox& all = grid_.bounds;
+    return std::ranges::all_of(grid_.shapes, [&](const zwDocxShapeWriter* shape) {
+      const DocxBox& box = shape->bounds;
+      const auto sides = {std::pair(box.left, all.left), std::pair(box.top, all.top),
+                          std::pair(box.right, all.right), std::pair(box.bottom, all.bottom)};
+      return std::ranges::count_if(sides, [](const auto& side) {
+               return zwDocxIsNear(side.first, side.second, kEdgeTolerance);
+             }) >= least_sides;
+    });
+  }
+
   void ReadShapes() {
     for (const zwDocxShapeWriter* const shape : grid_.shapes) {
       const DocxBox& box = shape->bounds;
@@ -114,9 +130,11 @@ class TableReader {
   }
 
   bool FindEdges() {
-    constexpr std::size_t least_edges = 3;
+    const std::size_t least_edges = is_panel_ ? 2 : 3;
+    if (is_panel_) ruled_ = grid_.bounds;
     if (ruled_.IsEmpty()) return false;
     rows_ = horizontals_.Join(ruled_.top, ruled_.bottom);
+    if (is_panel_) AddGutter();
     columns_ = verticals_.Join(ruled_.left, ruled_.right);
     const auto is_close = [](const Edge& edge, const Edge& next) {
       return next.place - edge.place < kLeastCellSide;
@@ -131,6 +149,36 @@ class TableReader {
     table_.bounds = {columns_.front().place, rows_.front().place, columns_.back().place,
                      rows_.back().place};
     return true;
+  }
+
+  // In the middle of the white that goes down through all lines, so that both sides may grow, like
+  // those of a letterhead. More columns or tints are rows of a table without rules, and the white
+  // behind the labels of a list parts nothing.
+  void AddGutter() {
+    std::vector<zwDocxTextWriter*> words = page_.runs.Collect(ruled_);
+    if (words.empty() || IsStripe()) return;
+    std::ranges::sort(words, {}, [](const auto* run) { return run->bounds.left; });
+    std::vector<int> gutters;
+    int reach = 0;
+    for (std::size_t i = 1; i < words.size(); ++i) {
+      reach = std::max(reach, words[i - 1]->bounds.right);
+      const int start = words[i]->bounds.left;
+      const bool is_item = words[i]->paragraph && words[i]->paragraph->HasMarker();
+      if (!is_item && start - reach > kWidestGap * words[i]->metrics.blank)
+        gutters.push_back((reach + start) / 2);
+    }
+    const auto is_level = [&](const auto* run) { return run->IsSameBaseline(*words[0]); };
+    if (gutters.size() == 1 && !std::ranges::all_of(words, is_level))
+      verticals_.Add(gutters[0], {});
+  }
+
+  bool IsStripe() const {
+    const DocxBox& box = grid_.bounds;
+    const DocxBox near = DocxBox::Band(box.top - 2 * box.Height(), box.bottom + 2 * box.Height());
+    return page_.groups.Any(near, [&](const auto& other) {
+      return &other != &grid_ && zwDocxIsNear(other.bounds.left, box.left, kEdgeTolerance) &&
+             zwDocxIsNear(other.bounds.right, box.right, kEdgeTolerance);
+    });
   }
 
   // The rule that begins a row or column in the square below or right of it.
@@ -150,7 +198,7 @@ class TableReader {
     for (std::size_t row = 0; row < row_count; ++row) {
       for (std::size_t column = 0; column < column_count;) {
         std::size_t end = column + 1, bottom = row + 1;
-        while (end < column_count && IsOpen(GetLeft(row, end)))
+        while (!is_panel_ && end < column_count && IsOpen(GetLeft(row, end)))
           ++end;
         if (taken[column] <= row) {
           while (bottom < row_count && IsOpen(GetTop(bottom, column)))
@@ -180,11 +228,14 @@ class TableReader {
       cell.At(side) = *rule;
     }
     const bool is_first = left == 0, is_last = right + 1 == columns_.size();
-    // What stands between two tables belongs to neither.
-    if (is_first && is_last && cell.At(DocxTableSide::Left).width == 0) return false;
-    if ((!is_first && cell.At(DocxTableSide::Left).width == 0) ||
-        (!is_last && cell.At(DocxTableSide::Right).width == 0))
+    const bool has_left = cell.At(DocxTableSide::Left).width > 0;
+    const bool has_right = cell.At(DocxTableSide::Right).width > 0;
+    if (is_panel_) {
+      if (is_first && !has_left && tints_.empty()) return false;
+    } else if ((is_first && is_last && !has_left) ||  // between two tables, it belongs to neither
+               (!is_first && !has_left) || (!is_last && !has_right)) {
       return false;
+    }
     for (std::size_t row = top; row < bottom; ++row) {
       for (std::size_t column = left; column < right; ++column) {
         if ((row > top && !IsOpen(GetTop(row, column))) ||
@@ -252,10 +303,9 @@ class TableReader {
 
   // That no rule parts.
   static bool HasColumns(const DocxTableCell& cell) {
-    constexpr int widest_gap = 4;  // blanks
     return std::ranges::adjacent_find(cell.words, [](const auto* run, const auto* next) {
              return next->IsSameBaseline(*run) &&
-                    next->bounds.left - run->bounds.right > widest_gap * run->metrics.blank;
+                    next->bounds.left - run->bounds.right > kWidestGap * run->metrics.blank;
            }) != cell.words.end();
   }
 
@@ -292,6 +342,7 @@ class TableReader {
 
   const zwDocxPageLayout& page_;
   const zwDocxShapesGroupWriter& grid_;
+  bool is_panel_ = false;
   Edges horizontals_, verticals_;
   DocxBox ruled_;
   std::vector<Edge> rows_, columns_;  // where they begin, and where the last one ends

@@ -376,8 +376,9 @@ int zwDocxParagraphSetting::ComputeRightEdge() {
   const auto is_arabic = [](auto* run) { return std::ranges::any_of(run->text, IsArabic); };
   if (!paragraph.IsFlowTag() && std::ranges::any_of(paragraph.runs, is_arabic))
     slack = std::max(slack, paragraph.Width());
-  // Lines would fill the gutter.
-  if (paragraph.layout->is_multi_column && paragraph.IsInColumns() && line_count > 1)
+  // Lines would fill the gutter, but nothing makes room for a line more in a figure.
+  if (!paragraph.figure && paragraph.layout->is_multi_column && paragraph.IsInColumns() &&
+      line_count > 1)
     slack = std::min(slack, 40);
   int edge = paragraph.bounds.right + slack;
   // Lines that keep to the right or to the middle get their room where they don't move by it.

@@ -138,6 +138,33 @@ TEST(DocxLayout, ADrawingFlowsWithItsWords) {
   EXPECT_EQ(body.substr(line, body.find("Concept") - line).find("</w:p><w:p>"), body.npos);
 }
 
+// Another face may be wider, and a line more would lie over the words below.
+TEST(DocxLayout, WordsOfADrawingHaveRoomInAColumn) {
+  const std::string drawing = "80 480 180 60 re S 230 500 m 240 520 245 480 250 500 c S " +
+                              ShowText(90, 270, "Some words that go", "/M 10") +
+                              ShowText(90, 282, "on to a second line,", "/M 10") +
+                              ShowText(90, 294, "and others.", "/M 10");
+  const DocxFile file({{ShowColumn(72, 100, "first", 11) + drawing +
+                        ShowColumn(72, 330, "after", 11) + ShowColumn(320, 100, "other", 30)}});
+  const std::string body = file.Body();
+  const std::size_t box = body.rfind("<v:rect ", body.find("Some words"));
+  ASSERT_NE(box, body.npos);
+  EXPECT_GT(std::stod(body.substr(body.find(";width:", box) + 7)), 20 * 6 + 10);
+}
+
+TEST(DocxLayout, DrawingsAtTheSameHeightFlowInTheirColumns) {
+  std::string content = ShowText(150, 100, "A title across both of the columns", "/B 18");
+  for (const int x : {72, 320}) {
+    const std::string left = std::to_string(x), right = std::to_string(x + 120);
+    content += ShowColumn(x, 140, "first", 15) + ShowColumn(x, 460, "other", 15) + left +
+               " 390 70 60 re " + right + " 370 70 60 re S " + ShowText(x + 10, 375, "Pump") +
+               ShowText(x + 130, 395, "Tank");
+  }
+  const std::string body = DocxFile({{content}}).Body();
+  EXPECT_THAT(body, Not(AnyOf(HasSubstr("relative:page"), HasSubstr("w:framePr"))));
+  EXPECT_EQ(CountOf(body, "<v:textbox "), 4);
+}
+
 // As in many a CV.
 TEST(DocxLayout, ProseFlowsBesideAStripAtItsLeft) {
   std::string prose, facts;
@@ -232,6 +259,34 @@ TEST(DocxLayout, ATableWithUprightsIsOne) {
       EXPECT_EQ(CountOf(file.Body(), "<w:tr>"), rows);
       EXPECT_EQ(CountOf(file.Body(), "<w:tc>"), 3 * rows);
       EXPECT_EQ(std::ranges::count(file.Paragraphs(), "2,241.00"), rows);
+    }
+  }
+}
+
+// So it moves with the text above it, and grows with what is typed into it.
+TEST(DocxLayout, WordsOnATintAreATable) {
+  const std::string tint = ".9 .9 1 rg 72 572 468 60 re f 0 g ";
+  const std::string rules = "72 632 468 .5 re f 72 572 468 .5 re f ";
+  const std::string frame = rules + "72 572 .5 60 re f 540 572 .5 60 re f ";
+  const std::string name = ShowText(82, 180, "Hollow Pine Joinery") + ShowText(82, 200, "Ely");
+  const std::string date = ShowText(469, 180, "7 June 2026");
+  const std::string step = ShowText(92, 180, "1.") + ShowText(105, 180, std::string(65, 'n')) +
+                           ShowText(105, 194, "until it is dry.");
+  const struct {
+    std::string content;
+    int cells;
+    std::string markup;
+  } cases[] = {{tint + name, 1, R"(w:fill="E6E6FF")"},
+               {frame + name, 1, R"(<w:top w:val="single")"},
+               {tint + name + date, 2, R"(<w:jc w:val="right"/>)"},
+               {tint + step, 1, "w:hanging="},
+               {rules + name, 0, "Hollow"}};
+  for (const auto& [content, cells, markup] : cases) {
+    const std::string body = DocxFile({{ShowProse(100) + content + ShowProse(250)}}).Body();
+    EXPECT_EQ(CountOf(body, "<w:tc>"), cells) << content;
+    EXPECT_THAT(body, HasSubstr(markup));
+    if (cells > 0) {
+      EXPECT_THAT(body, Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:"))));
     }
   }
 }

@@ -189,12 +189,12 @@ TEST(DocxFilter, JudgesTextAgainstTheShadingBehindIt) {
 TEST(DocxFilter, WhatChangesNothingIsLeftOut) {
   const std::string content =
       "1 g 300 300 m 400 300 l 350 400 l f " + ShowText(72, 600, "White on white") +
-      "0 g 60 680 200 40 re f 60 680 200 40 re f 1 g " + ShowText(72, 100, "White on black") +
-      "0 g q 0 0 10 10 re W n " + ShowText(72, 300, "Clipped away") + "Q 3 Tr " +
-      ShowText(72, 400, "Not painted");
+      "0 g 400 680 50 40 re f 60 680 200 40 re f 60 680 200 40 re f 1 g " +
+      ShowText(72, 100, "White on black") + "0 g q 0 0 10 10 re W n " +
+      ShowText(72, 300, "Clipped away") + "Q 3 Tr " + ShowText(72, 400, "Not painted");
   const DocxFile file({{content}});
   EXPECT_THAT(file.Paragraphs(), ElementsAre("White on black"));
-  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 1);
+  EXPECT_EQ(CountOf(file.Body(), "<v:shape "), 2);
 
   // A scan may lie over the text that was recognised in it.
   const auto covered = [](const std::string& cover) {
