@@ -106,8 +106,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // A character's code, but only where the font really shows it: subsets have codes without glyphs.
   // For strings of codes, so none beyond 16 bits. The hyphen may be known as a soft one only.
   std::optional<char16_t> FindShownCode(char32_t character) const;
-  // Many files name an Arabic letter alike in all its forms. Which form a glyph is, only the text of
-  // the document tells; FindShownCode then knows it.
+  // Many files name an Arabic letter alike in all its forms. Which form a glyph is, only the text
+  // of the document tells; FindShownCode then knows it.
   void LearnLetterForm(char16_t form, std::uint32_t code) const;
   // The bytes that show a text. Characters that the font doesn't have are left out and make the
   // answer false.

@@ -38,6 +38,8 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
       {table, "pens", "pens and ink", 10, 54, 2},
       {table + "54 50 1 30 re f", "pens", "pens and ink", 10, 50, 3},
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
+      {Word(10, 80, "title") + "40 80 130 .5 re f" + Word(176, 80, "12"), "title", "title and more",
+       10, 94},
       // Without room below, they run over what stands beside them.
       {Word(10, 20, "a") + Word(40, 20, "b") + Word(10, 9, "cc"), "a", "a bb cc", 10, 52},
   };
@@ -106,10 +108,10 @@ TEST(LongLines, MakeRoomAndTakeTheirHighlightsAlong) {
 }
 
 TEST(LongLines, PushWhatGoesOnWithThem) {
-  IqvDocument document =
-      SamplePage{Word(10, 80, "one ") + Word(34, 80, "two") + "34 78 18 .5 re f" +
-                 Word(52, 80, " three") + Word(170, 80, "far")}
-          .Open();
+  IqvDocument document = SamplePage{Word(10, 80, "one ") + Word(30, 82, "A") + Word(34, 80, "two") +
+                                    "34 78 18 .5 re f" + Word(52, 80, " three") +
+                                    Word(170, 80, "far") + Word(90, 74, "next line")}
+                             .Open();
   const auto places = [&] {
     std::vector<int> lefts;
     for (const IqvObject& object : document.GetPage(1).Objects())
@@ -117,11 +119,11 @@ TEST(LongLines, PushWhatGoesOnWithThem) {
     return lefts;
   };
   const std::vector<int> before = places();
-  ASSERT_EQ(before.size(), 5u);
+  ASSERT_EQ(before.size(), 7u);
   ASSERT_TRUE(FindText(document, "one ").Attribute("Text").SetValue("one more "));
   const std::vector<int> now = places();
   for (std::size_t i = 0; i < now.size(); ++i)
-    EXPECT_NEAR(now[i] - before[i], i > 0 && i < 4 ? 600 : 0, 5) << i;
+    EXPECT_NEAR(now[i] - before[i], i > 0 && i < 5 ? 600 : 0, 5) << i;
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(places(), before);
 }

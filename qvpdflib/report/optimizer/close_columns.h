@@ -7,7 +7,8 @@
 // Of digits, and of what stands with those of an amount.
 bool qvIsPlainNumber(std::u16string_view text);
 
-// Marks the pieces that begin a column after a gap that could be a blank. All are to become a table.
+// Marks the pieces that begin a column after a gap that could be a blank. All are to become a
+// table.
 void qvMarkCloseColumns(qvTextPieces& pieces);
 // The same for a whole page, which may have tables among its prose. Texts that show a whole row are
 // cut: their maker has drawn the blanks between words, but none between columns.

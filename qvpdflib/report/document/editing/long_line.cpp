@@ -63,6 +63,7 @@ class LongLine {
     BoundByFigures();
     const Sides column = FindColumn();
     const Across alignment = FindAlignment(column);
+    LeaveOutLeaders();
     // A full cell still takes a letter more.
     const float line = own_.Height();
     const auto keep_off = [&](float side, float own) {
@@ -200,6 +201,17 @@ class LongLine {
     for (const qvRectF& figure : figures_beside_) {
       if (std::ranges::none_of(next_texts_, std::bind_front(underlines, figure))) BoundBy(figure);
     }
+  }
+
+  // Words may run onto the line that leads to a page number, or on which somebody is to write.
+  void LeaveOutLeaders() {
+    const float foot = own_.top + 0.6f * own_.Height();
+    const auto leads = [&](const qvRectF& figure) {
+      return figure.Height() <= alike && figure.top > foot;
+    };
+    if (std::erase_if(figures_beside_, leads) == 0) return;
+    figures_ = {};
+    BoundByFigures();
   }
 
   void BoundBy(const qvRectF& rect) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/text/font_names.h"
 #include "fonts/glyph_gaps.h"
+#include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
 
@@ -18,18 +20,37 @@ struct Neighbour {
   qvRectF rect;
 };
 
+float GetEm(const qvText& text) {
+  const auto font = qvParseFontKey(text.GetTextFont().GetKey().ToWide());
+  return font ? qvPointsToTwips(static_cast<float>(font->size) / 10'000) : 0;
+}
+
+// Many fonts have boxes that reach far into the lines around theirs. An index stands less than half
+// a letter higher or lower.
+bool IsOnLineOf(const qvText& text, const qvText& other) {
+  if (!other.HasValidText()) return true;
+  const int distance = std::abs(other.MeasureTextHeight().y - text.MeasureTextHeight().y);
+  return static_cast<float>(distance) <= std::max(GetEm(text), GetEm(other)) / 2;
+}
+
 class RestOfLine {
  public:
   RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page)
       : former_(former), line_(former.Height()) {
+    if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     limit_ = qvShownAreaOf(*page.Pdf()).right - unprintable;
     for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
       const qvRectF rect = object->GetBoundRect().Normalized();
       const float middle = (rect.top + rect.bottom) / 2;
+      // Kerning may draw a small letter well into the one before it.
+      const bool begins_behind = rect.left >= former.right - line_ / 2 &&
+                                 (rect.left + rect.right) / 2 >= former.right - line_ / 6;
       const bool is_behind = middle > former.top && middle < former.bottom + line_ / 4 &&
-                             rect.left >= former.right - line_ / 4;
+                             (begins_behind || rect.left >= former.right - line_ / 4);
       if (object.get() == &text || !is_behind) continue;
-      (object->GetType() == qvObjectTypeText ? texts_ : others_).push_back({object.get(), rect});
+      const auto* const other = dynamic_cast<const qvText*>(object.get());
+      if (!other || IsOnLineOf(text, *other))
+        (other ? texts_ : others_).push_back({object.get(), rect});
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
