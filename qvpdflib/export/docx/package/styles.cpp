@@ -33,8 +33,15 @@ void WriteSpacingExtras(zwDocxWriter& out, const DocxRunExtras& extras) {
 }
 
 void WriteHighlight(zwDocxWriter& out, const DocxRunExtras& extras) {
-  if (extras.highlighted)
-    out.WriteValue("w:highlight", zwDocxHighlightName(extras.highlight_color));
+  const std::string_view name = zwDocxHighlightName(extras.highlight_color);
+  if (extras.highlighted && !name.empty()) out.WriteValue("w:highlight", name);
+}
+
+// Markers have few colours, and the ground of a run any.
+void WriteGround(zwDocxWriter& out, const DocxRunExtras& extras) {
+  if (!extras.highlighted || !zwDocxHighlightName(extras.highlight_color).empty()) return;
+  out.WriteEmptyElement("w:shd",
+                        {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(extras.highlight_color)}});
 }
 
 void WriteScript(zwDocxWriter& out, const DocxRunExtras& extras) {
@@ -94,6 +101,7 @@ void zwDocxStylesWriter::WriteRunStyleReference(zwDocxWriter& out,
   if (extras.outline) out.WriteEmptyElement("w:outline");
   WriteSpacingExtras(out, extras);
   WriteHighlight(out, extras);
+  WriteGround(out, extras);
   WriteScript(out, extras);
   out.CloseElement(DocxElement::RunProperties);
 }
@@ -124,6 +132,7 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
     out.WriteEmptyElement("w:u", {{"w:val", format_.underline <= 20 ? "single" : "thick"},
                                   {"w:color", zwDocxRunColor(format_.underline_color)}});
   }
+  WriteGround(out, extras);
   WriteScript(out, extras);
   out.CloseElement(DocxElement::RunProperties);
 }

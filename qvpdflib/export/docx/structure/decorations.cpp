@@ -24,6 +24,13 @@ Decoration DecorationByRule(const zwDocxShapeWriter& rule, const zwDocxTextWrite
   return strikes ? Decoration::Strike : Decoration::None;
 }
 
+// On white paper nobody could read it.
+bool NeedsItsGround(COLORREF text) {
+  constexpr COLORREF light = 0xC0;
+  return text != qvNoColor && (text & 0xFF) >= light && (text >> 8 & 0xFF) >= light &&
+         (text >> 16 & 0xFF) >= light;
+}
+
 Decoration DecorationByBox(const zwDocxShapeWriter& box, const zwDocxTextWriter& run) {
   const int middle = run.bounds.CenterY();
   const bool is_plain = box.fill_style == FillStyle::Solid &&
@@ -31,7 +38,8 @@ Decoration DecorationByBox(const zwDocxShapeWriter& box, const zwDocxTextWriter&
   const bool highlights = run.GetSettings().GenerateHighLightedText && !run.highlight && is_plain &&
                           box.Height() <= run.Height() * 3 / 2 && middle > box.bounds.top &&
                           middle < box.bounds.bottom &&
-                          !zwDocxHighlightName(box.fill_color).empty() &&
+                          (!zwDocxHighlightName(box.fill_color).empty() ||
+                           (NeedsItsGround(run.textColor) && box.fill_color != qvNoColor)) &&
                           !zwDocxIsNearColor(box.fill_color, run.textColor);
   return highlights ? Decoration::Highlight : Decoration::None;
 }

@@ -150,6 +150,7 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
       {"72 595 69 0.5 re f ", "<w:strike/>"},
       {"1 1 0 rg 72 589 69 13 re f 0 g ", R"(<w:highlight w:val="yellow"/>)"},
       {"1 0.5 0 rg 72 589 69 13 re f 0 g ", "w:highlight", true},
+      {"0.2 0.4 0.6 rg 72 589 69 13 re f 1 g ", R"(<w:shd w:val="clear" w:fill="336699"/>)"},
       {"72 590 400 0.5 re f ", "<w:u ", true}};
   for (const Case& test : cases) {
     const DocxFile file({{test.shape + text}});
