@@ -87,22 +87,27 @@ void qvCellBorders::AddSide(const qvRect& side, COLORREF ground, std::size_t pla
 
 std::span<const qvCellBorders::Border> qvCellBorders::FindBetween(const Borders& borders,
                                                                   std::int32_t first,
-                                                                  std::int32_t last) {
+                                                                  std::int32_t last) const {
   constexpr std::ptrdiff_t most = 512;
   const auto begin = std::ranges::lower_bound(borders, first, {}, &Border::across);
   const auto end = std::ranges::upper_bound(begin, borders.end(), last, {}, &Border::across);
-  return {begin, begin + std::min(end - begin, most)};
+  const std::ptrdiff_t count = std::min(end - begin, most);
+  looks_ += count;
+  return looks_ > most_looks ? std::span<const Border>() : std::span(begin, begin + count);
 }
 
 // By something that was painted later. A cell may begin in the middle of its border.
 bool qvCellBorders::IsCovered(const Border& border, std::int32_t y) const {
   constexpr std::int32_t width = 30;
   constexpr std::size_t most = 2000;  // a map has more, and no cells
-  return std::ranges::any_of(grounds_ | std::views::reverse | std::views::take(most),
-                             [&](const auto& ground) {
-                               return ground.first > border.place &&
-                                      ground.second.Inflated(-width, 0).Contains(border.across, y);
-                             });
+  const auto is_later = [&](const auto& ground) {
+    return ground.first > border.place && ++looks_ <= most_looks;
+  };
+  return std::ranges::any_of(
+      grounds_ | std::views::reverse | std::views::take_while(is_later) | std::views::take(most),
+      [&](const auto& ground) {
+        return ground.second.Inflated(-width, 0).Contains(border.across, y);
+      });
 }
 
 // Words in the midst of a sentence may have a ground or a frame of their own. A cell has others

@@ -34,8 +34,8 @@ class qvCellBorders {
 
   void Add(const qvPDFObject& object, std::size_t place);
   void AddSide(const qvRect& side, COLORREF ground, std::size_t place);
-  static std::span<const Border> FindBetween(const Borders& borders, std::int32_t first,
-                                             std::int32_t last);
+  std::span<const Border> FindBetween(const Borders& borders, std::int32_t first,
+                                      std::int32_t last) const;
   // Those between two x, from left to right. The words begin there, on their line.
   template <class Visit>
   void VisitAcross(std::int32_t first, std::int32_t last, qvPointF words, float em,
@@ -45,7 +45,10 @@ class qvCellBorders {
 
   Borders upright_;  // these two in the order of `across`
   Borders level_;
-  std::vector<std::pair<std::size_t, qvRect>> grounds_;  // what is filled, with its place
+  std::vector<std::pair<std::size_t, qvRect>> grounds_;  // what is filled, in order of its place
+  // For the words of a drawing with thousands of lines. Behind them nothing parts words any more.
+  static constexpr std::int64_t most_looks = 100'000'000;
+  mutable std::int64_t looks_ = 0;
 };
 
 // The cells that the structure of the document knows.

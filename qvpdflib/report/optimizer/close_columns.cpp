@@ -239,16 +239,15 @@ void qvMarkCloseColumns(qvTextPieces& pieces) {
 }
 
 void qvCutCloseColumns(qvTextPieces& pieces) {
-  qvTextPieces words;
+  qvTextPieces words;  // their places are those of the pieces that they come from
   bool has_gaps = false;
   for (std::size_t i = 0; i < pieces.size(); ++i) {
     const std::vector<float> gaps = FindBareGaps(pieces[i]);
     if (gaps.empty())
-      words.push_back(pieces[i]);
+      words.emplace_back(pieces[i]).place = i;
     else
       qvCutText(pieces[i].text, i, words, gaps);
     has_gaps |= !gaps.empty();
-    words.back().place = i;
   }
   CloseColumns(has_gaps ? words : pieces, CloseColumns::Where::Page).Mark();
   if (!has_gaps) return;
