@@ -16,7 +16,13 @@ struct qvLongLine {
   float right = 0;
   qvTextLayout::Across alignment = qvTextLayout::Across::Left;
   bool fits_paper = false;  // in one line
+  // Up to what stands before it. Where there is no room for more lines, it begins there.
+  float farthest_left = 0;
 };
 
 // For its new width, and that of its widest word. Null when it simply ends further to the right.
 std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word);
+
+// How much higher a text has to begin that got so much higher, for its last line to be on the
+// paper.
+float qvFindRiseOntoPaper(const qvText& text, float growth);
