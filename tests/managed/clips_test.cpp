@@ -1,4 +1,6 @@
 // What is seen of objects that a file draws within a clip, once somebody has changed them.
+#include <numbers>
+
 #include "tests/managed/sample_page.h"
 
 namespace {
@@ -21,9 +23,9 @@ bool SetEdges(const IqvObject& object, int left, int right) {
   return object.Attribute("Left").SetValue(left) && object.Attribute("Right").SetValue(right);
 }
 
-template <auto Value>
+template <int Degrees>
 bool Turn(const IqvObject& object) {
-  return object.Attribute("Rotation").SetValue(Value / 100.0);
+  return object.Attribute("Rotation").SetValue(Degrees * std::numbers::pi / 180);
 }
 
 void ExpectSame(IqvDocument& document, IqvDocument& expected) {
@@ -55,7 +57,7 @@ TEST(Clips, ThatTookNothingTakeNothingAfterwards) {
     bool (*change)(const IqvObject&);
   } cases[] = {
       {"20 40 40 40 re", photo, MakeLarger},
-      {"20 40 40 40 re", photo, Turn<60>},
+      {"20 40 40 40 re", photo, Turn<35>},
       {"20 60 80 20 re", "q 80 0 0 20 20 60 cm " + picture + "Q ", replace},
       {"0 0 200 100 re 20 40 40 40 re", photo, MakeLarger},
       {"10 30 m 70 30 l 70 90 l 40 95 l 10 90 l h", photo, MakeLarger},
@@ -88,7 +90,7 @@ TEST(Clips, ThatCutGoOnShowingTheSamePart) {
     std::string expected;  // of the red half
   } cases[] = {
       {MakeLarger, "20 20 40 60 re f"},
-      {Turn<157>, "20 40 40 20 re f"},
+      {Turn<90>, "20 40 40 20 re f"},
       {[](const IqvObject& o) { return SetEdges(o, 1200, 2800); }, "60 40 40 40 re f"},
       {[](const IqvObject& o) { return SetEdges(o, 2000, 2800); }, "100 40 20 40 re f"},
       {[](const IqvObject& o) {

@@ -42,7 +42,7 @@ void qvPDFObject::Move(const qvRectF& rect) {
   const bool is_shift = std::fabs(now.Width() - old.Width()) < rounding &&
                         std::fabs(now.Height() - old.Height()) < rounding;
   std::optional<qvOutlineChange> outline;
-  if (!is_shift || qvOutlineChange::MayMatterToMove(*this)) outline.emplace(*this);
+  if (!is_shift || !qvOutlineChange::HasRoomInClip(*this)) outline.emplace(*this);
   rect_ = now;
   TransformLook(qvMatrix::Translation(rect_.left - old.left, rect_.top - old.top));
   if (outline) outline->Follow();

@@ -37,6 +37,14 @@ const qvString& WordsOf(const qvPDFObject& object) {
   return words ? *words : none;
 }
 
+// Patterns show more of themselves on a larger area, but a gradient may end.
+qvRef<qvBrush> GradientOf(const qvPDFObject& object) {
+  const qvFill& fill = object.GetFill();
+  const bool is_gradient =
+      fill.style >= FillStyle::LinearGradient && fill.style <= FillStyle::ShadingPattern;
+  return qvRef<qvBrush>(is_gradient ? dynamic_cast<qvBrush*>(fill.brush.get()) : nullptr);
+}
+
 // What lies beyond the paper isn't seen, whatever a clip takes from it.
 qvRectF PaperOf(const qvPDFObject& object) {
   const qvReportDoc* const document = object.GetDocument();
@@ -54,19 +62,20 @@ qvOutlineChange::qvOutlineChange(qvObject& object) {
   if (!drawn) return;
   clip_ = drawn->GetClip();
   if (const auto& transparency = drawn->GetTransparency()) mask_ = transparency->soft_mask;
-  if (!clip_ && !mask_) return;
+  gradient_ = GradientOf(*drawn);
+  if (!clip_ && !mask_ && !gradient_) return;
   object_ = drawn;
   frame_ = drawn->GetFrame();
   shown_ = drawn->GetShownRect();
   words_ = WordsOf(*drawn);
 }
 
-bool qvOutlineChange::MayMatterToMove(const qvPDFObject& object) {
+bool qvOutlineChange::HasRoomInClip(const qvPDFObject& object) {
   const qvRectF covered = object.GetCoveredRect();
   const qvClip* part = object.GetClip().get();
-  while (part && part->Contains(covered))
+  while (part && TakesNothing(*part, covered))
     part = part->GetParent().get();
-  return part != nullptr;
+  return !part;
 }
 
 void qvOutlineChange::Follow() const {
@@ -76,8 +85,18 @@ void qvOutlineChange::Follow() const {
   if (move.IsIdentity() && shown == shown_) return;
   if (qvClipRef clip = FitClip(shown, move); clip != object_->GetClip())
     object_->SetClip(std::move(clip));
+  if (!move.IsIdentity()) MovePaint(move);
+}
+
+void qvOutlineChange::MovePaint(const qvMatrix& move) const {
+  if (const qvRef<qvBrush> moved =
+          GradientOf(*object_) && gradient_ ? gradient_->MakeMoved(move) : nullptr) {
+    qvFill fill = object_->GetFill();
+    fill.brush = qvRef<IqvFill>(moved.get());
+    object_->SetFill(fill);
+  }
   const auto& transparency = object_->GetTransparency();
-  if (!mask_ || !transparency || move.IsIdentity()) return;
+  if (!mask_ || !transparency) return;
   qvTransparency moved = *transparency;
   moved.soft_mask = mask_->MakeMoved(move);
   if (moved.soft_mask)

@@ -7,6 +7,7 @@
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
+#include "report/objects/outline_change.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
@@ -273,7 +274,8 @@ qvRectF qvText::GetTextReach() const {
 }
 
 qvRectF qvText::GetShownRect() const {
-  if (HasBox()) return GetCoveredRect();
+  if (HasBox() || (!MayOverflow() && qvOutlineChange::HasRoomInClip(*this)))
+    return GetCoveredRect();
   const std::u16string text = GetText()->ToWide();
   const auto first = std::ranges::find_if_not(text, qvIsBlankChar);
   const auto end = std::find_if_not(text.rbegin(), text.rend(), qvIsBlankChar).base();
