@@ -371,11 +371,18 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width
   return place.Find(width, word);
 }
 
-float qvFindRiseOntoPaper(const qvText& text, float growth) {
-  if (growth <= 0 || !text.IsInDocument() || !text.GetTurn().IsIdentity()) return 0;
+qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {
+  if (!text.IsInDocument() || !text.GetTurn().IsIdentity()) return {};
   const qvReportPage* const page =
       text.GetDocument()->PeekPage(static_cast<std::size_t>(text.GetPage()));
-  if (!page || !page->Pdf()) return 0;
+  if (!page || !page->Pdf()) return {};
   const qvRectF paper = qvShownAreaOf(*page->Pdf()), rect = text.GetBoundRect().Normalized();
-  return std::max(std::min({growth, rect.bottom - paper.bottom, rect.top - paper.top}), 0.0f);
+  const auto back = [](float growth, float beyond, float room) {
+    return std::min(-std::min({growth, beyond, room}), 0.0f);
+  };
+  if (text.GetTextLayout().single_line)
+    return {back(rect.Width() - former.Width(), rect.right - paper.right, rect.left - paper.left),
+            0};
+  return {0,
+          back(rect.Height() - former.Height(), rect.bottom - paper.bottom, rect.top - paper.top)};
 }

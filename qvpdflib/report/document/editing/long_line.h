@@ -23,6 +23,6 @@ struct qvLongLine {
 // For its new width, and that of its widest word. Null when it simply ends further to the right.
 std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word);
 
-// How much higher a text has to begin that got so much higher, for its last line to be on the
-// paper.
-float qvFindRiseOntoPaper(const qvText& text, float growth);
+// Where a text has to go that was this large and has grown over an edge of the paper: a line to the
+// left, and several lines up.
+qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
@@ -451,7 +450,8 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   const qvTextLayout layout = GetTextLayout();
   qvRectF rect = GetBoundRect().Normalized();
   const float margins = 2 * (layout.gap + layout.box.left - rect.left);
-  const float former_bottom = std::exchange(rect.bottom, rect.top + margins + HeightOf(laid_out));
+  const qvRectF former = rect;
+  rect.bottom = rect.top + margins + HeightOf(laid_out);
   if (layout.single_line) {
     SetBoundRect(rect);
     const float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
@@ -464,9 +464,9 @@ void qvText::FitTo(const qvFormatText& laid_out) {
     rect.right = is_left ? rect.left + width : std::max(rect.right, rect.left + width);
   }
   SetBoundRect(rect);
-  if (layout.single_line) return;
-  const float rise = qvFindRiseOntoPaper(*this, rect.bottom - former_bottom);
-  if (rise > 0) SetBoundRect(rect.Offset(0, -rise));
+  if (!settings_->own_font) return;  // a host knows what it wants
+  const qvPointF way = qvFindWayOntoPaper(*this, former);
+  if (way != qvPointF()) SetBoundRect(rect.Offset(way.x, way.y));
 }
 
 // A line that has to wrap is a paragraph like those that are joined from lines from then on.
