@@ -123,8 +123,13 @@ bool IsPaintedAlike(const qvPDFObject& a, const qvPDFObject& b) {
 // How far twins of a text lie around it.
 using Offsets = qvRectF;
 
+// Nobody can outline the glyphs of fonts that are procedures.
+bool CanBeEmboldened(const qvTextPiece& piece) {
+  return piece.glyphs && piece.glyphs->GetFont()->GetFace() && !piece.text->GetFill().brush &&
+         piece.text->GetRenderingMode() == TextRenderMode::Fill;
+}
+
 void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece) {
-  if (!twin.glyphs) return;
   const qvPointF from = piece.GetLetters().places[0], to = twin.GetLetters().places[0];
   offsets = {std::min(offsets.left, to.x - from.x), std::min(offsets.top, to.y - from.y),
              std::max(offsets.right, to.x - from.x), std::max(offsets.bottom, to.y - from.y)};
@@ -132,11 +137,8 @@ void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece)
 
 // With an outline, the letters are as bold as all of them were together.
 void Embolden(qvTextPiece& piece, const Offsets& offsets) {
-  constexpr float least = 1;  // twips
-  const float width = std::max(offsets.Width(), offsets.Height());
-  if (width < least || piece.text->GetRenderingMode() != TextRenderMode::Fill ||
-      piece.text->GetFill().brush)
-    return;
+  constexpr float least = 3;  // twips; on one spot, only their smoothed edges got darker
+  const float width = std::max({offsets.Width(), offsets.Height(), least});
   const auto middle =
       qvMatrix::Translation((offsets.left + offsets.right) / 2, (offsets.top + offsets.bottom) / 2);
   piece.text = piece.text->MakeWithGlyphs(piece.glyphs->Transformed(middle)->AsShown(),
@@ -149,7 +151,7 @@ void Embolden(qvTextPiece& piece, const Offsets& offsets) {
 
 }  // namespace
 
-void qvRemoveDuplicates(qvTextPieces& pieces) {
+void qvRemoveDuplicates(qvTextPieces& pieces, qvMembers* objects) {
   SpotIndex later;
   std::vector<bool> has_twin(pieces.size());
   std::unordered_map<std::size_t, Offsets> offsets;
@@ -159,7 +161,10 @@ void qvRemoveDuplicates(qvTextPieces& pieces) {
         piece.kind != qvTextPiece::Kind::Turned &&
         !later.Add(index, piece.text->GetText()->Hash(), piece.box, [&](std::size_t other) {
           if (!IsSameText(piece, pieces[other])) return false;
-          TakeIn(offsets[other], piece, pieces[other]);
+          if (CanBeEmboldened(piece))
+            TakeIn(offsets[other], piece, pieces[other]);
+          else if (objects && piece.glyphs && piece.text == piece.original)
+            (*objects)[piece.place] = piece.text;
           return true;
         });
   }
