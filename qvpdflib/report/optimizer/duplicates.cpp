@@ -71,17 +71,22 @@ bool IsPlainFigure(const qvPDFObject& object) {
          object.GetOpacity() == 100 && !object.HasValidText() && object.GetHyperLink().IsEmpty();
 }
 
+// To objects a width of 0 means none.
+bool HasLine(const qvPDFObject& object) {
+  return object.GetPen().IsVisible() && object.GetPen().GetWidth() > 0;
+}
+
 // So do the edges of thin things, which are smoothed: these seem darker, then.
 bool IsThin(const qvPDFObject& object) {
   constexpr float least = 60;  // twips, so that some of it is more than an edge on any screen
-  if (object.GetPen().IsVisible()) return object.GetPen().GetWidth() < least;
+  if (HasLine(object)) return object.GetPen().GetWidth() < least;
   if (object.GetType() != qvObjectTypePolygon) {
     const qvRectF box = object.GetBoundRect().Normalized();
     return std::min(box.Width(), box.Height()) < least;
   }
   double area = 0, length = 0;
   for (const qvPath::Polygon& polygon : object.GetPath()->Flattened(1)) {
-    qvPointF before = polygon.points.back();
+    qvPointF before = polygon.points.empty() ? qvPointF() : polygon.points.back();
     for (const qvPointF point : polygon.points) {
       area += (double{before.x} * point.y - double{point.x} * before.y) / 2;
       length += std::hypot(point.x - before.x, point.y - before.y);
@@ -98,7 +103,7 @@ bool Covers(const qvPDFObject& object, const qvPDFObject& other) {
   if (object.GetType() == qvObjectTypeFrame) {
     const auto shape = static_cast<const qvFrame&>(object).GetShape();
     if (shape != static_cast<const qvFrame&>(other).GetShape()) return false;
-    if (shape == qvFrame::Shape::Rectangle && !object.GetPen().IsVisible()) {
+    if (shape == qvFrame::Shape::Rectangle && !HasLine(object)) {
       const qvRectF around = own.Normalized().Inflated(rounding, rounding);
       return own.DistanceOfEdges(rect) < duplicate_reach &&
              around.United(rect.Normalized()) == around;
