@@ -140,10 +140,17 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   return found;
 }
 
-std::shared_ptr<const qvLinkedCharacters> qvLinkWords::FindCharacters(const qvPDFObject& object,
-                                                                      const qvRectF& area) {
-  if (!object.HasValidText()) return nullptr;
-  if (!MayLookAt(static_cast<std::size_t>(object.GetText()->GetLength()))) return nullptr;
+std::vector<qvLinkedCharacters::Text::Line> qvLinkWords::FindCharacters(const qvPDFObject& object,
+                                                                        const qvRectF& area) {
+  if (!object.HasValidText()) return {};
+  // Most links cover all of a line, which nobody has to lay out then.
+  constexpr float less_than_a_letter = 10;
+  const qvRectF box = object.GetCoveredRect();
+  const bool is_line = box.Height() <= std::min(box.Width(), 1.5f * area.Height());
+  if (is_line && SharedWidth(area, box) >= box.Width() - less_than_a_letter) return {};
+  if (!MayLookAt(static_cast<std::size_t>(object.GetText()->GetLength()))) return {};
   if (!last_text_ || !last_text_->IsOf(object)) last_text_.emplace(object);
-  return last_text_->FindIn(area);
+  auto lines = last_text_->FindIn(area);
+  if (!last_text_->IsMoreThan(lines)) lines.clear();
+  return lines;
 }
