@@ -33,6 +33,7 @@ class qvLinkWords {
   static void Sort(Entries& entries);
   static std::span<const Entry> FindRow(const Entries& entries, float top, float bottom);
 
+  const Entry* FindImage(const qvRectF& area, const Entries& covered);
   void SortObjects();
   void ReadLines();
   // Links as large as the page, thousands of them, would each lie on all its words. Those for which
