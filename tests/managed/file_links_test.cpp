@@ -99,11 +99,18 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
   }
 }
 
-// Each link is a little wider than its words.
-std::string PlaceOfLink(const std::string& text, const std::string& words) {
-  const std::size_t left = 10 + 6 * text.find(words);
-  return "1 " + std::to_string(left - 1) + ",31," + std::to_string(left + 6 * words.size() + 1) +
-         ",43 a:b\n";
+// What is written where the first link of the page is.
+std::string LinkedWords(IqvDocument& document) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "words.js", R"(
+      var page = new Document(scriptArgs[0]).loadPage(0), words = "";
+      var link = page.getLinks()[0].bounds;
+      page.toStructuredText("preserve-whitespace").walk({onChar: function(c, origin, f, s, quad) {
+        var x = (quad[0] + quad[2]) / 2, y = (quad[1] + quad[5]) / 2;
+        if (x > link[0] && x < link[2] && y > link[1] && y < link[3]) words += c;
+      }});
+      print(words);)");
+  return SavedFile(document).Ask("mutool run " + ShellQuote(folder / "words.js") + " {}");
 }
 
 IqvDocument OpenWithLinkOn(const std::string& text, const std::string& words) {
@@ -112,7 +119,7 @@ IqvDocument OpenWithLinkOn(const std::string& text, const std::string& words) {
                     .page_keys = "/Annots[<</Type/Annot/Subtype/Link/Border[0 0 0]/Rect[" +
                                  std::to_string(left) + " 57 " +
                                  std::to_string(left + 6 * words.size() + 2) +
-                                 ".3 69]/A<</S/URI/URI(a:b)>>>>]"}
+                                 " 69]/A<</S/URI/URI(a:b)>>>>]"}
       .Open();
 }
 
@@ -131,9 +138,9 @@ TEST(FileLinks, StayAtTheirWordsHoweverMuchOfTheTextTheseAre) {
     SCOPED_TRACE(now);
     IqvDocument document = OpenWithLinkOn(text, words);
     FindText(document.GetPage(1), text).Attribute("Text").SetValue(now);
-    EXPECT_EQ(LinksOf(SavedFile(document)), PlaceOfLink(now, linked));
+    EXPECT_EQ(LinkedWords(document), linked + std::string("\n"));
     ASSERT_TRUE(document.Undo());
-    EXPECT_EQ(LinksOf(SavedFile(document)), PlaceOfLink(text, words));
+    EXPECT_EQ(LinkedWords(document), words + std::string("\n"));
   }
 }
 

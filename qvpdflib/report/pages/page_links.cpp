@@ -111,10 +111,8 @@ void qvPageLinks::Note(Objects links, Objects objects) {
     by_link_[link.get()] = links_.size();
     links_.push_back({qvWeak<qvPDFObject>(link.get()), link->GetBoundRect()});
     for (const qvRectF& area : qvGetLinkAreas(*link)) {
-      for (const auto& [object, is_whole] : words.FindOn(area)) {
-        const qvRectF shared = is_whole ? area.Intersected(object->GetCoveredRect()) : area;
-        Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1, words);
-      }
+      for (const auto& [object, is_whole] : words.FindOn(area))
+        Add(*object, area, is_whole, links_.size() - 1, words);
     }
   }
 }
@@ -122,9 +120,10 @@ void qvPageLinks::Note(Objects links, Objects objects) {
 void qvPageLinks::Add(qvPDFObject& object, const qvRectF& area, bool is_whole, std::size_t link,
                       qvLinkWords& words) {
   const qvRectF place = object.GetCoveredRect();
-  Piece piece{qvWeak<qvPDFObject>(&object), place, area, is_whole};
-  const auto lines = words.FindCharacters(object, area);
-  piece.stretches = lines.empty() && is_whole && 2 * area.Width() >= place.Width();
+  const qvRectF shared = is_whole ? area.Intersected(place) : area;
+  Piece piece{qvWeak<qvPDFObject>(&object), place, shared.IsEmpty() ? area : shared, is_whole};
+  const auto lines = words.FindCharacters(object, piece.area);
+  piece.stretches = lines.empty() && is_whole && 2 * piece.area.Width() >= place.Width();
   if (lines.empty()) Add(piece, link);
   for (const auto& [characters, part] : lines) {
     piece.characters = characters;
