@@ -144,6 +144,24 @@ TEST(FileLinks, StayAtTheirWordsHoweverMuchOfTheTextTheseAre) {
   }
 }
 
+TEST(FileLinks, StayAtTheirWordsWhileSomebodyTypes) {
+  ShownDocument shown(OpenWithLinkOn("Mail: jane@a.org", "jane@a.org"));
+  shown.Design();
+  shown.DoubleClick({300, 740});
+  shown.Press(IqvKey::Home);
+  shown.SendText("Our ");
+  shown.Press(IqvKey::Escape);
+  EXPECT_EQ(FindText(shown.document.GetPage(1), "jane").Attribute("Text").Value(),
+            "Our Mail: jane@a.org");
+  EXPECT_EQ(LinkedWords(shown.document), "jane@a.org\n");
+  while (shown.document.Undo()) {
+  }
+  EXPECT_EQ(LinkedWords(shown.document), "jane@a.org\n");
+  while (shown.document.Redo()) {
+  }
+  EXPECT_EQ(LinkedWords(shown.document), "jane@a.org\n");
+}
+
 TEST(FileLinks, GrowWithTheirWordsAfterAllWasMoved) {
   IqvDocument document = OpenWithLinkOn("phone", "phone");
   for (const IqvObject& object : document.GetPage(1).Objects())
