@@ -4,6 +4,7 @@
 #include <list>
 #include <optional>
 
+#include "core/text/font_names.h"
 #include "platform/text.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/names/followers.h"
@@ -175,6 +176,8 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     OnValueKept(row);
     return S_OK;
   }
+  if (row.Type == AttributeType::Font && !qvIsFontKey(value.ToString().ToWide()))
+    return E_INVALIDARG;
   if (const HRESULT checked = row.Check ? row.Check(*this, value) : S_OK; checked != S_OK)
     return checked;
   // With the value goes what the object itself does about it.

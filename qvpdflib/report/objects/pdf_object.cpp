@@ -229,14 +229,6 @@ void qvPDFObject::OnValueGiven(const Attribute& attribute) {
   if (editor && editor->GetEditedObject() == this) editor->EndEdit();
 }
 
-// A text reads nothing for links that lie on some of its words only, and may lose them
-// nevertheless.
-bool qvPDFObject::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  return qvObject::KeepsValue(row, value) &&
-         (row.Id != AttributeId::HyperLink || flags_.link_set || !value.ToString().IsEmpty() ||
-          !qvHasLinkOfFile(*this));
-}
-
 void qvPDFObject::RecordUndo() {
   if (qvReportDoc* const document = GetDocument()) document->RecordUndo(*this);
 }

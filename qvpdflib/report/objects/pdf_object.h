@@ -407,7 +407,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   virtual void OnActiveChanged() {}
   void OnValueGiven(const Attribute& attribute) override;
-  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   void RecordUndo() override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

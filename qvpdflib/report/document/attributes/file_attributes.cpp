@@ -10,6 +10,7 @@
 #include "pdf/document/metadata/print_sequence.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
+#include "report/signing/document_signatures.h"
 
 namespace {
 
@@ -88,7 +89,14 @@ AttributeValue qvFileAttributes::GetVersion(Document& document) {
   return qvString::FromBytes(document.Pdf().GetVersion());
 }
 
+// Who asks for what a signed file has gets that file, and no other.
+static bool IsInSignedFile(qvReportDoc& document, const AttributeValue& now,
+                           const AttributeValue& value) {
+  return now.ToString().IsEqual(value.ToString()) && document.GetSignatures().TakePartInSave();
+}
+
 void qvFileAttributes::SetVersion(Document& document, const AttributeValue& value) {
+  if (IsInSignedFile(document, GetVersion(document), value)) return;
   document.Pdf().SetVersion(value.ToString().ToUTF8());
   document.Pdf().GetCatalog().Version = {};
   document.KeepSetting(u"PdfVersion", value);
@@ -203,6 +211,7 @@ AttributeValue qvFileAttributes::GetMetadataMode(Document& document) {
 }
 
 void qvFileAttributes::SetMetadataMode(Document& document, const AttributeValue& value) {
+  if (IsInSignedFile(document, GetMetadataMode(document), value)) return;
   document.KeepSetting(u"Metadata", value);
 }
 

@@ -1,4 +1,6 @@
 // A layout on the page: drawn, and asked where its characters are.
+#include <cmath>
+
 #include "dc/text/paragraph.h"
 #include "dc/text/text_line.h"
 #include "fonts/rich_text/rich_text_names.h"
@@ -82,6 +84,26 @@ std::optional<std::size_t> qvFormatText::FindCharAt(qvPointF point) const {
     if (GetArea(*line, at, at + 1).Contains(point.x, point.y)) return at;
   }
   return std::nullopt;
+}
+
+std::vector<qvFormatText::Range> qvFormatText::FindRangesIn(const qvRectF& rect) const {
+  std::vector<Range> ranges;
+  const std::optional<qvMatrix> to_box = to_page_.Inverse();
+  if (!to_box) return ranges;
+  const qvRectF area = to_box->BoundsOf(rect.Normalized());
+  const float row = (area.top + area.bottom) / 2;
+  for (const Line& line : lines_) {
+    const float middle = line.origin.y + line_height_ / 2;
+    const bool lies_within = std::fabs(middle - row) <= line_height_ / 2;
+    if (!lies_within && (middle < area.top || middle >= area.bottom)) continue;
+    std::optional<Range> range;
+    for (std::size_t at = line.start; at < line.end; ++at) {
+      const float center = (GetCaretX(line, at) + GetCaretX(line, at + 1)) / 2;
+      if (area.left <= center && center < area.right) range = {range ? range->first : at, at};
+    }
+    if (range) ranges.push_back(*range);
+  }
+  return ranges;
 }
 
 std::u16string qvFormatText::GetTextInRect(const qvRectF& rect) const {
