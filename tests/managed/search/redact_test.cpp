@@ -482,6 +482,39 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
   EXPECT_TRUE(form.Open().FindEverywhere("Number").empty());
 }
 
+TEST(Redact, TakesTheNotesOfPhotosThatSayIt) {
+  const auto segment = [](char marker, const std::string& content) {
+    return std::string("\xFF") + marker + '\0' + static_cast<char>(content.size() + 2) + content;
+  };
+  std::string wide;
+  for (const char letter : std::string("by Secret"))
+    wide += {letter, '\0'};
+  const std::string pixels = segment('\xDA', "scan") + "pixels\xFF\xD9";
+  const std::string title = segment('\xFE', "A harbour");
+  for (const std::string& note :
+       {"Exif" + std::string(2, '\0') + wide, std::string("\x1C\2P\0\6secret", 11),
+        std::string("<x xmlns='a' by='Secr&#101;t'/>"), std::string("\xFC\x80 Secret")}) {
+    const std::string photo = "\xFF\xD8" + segment('\xE1', note) + title + pixels;
+    const std::string keys = "/Subtype/Image/Width 9/Height 9/Filter/DCTDecode";
+    IqvDocument document = SamplePage{
+        .resources = "/XObject<</Im 10 0 R>>",
+        .objects = {MakeStream(
+            photo, keys)}}.Open();
+    const auto found = document.FindEverywhere("Secret");
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].place, "notes in a picture");
+    EXPECT_EQ(document.RedactPictureNotes("Secret"), 1);
+    EXPECT_TRUE(document.FindEverywhere("Secret").empty());
+    EXPECT_THAT(ReadFileText(SavedFile(document).Path()), HasSubstr("\xFF\xD8" + title + pixels));
+  }
+  // In the content itself they are only named.
+  const std::string photo = "\xFF\xD8" + segment('\xFE', "Secret") + pixels;
+  EXPECT_FALSE(SamplePage{"BI /W 9 /H 9 /F /DCT ID " + photo + " EI"}
+                   .Open()
+                   .FindEverywhere("Secret")
+                   .empty());
+}
+
 TEST(Redact, IsACommandLikeFind) {
   const TemporaryFolder folder;
   const auto run = [&](const std::string& words) {
