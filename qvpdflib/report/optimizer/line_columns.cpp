@@ -58,7 +58,7 @@ std::vector<const qvTextPiece*> FindLooseLine(const qvTextPieces& pieces,
       return {};
     }
   }
-  return parts;
+  return qvFindSharedRoom(parts).IsEmpty() ? std::vector<const qvTextPiece*>() : parts;
 }
 
 bool IsRunningText(const qvTextPiece& piece) {

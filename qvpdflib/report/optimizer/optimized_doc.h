@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "report/objects/containers/members.h"
+#include "report/optimizer/line_joining.h"
 #include "report/optimizer/page_rewrite.h"
 
 class qvCellBorders;
@@ -36,6 +37,7 @@ class qvOptimizedDoc {
   qvTextPieces TakeTexts(qvMembers& objects, Blanks blanks, const qvActualTexts& actual_texts,
                          const qvCellBorders& borders) const;
   void JoinLines(qvTextPieces& pieces, qvMembers& others) const;
+  qvJoinOptions GetJoinOptions() const;
 
   Options options_;
 };

@@ -56,8 +56,11 @@ bool BeginsWithRaisedSign(const qvTextPiece& line) {
 std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders,
                                   const qvItemLabels& labels) {
   std::size_t count = 1;
+  qvPaintingRoom room = lines.front()->room;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
+    room = room.Shared(next.room);
+    if (room.IsEmpty()) break;
     const int left = qvCompareWithTolerance(last.box.left, next.box.left, last.box.Width(), 1);
     const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
@@ -272,6 +275,7 @@ class ParagraphBuilder {
     // It keeps the box of its first line, by which it is sorted.
     qvTextPiece& head = pieces_[NumberOf(lines.front())];
     head.text = std::move(paragraph);
+    head.room = qvFindSharedRoom(lines);
     head.kind = qvTextPiece::Kind::Lines;
     head.glyphs = nullptr;
     return true;

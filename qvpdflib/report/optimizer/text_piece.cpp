@@ -272,6 +272,13 @@ bool qvIsUnclipped(const qvTextPiece& piece) {
   return true;
 }
 
+qvPaintingRoom qvFindSharedRoom(std::span<const qvTextPiece* const> pieces) {
+  qvPaintingRoom room;
+  for (const qvTextPiece* const piece : pieces)
+    room = room.Shared(piece->room);
+  return room;
+}
+
 bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b) {
   const qvText &one = *a.text, &other = *b.text;
   const auto &first = one.GetTransparency(), &second = other.GetTransparency();
