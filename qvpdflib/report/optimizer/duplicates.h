@@ -1,10 +1,12 @@
-// What a page shows twice on one spot, as makers do to make text look bold. Of two objects of the
-// same type, content and paint whose edges differ by less than a point, the earlier one goes.
+// What a page shows twice on one spot. The earlier one goes, if the later one stays.
 #pragma once
 
 #include "report/objects/containers/members.h"
 #include "report/optimizer/text_piece.h"
 
+// Texts of the same words and paint whose edges differ by less than a point, as makers do to make
+// them look bold.
 void qvRemoveDuplicates(qvTextPieces& pieces);
-// Lines, frames and polygons; null takes their places in the list.
+// Lines, frames and polygons that the later one covers; null takes their places in the list. Thin
+// ones stay, for they look darker when they are painted twice.
 void qvRemoveDuplicateFigures(qvMembers& objects);
