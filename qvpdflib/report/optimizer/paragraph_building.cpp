@@ -102,11 +102,12 @@ std::int32_t FindLineDistance(LineRun lines) {
 std::size_t SplitBySpacing(LineRun lines) {
   const std::int32_t distance = FindLineDistance(lines);
   if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
+  constexpr float half_a_point = 10;  // in which many programs count
   const auto keeps_distance = [&](const qvTextPiece& last, const qvTextPiece& next) {
     const auto more = static_cast<float>(std::abs(next.baseline - last.baseline - distance));
     return qvCompareBaselines(last, next, distance) == 0 &&
-           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own ||
-            IsPushedDown(last, next, distance));
+           (more <= std::max(qvUnseenMoveDown * next.em, half_a_point) + 2 ||
+            !next.text->GetTextFont().own || IsPushedDown(last, next, distance));
   };
   std::size_t count = 2;
   while (count < lines.size() && keeps_distance(*lines[count - 1], *lines[count]))
