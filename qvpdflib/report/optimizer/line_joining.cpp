@@ -88,7 +88,7 @@ qvTextPiece JoinStyles(JoinedPieces pieces, const qvStyledLine& styles) {
   };
   if (std::ranges::any_of(pieces, differs)) text->SetColors(nullptr, nullptr);
   qvTextPiece line = Succeed(pieces, text);
-  line.underline = line.strike_out = false;  // its words have them
+  line.underline = line.strike_out = 0;  // its words have them
   return line;
 }
 

@@ -54,8 +54,8 @@ struct qvTextPiece {
   const void* cell = nullptr;
 
   // What it is to get when its line is finished.
-  bool underline = false;
-  bool strike_out = false;
+  std::int32_t underline = 0;  // the values of its attributes (fonts/rich_text/text_rule.h)
+  std::int32_t strike_out = 0;
   // A short line there may be the bar of a fraction.
   bool has_bar_above = false;
   bool has_bar_below = false;
