@@ -71,17 +71,22 @@ bool IsPlainFigure(const qvPDFObject& object) {
          object.GetOpacity() == 100 && !object.HasValidText() && object.GetHyperLink().IsEmpty();
 }
 
+// To objects a width of 0 means none.
+bool HasLine(const qvPDFObject& object) {
+  return object.GetPen().IsVisible() && object.GetPen().GetWidth() > 0;
+}
+
 // So do the edges of thin things, which are smoothed: these seem darker, then.
 bool IsThin(const qvPDFObject& object) {
   constexpr float least = 60;  // twips, so that some of it is more than an edge on any screen
-  if (object.GetPen().IsVisible()) return object.GetPen().GetWidth() < least;
+  if (HasLine(object)) return object.GetPen().GetWidth() < least;
   if (object.GetType() != qvObjectTypePolygon) {
     const qvRectF box = object.GetBoundRect().Normalized();
     return std::min(box.Width(), box.Height()) < least;
   }
   double area = 0, length = 0;
   for (const qvPath::Polygon& polygon : object.GetPath()->Flattened(1)) {
-    qvPointF before = polygon.points.back();
+    qvPointF before = polygon.points.empty() ? qvPointF() : polygon.points.back();
     for (const qvPointF point : polygon.points) {
       area += (double{before.x} * point.y - double{point.x} * before.y) / 2;
       length += std::hypot(point.x - before.x, point.y - before.y);
@@ -98,7 +103,7 @@ bool Covers(const qvPDFObject& object, const qvPDFObject& other) {
   if (object.GetType() == qvObjectTypeFrame) {
     const auto shape = static_cast<const qvFrame&>(object).GetShape();
     if (shape != static_cast<const qvFrame&>(other).GetShape()) return false;
-    if (shape == qvFrame::Shape::Rectangle && !object.GetPen().IsVisible()) {
+    if (shape == qvFrame::Shape::Rectangle && !HasLine(object)) {
       const qvRectF around = own.Normalized().Inflated(rounding, rounding);
       return own.DistanceOfEdges(rect) < duplicate_reach &&
              around.United(rect.Normalized()) == around;
@@ -123,8 +128,13 @@ bool IsPaintedAlike(const qvPDFObject& a, const qvPDFObject& b) {
 // How far twins of a text lie around it.
 using Offsets = qvRectF;
 
+// Nobody can outline the glyphs of fonts that are procedures.
+bool CanBeEmboldened(const qvTextPiece& piece) {
+  return piece.glyphs && piece.glyphs->GetFont()->GetFace() && !piece.text->GetFill().brush &&
+         piece.text->GetRenderingMode() == TextRenderMode::Fill;
+}
+
 void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece) {
-  if (!twin.glyphs) return;
   const qvPointF from = piece.GetLetters().places[0], to = twin.GetLetters().places[0];
   offsets = {std::min(offsets.left, to.x - from.x), std::min(offsets.top, to.y - from.y),
              std::max(offsets.right, to.x - from.x), std::max(offsets.bottom, to.y - from.y)};
@@ -132,11 +142,8 @@ void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece)
 
 // With an outline, the letters are as bold as all of them were together.
 void Embolden(qvTextPiece& piece, const Offsets& offsets) {
-  constexpr float least = 1;  // twips
-  const float width = std::max(offsets.Width(), offsets.Height());
-  if (width < least || piece.text->GetRenderingMode() != TextRenderMode::Fill ||
-      piece.text->GetFill().brush)
-    return;
+  constexpr float smoothed = 3;  // twips: their edges got darker, even on one spot
+  const float width = std::max(offsets.Width(), offsets.Height()) + smoothed;
   const auto middle =
       qvMatrix::Translation((offsets.left + offsets.right) / 2, (offsets.top + offsets.bottom) / 2);
   piece.text = piece.text->MakeWithGlyphs(piece.glyphs->Transformed(middle)->AsShown(),
@@ -149,7 +156,7 @@ void Embolden(qvTextPiece& piece, const Offsets& offsets) {
 
 }  // namespace
 
-void qvRemoveDuplicates(qvTextPieces& pieces) {
+void qvRemoveDuplicates(qvTextPieces& pieces, qvMembers* objects) {
   SpotIndex later;
   std::vector<bool> has_twin(pieces.size());
   std::unordered_map<std::size_t, Offsets> offsets;
@@ -159,7 +166,10 @@ void qvRemoveDuplicates(qvTextPieces& pieces) {
         piece.kind != qvTextPiece::Kind::Turned &&
         !later.Add(index, piece.text->GetText()->Hash(), piece.box, [&](std::size_t other) {
           if (!IsSameText(piece, pieces[other])) return false;
-          TakeIn(offsets[other], piece, pieces[other]);
+          if (CanBeEmboldened(piece))
+            TakeIn(offsets[other], piece, pieces[other]);
+          else if (objects && piece.glyphs && piece.text == piece.original)
+            (*objects)[piece.place] = piece.text;
           return true;
         });
   }

@@ -135,8 +135,9 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
       entries.push_back({Place::Unseen, Use::Record, above, 0, object});
     }
   }
+  const Use other = page_.GetDocument()->HasPageNumbers() ? Use::Nothing : Use::Blank;
   for (const auto& [object, range] : drawn)
-    entries.push_back({Place::Drawn, Use::Nothing, range.end, range.start - range.end});
+    entries.push_back({Place::Drawn, other, range.end, range.start - range.end});
   return entries;
 }
 
@@ -187,7 +188,7 @@ bool qvPageDesign::ReadContent(qvRecordReader& reader, std::span<const qvRef<qvO
       return false;
     if (use == Use::Details) object = ReadDetails(reader);
     if (use == Use::Record) object = ReadPageObject(reader);
-    if (!object && use != Use::Nothing) return false;
+    if (!object && use != Use::Nothing && use != Use::Blank) return false;
     if (entries.size() <= copies.size() && copies[entries.size() - 1]) {
       use = Use::Record;
       object = copies[entries.size() - 1];

@@ -41,6 +41,7 @@ class qvPageDesign {
     Details,  // the content's object, with name and added attributes
     Record,
     Nothing,  // it was the page number
+    Blank,    // none either: joining took it out, and only the tagged content keeps it
   };
   struct Entry {
     Place place = Place::Kept;
