@@ -1,6 +1,6 @@
 // The optimiser. A content shows its text in whatever pieces suited its maker: words, parts of
 // words, whole rows of a table. Level 1 makes one text of each line and of each cell of a row, and
-// level 2 one of each paragraph. All texts come to lie above the other objects, in reading order.
+// level 2 one of each paragraph. Texts come to lie above what they don't touch, in reading order.
 #pragma once
 
 #include <optional>

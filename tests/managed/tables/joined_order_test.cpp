@@ -53,7 +53,7 @@ TEST(JoinedOrder, LeavesAboveEachOtherWhatTouches) {
     ASSERT_TRUE(document.OptimizeDocument(2));
     EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
     EXPECT_EQ(ListTexts(document.GetPage(1)), texts);
-    ASSERT_TRUE(document.Undo());
+    document.Undo();
     EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
   }
 }

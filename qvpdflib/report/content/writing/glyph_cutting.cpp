@@ -60,7 +60,9 @@ bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& tex
     return qvIsBlankChar(character) ||
            std::u16string_view(u"\t\r\n").find(character) != std::u16string_view::npos;
   };
-  if (text.empty() ? code != ' ' : !std::ranges::all_of(text, is_blank)) return false;
+  const bool may_be_blank =
+      text.empty() ? code == ' ' || font.IsEmbedded() : std::ranges::all_of(text, is_blank);
+  if (!may_be_blank) return false;
   return !IsSeen(font, code);
 }
 
