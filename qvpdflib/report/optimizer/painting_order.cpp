@@ -25,40 +25,40 @@ qvPaintingOrder::qvPaintingOrder(const qvMembers& objects) : usual_color_(FindUs
     qvObjectInk ink(*objects[place]);
     if (ink.GetBox().IsEmpty()) continue;
     Index& index = is_text && ink.GetPlainColor() == usual_color_ ? usual_texts_ : others_;
-    index.objects.push_back({std::move(ink), place, is_text});
+    index.places.push_back({place, is_text});
+    index.inks.push_back(std::move(ink));
   }
   for (Index* const index : {&usual_texts_, &others_}) {
     std::vector<qvRectF> boxes;
-    for (const Painted& one : index->objects)
-      boxes.push_back(one.ink.GetBox());
+    for (const qvObjectInk& ink : index->inks)
+      boxes.push_back(ink.GetBox());
     index->boxes = qvBoxTree(std::move(boxes));
   }
 }
 
 qvPaintingOrder::Surroundings qvPaintingOrder::Look(qvPDFObject& object, std::size_t place) const {
   Surroundings found;
-  if (others_.objects.empty()) return found;
+  if (others_.places.empty()) return found;
   const qvObjectInk ink(object);
   const bool is_text = object.GetType() == qvObjectTypeText;
 
   // Whoever lies in a pile of thousands stays where it is.
-  constexpr int most_looks = 2000;
+  constexpr int most_looks = 1000;
   int looks = 0;
   const auto look = [&](const Index& index) {
     return index.boxes.Any(ink.GetBox(), [&](std::size_t number) {
-      const Painted& other = index.objects[number];
-      if (other.place == place) return false;
-      const bool is_smaller_text =
-          is_text && other.is_text && ink.GetBox().Height() > 2 * other.ink.GetBox().Height();
+      const Place other = index.places[number];
+      if (other.number == place) return false;
       // Another text may come up to here.
       qvPaintingRoom room = found.room;
-      if (other.place < place)
-        room.first = std::max(room.first, (other.is_text ? place : other.place) + 1);
+      if (other.number < place)
+        room.first = std::max(room.first, (other.is_text ? place : other.number) + 1);
       else
-        room.last = std::min(room.last, !is_text && other.is_text ? place : other.place);
-      const bool tells_more =
-          room != found.room || (is_smaller_text && !found.lies_across_smaller_words);
-      if (tells_more && ink.IsOrderSeen(other.ink)) {
+        room.last = std::min(room.last, !is_text && other.is_text ? place : other.number);
+      const bool is_smaller_text =
+          is_text && other.is_text && !found.lies_across_smaller_words &&
+          ink.GetBox().Height() > 2 * index.boxes.GetBoxes()[number].Height();
+      if ((room != found.room || is_smaller_text) && ink.IsOrderSeen(index.inks[number])) {
         found.room = room;
         found.lies_across_smaller_words |= is_smaller_text;
       }

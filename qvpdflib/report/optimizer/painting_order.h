@@ -38,14 +38,14 @@ class qvPaintingOrder {
   Surroundings Look(qvPDFObject& object, std::size_t place) const;
 
  private:
-  struct Painted {
-    qvObjectInk ink;
-    std::size_t place;
+  struct Place {
+    std::size_t number;
     bool is_text;  // and may move itself
   };
-  // Those that lie where somebody looks.
+  // Those that lie where somebody looks. Most of them tell nothing new by their place already.
   struct Index {
-    std::vector<Painted> objects;
+    std::vector<Place> places;
+    std::vector<qvObjectInk> inks;
     qvBoxTree boxes;
   };
 

@@ -104,33 +104,26 @@ class qvObjectInk::Finder : public qvDC {
 
  private:
   void AddColor(COLORREF color) {
-    const bool is_first = shape_.parts.empty() && shape_.color == qvNoColor;
+    const bool is_first = shape_.parts.empty() && shape_.lines.empty() && shape_.color == qvNoColor;
     has_several_colors_ |= color == qvNoColor || !State().transparency.IsPlain() ||
                            (!is_first && color != shape_.color);
     shape_.color = color;
   }
 
-  void AddPart(qvRectF part) {
+  qvRectF Clip(qvRectF part) const {
     for (const qvClip* clip = State().clip.get(); clip; clip = clip->GetParent().get()) {
       if (clip->GetKind() != qvClip::Kind::Hole) part = part.Intersected(clip->GetRectangle());
     }
-    if (!part.IsEmpty()) shape_.parts.push_back(part);
+    return part;
   }
 
-  // Slanting ones lie in several small boxes.
+  void AddPart(const qvRectF& part) {
+    if (const qvRectF seen = Clip(part); !seen.IsEmpty()) shape_.parts.push_back(seen);
+  }
+
   void AddLine(qvPointF from, qvPointF to, float reach) {
-    constexpr float step = 100;
-    const float width = to.x - from.x, height = to.y - from.y;
-    const float slant = std::min(std::fabs(width), std::fabs(height));
-    const int count = std::clamp(static_cast<int>(std::min(slant, 1e6f) / step), 0, 100) + 1;
-    const auto at = [&](int part) {
-      const float share = static_cast<float>(part) / static_cast<float>(count);
-      return qvPointF{from.x + width * share, from.y + height * share};
-    };
-    for (int i = 0; i < count; ++i) {
-      const qvPointF a = at(i), b = at(i + 1);
-      AddPart(qvRectF{a.x, a.y, b.x, b.y}.Normalized().Inflated(reach, reach));
-    }
+    const Stroke line{from, to, reach};
+    if (!Clip(line.GetBox()).IsEmpty()) shape_.lines.push_back(line);
   }
 
   Shape shape_;
@@ -161,32 +154,57 @@ const qvObjectInk::Shape& qvObjectInk::GetShape() const {
   return shape_.emplace(finder.Take());
 }
 
+qvRectF qvObjectInk::Stroke::GetBox() const {
+  return qvRectF{from.x, from.y, to.x, to.y}.Normalized().Inflated(reach, reach);
+}
+
+// By more than anybody sees.
+bool qvObjectInk::Stroke::Crosses(const qvRectF& box) const {
+  if (!Overlap(GetBox(), box)) return false;
+  const float width = to.x - from.x, height = to.y - from.y;
+  float enters = 0, leaves = 1;
+  const auto cut = [&](float start, float way, float low, float high) {
+    if (way == 0) return;  // the boxes overlap
+    const auto [first, last] = std::minmax((low - start) / way, (high - start) / way);
+    enters = std::max(enters, first);
+    leaves = std::min(leaves, last);
+  };
+  cut(from.x, width, box.left - reach, box.right + reach);
+  cut(from.y, height, box.top - reach, box.bottom + reach);
+  return enters < leaves;
+}
+
 bool qvObjectInk::IsOrderSeen(const qvObjectInk& other) const {
   if (!Overlap(box_, other.box_)) return false;
   const Shape &own = GetShape(), &others = other.GetShape();
   if (own.color != qvNoColor && own.color == others.color) return false;
   const auto overlap = is_text_ && other.is_text_ ? CoverEachOther : Overlap;
-  const qvRectF shared = box_.Intersected(other.box_);
-  const auto find_near = [&](const Shape& shape) {
-    std::vector<qvRectF> near;
-    std::ranges::copy_if(shape.parts, std::back_inserter(near),
-                         [&](const qvRectF& part) { return overlap(part, shared); });
-    return near;
-  };
-  const std::vector<qvRectF> near = find_near(own), others_near = find_near(others);
-  const auto lie_within = [](const std::vector<qvRectF>& parts, const std::vector<Area>& areas) {
-    return std::ranges::any_of(areas, [&](const Area& area) {
-      return std::ranges::any_of(parts, [&](const qvRectF& part) {
-        return area.path->Contains({(part.left + part.right) / 2, (part.top + part.bottom) / 2},
-                                   area.rule);
-      });
+  const auto lie_on = [&](const std::vector<qvRectF>& parts, const Shape& shape) {
+    return std::ranges::any_of(parts, [&](const qvRectF& part) {
+      const qvPointF middle{(part.left + part.right) / 2, (part.top + part.bottom) / 2};
+      return std::ranges::any_of(shape.parts,
+                                 [&](const qvRectF& one) { return overlap(part, one); }) ||
+             std::ranges::any_of(shape.lines,
+                                 [&](const Stroke& line) { return line.Crosses(part); }) ||
+             std::ranges::any_of(shape.areas, [&](const Area& area) {
+               return area.path->Contains(middle, area.rule);
+             });
     });
   };
-  return std::ranges::any_of(near,
-                             [&](const qvRectF& part) {
-                               return std::ranges::any_of(others_near, [&](const qvRectF& one) {
-                                 return overlap(part, one);
-                               });
-                             }) ||
-         lie_within(near, others.areas) || lie_within(others_near, own.areas);
+  const auto boxes_of = [](const Shape& shape) {
+    std::vector<qvRectF> boxes;
+    for (const Stroke& line : shape.lines)
+      boxes.push_back(line.GetBox());
+    return boxes;
+  };
+  const auto find_near = [&](const std::vector<qvRectF>& parts, const qvRectF& box) {
+    std::vector<qvRectF> near;
+    std::ranges::copy_if(parts, std::back_inserter(near),
+                         [&](const qvRectF& part) { return Overlap(part, box); });
+    return near;
+  };
+  return lie_on(find_near(own.parts, other.box_), others) ||
+         lie_on(find_near(others.parts, box_), own) ||
+         (!own.lines.empty() && !others.lines.empty() &&
+          lie_on(find_near(boxes_of(own), other.box_), others));
 }

@@ -24,9 +24,18 @@ class qvObjectInk {
     qvPathRef path;
     FillRule rule;
   };
+  struct Stroke {
+    qvPointF from;
+    qvPointF to;
+    float reach;  // to both sides
+
+    qvRectF GetBox() const;
+    bool Crosses(const qvRectF& box) const;
+  };
   struct Shape {
-    std::vector<qvRectF> parts;  // letters, pieces of lines, rectangles
-    std::vector<Area> areas;     // within the lines among those
+    std::vector<qvRectF> parts;  // letters, rectangles, pictures
+    std::vector<Stroke> lines;
+    std::vector<Area> areas;  // within some of the lines
     COLORREF color = qvNoColor;
   };
   class Finder;
