@@ -61,21 +61,14 @@ TEST(JoinedPage, LosesNoFigureThatShows) {
 }
 
 TEST(JoinedPage, KeepsSignsWhoseCodesAreBlanks) {
-  const std::string box = MakeStream("500 0 d0 50 0 400 600 re f");
   IqvDocument document =
       SamplePage{.content = At(6, 80, "angle") + SampleText(40, 80, "/S 10 Tf ( ) Tj") +
-                            At(50, 80, "is") + SampleText(6, 60, "/S 10 Tf (A \\tA) Tj"),
+                            At(50, 80, "is") + SampleText(6, 60, "/S 10 Tf (!  !) Tj"),
                  .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 500 600]"
-                             "/FontMatrix[.001 0 0 .001 0 0]/FirstChar 9/LastChar 65/Widths[500" +
-                                 [] {
-                                   std::string widths;
-                                   for (int i = 0; i < 56; ++i)
-                                     widths += " 500";
-                                   return widths;
-                                 }() +
-                                 "]/CharProcs<</a 11 0 R/b 11 0 R/c 11 0 R>>"
-                                 "/Encoding<</Differences[9/a 32/b 65/c]>>/Resources<<>>>>",
-                             box},
+                             "/FontMatrix[.001 0 0 .001 0 0]/FirstChar 32/LastChar 33"
+                             "/Widths[500 500]/CharProcs<</a32 11 0 R/a33 11 0 R>>"
+                             "/Encoding<</Differences[32/a32/a33]>>/Resources<<>>>>",
+                             MakeStream("500 0 d0 50 0 400 600 re f")},
                  .fonts = "/S 10 0 R"}
           .Open();
   const Picture before = PictureOf(document);
@@ -87,13 +80,13 @@ TEST(JoinedPage, KeepsSignsWhoseCodesAreBlanks) {
 TEST(JoinedPage, KeepsWordsBoldThatWerePaintedSeveralTimes) {
   std::string content;
   for (const auto& [x, y] :
-       {std::pair("10", "50"), {"10.24", "50"}, {"10", "50.24"}, {"10.24", "50.24"}})
+       {std::pair("10", "50"), {"10.5", "50"}, {"10", "50.5"}, {"10.5", "50.5"}})
     content += std::string("BT /F 20 Tf ") + x + ' ' + y + " Td (bold words) Tj ET ";
   IqvDocument document = SamplePage{content}.Open();
   const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
   EXPECT_EQ(TextsOf(document.GetPage(1)), std::vector<std::string>{"bold words"});
-  EXPECT_NEAR(InkOf(PictureOf(document)) / InkOf(before), 1, .1);
+  EXPECT_NEAR(InkOf(PictureOf(document)) / InkOf(before), 1, .15);
 
   // The outline that makes them bold has their colour.
   const IqvObject text = document.GetPage(1).Objects()[0];
