@@ -1,27 +1,10 @@
 // Joining changes no order of painting that anybody sees, and texts are read as before.
-#include "tests/managed/sample_page.h"
+#include "tests/managed/tables/page_texts.h"
 
 namespace {
 
-std::vector<std::string> ListTexts(const IqvPage& page) {
-  std::vector<std::string> texts;
-  for (const IqvObject& object : page.Objects()) {
-    if (object.Type() == qvObjectTypeText)
-      texts.push_back(object.Attribute("Text").Value().ToString());
-  }
-  return texts;
-}
-
-Picture ShowSaved(IqvDocument& document) {
-  return SavedFile(document).Show(Reader::Poppler);
-}
-
-std::string SetLine(int x, int y, const std::string& text) {
-  return SampleText(x, y, '(' + text + ") Tj ");
-}
-
-const std::string line_1 = SetLine(6, 88, "aaa bbb ccc"), line_2 = SetLine(6, 77, "ddd eee fff"),
-                  line_3 = SetLine(6, 66, "ggg hhh iii");
+const std::string line_1 = At(6, 88, "aaa bbb ccc"), line_2 = At(6, 77, "ddd eee fff"),
+                  line_3 = At(6, 66, "ggg hhh iii");
 constexpr char joined_lines[] = "aaa bbb ccc ddd eee fff ggg hhh iii";
 
 TEST(JoinedOrder, LeavesAboveEachOtherWhatTouches) {
@@ -42,39 +25,39 @@ TEST(JoinedOrder, LeavesAboveEachOtherWhatTouches) {
       {"a shadow", blue + line_1, {"aaa bbb ccc", "aaa bbb ccc"}},
       {"words that are whited out in part", line_1 + line_2 + white + line_3, {joined_lines}},
       {"an area that covers the line above and lies below the next one",
-       line_1 + line_2 + white + SetLine(6, 77, "ddd") + line_3,
+       line_1 + line_2 + white + At(6, 77, "ddd") + line_3,
        {"aaa bbb ccc", "ddd eee fff", "ddd", "ggg hhh iii"}},
       {"an area that touches none of them", line_1 + white_below + line_2 + line_3, {joined_lines}},
   };
   for (const auto& [name, content, texts] : cases) {
     SCOPED_TRACE(name);
     IqvDocument document = SamplePage{content}.Open();
-    const Picture before = ShowSaved(document);
+    const Picture before = PictureOf(document);
     ASSERT_TRUE(document.OptimizeDocument(2));
-    EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
-    EXPECT_EQ(ListTexts(document.GetPage(1)), texts);
+    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+    EXPECT_EQ(PageTextsOf(document.GetPage(1)), texts);
     document.Undo();
-    EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
+    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
   }
 }
 
 TEST(JoinedOrder, IsThatOfReadingWhereWordsAreMarkedLater) {
-  const std::string right = SetLine(110, 88, "jjj kkk lll") + SetLine(110, 77, "mmm nnn ooo") +
-                            SetLine(110, 66, "ppp qqq rrr");
+  const std::string right =
+      At(110, 88, "jjj kkk lll") + At(110, 77, "mmm nnn ooo") + At(110, 66, "ppp qqq rrr");
   const std::string mark = "q /M gs 1 1 0 rg 6 75 66 10 re f Q ";
   IqvDocument document =
-      SamplePage{.content = line_1 + line_2 + line_3 + right + mark + SetLine(6, 20, "the end"),
+      SamplePage{.content = line_1 + line_2 + line_3 + right + mark + At(6, 20, "the end"),
                  .resources = "/ExtGState<</M<</BM/Multiply>>>>"}
           .Open();
-  const Picture before = ShowSaved(document);
+  const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
-  EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
   const std::vector<std::string> texts{joined_lines, "jjj kkk lll mmm nnn ooo ppp qqq rrr",
                                        "the end"};
-  EXPECT_EQ(ListTexts(document.GetPage(1)), texts);
+  EXPECT_EQ(PageTextsOf(document.GetPage(1)), texts);
   IqvDocument reopened;
   ASSERT_TRUE(reopened.Open(SavedFile(document).Path()));
-  EXPECT_EQ(ListTexts(reopened.GetPage(1)).back(), "the end");
+  EXPECT_EQ(PageTextsOf(reopened.GetPage(1)).back(), "the end");
   EXPECT_THAT(reopened.GetPageText(1), testing::ContainsRegex("ccc\\s+ddd[^j]*iii\\s+jjj"));
 }
 
@@ -95,21 +78,21 @@ TEST(JoinedOrder, ParagraphsGoOnWhereDistancesAreRoundedAndBehindSignsForALinesE
                                to_unicode},
                    .fonts = "/E 10 0 R"}
             .Open();
-    const Picture before = ShowSaved(document);
+    const Picture before = PictureOf(document);
     ASSERT_TRUE(document.OptimizeDocument(2));
-    EXPECT_EQ(ListTexts(document.GetPage(1)), std::vector<std::string>{joined_lines});
-    EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
+    EXPECT_EQ(PageTextsOf(document.GetPage(1)), std::vector<std::string>{joined_lines});
+    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
   }
 }
 
 TEST(JoinedOrder, UnderlinesKeepTheirPlaceAndThickness) {
-  IqvDocument document = SamplePage{SetLine(10, 80, "thick") + "10 77.6 30 1 re f " +
-                                    SetLine(10, 60, "thin") + ".3 w 10 58.4 m 34 58.4 l S"}
+  IqvDocument document = SamplePage{At(10, 80, "thick") + "10 77.6 30 1 re f " +
+                                    At(10, 60, "thin") + ".3 w 10 58.4 m 34 58.4 l S"}
                              .Open();
-  const Picture before = ShowSaved(document);
+  const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(1));
   EXPECT_EQ(document.GetPage(1).ObjectCount(), 2);
-  EXPECT_EQ(ShowSaved(document).Difference(before), IqvRectangle());
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
 }  // namespace
