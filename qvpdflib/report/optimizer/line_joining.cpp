@@ -224,10 +224,12 @@ class LineJoiner {
   }
 
   void CollectLine(std::size_t first) {
-    constexpr int most_misses = 3;
-    int misses = 0;
+    constexpr int most_misses = 3, most_beneath = 100;
+    int misses = 0, beneath = 0;
     for (std::size_t index = first + 1; index < pieces_.size() && misses < most_misses; ++index) {
       const qvTextPiece& next = pieces_[index];
+      // What lies beneath something here, and this above it, is no part of the line.
+      if (room_.Shared(next.room).IsEmpty() && ++beneath < most_beneath) continue;
       const bool is_candidate =
           next.IsLine() && !is_taken_[index] && (IsOnLine(next, *level_) || IsRaisedInLine(next));
       misses = is_candidate ? 0 : misses + 1;
