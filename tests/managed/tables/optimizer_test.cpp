@@ -1,7 +1,7 @@
 // Loose words joined into lines and paragraphs, and made a table.
 #include "tests/managed/links.h"
 #include "tests/managed/reopen.h"
-#include "tests/managed/sample_page.h"
+#include "tests/managed/tables/page_texts.h"
 
 namespace {
 
@@ -20,10 +20,6 @@ std::vector<std::string> TextsOf(const IqvDocument& document) {
 
 int NumberOf(const IqvObject& object, const char* name) {
   return object.Attribute(name).Value().ToInt();
-}
-
-Picture PictureOf(IqvDocument& document) {
-  return SavedFile(document).Show(Reader::Poppler);
 }
 
 std::string At(int x, const std::string& text, int y = 80) {
