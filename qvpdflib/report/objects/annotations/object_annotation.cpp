@@ -74,6 +74,14 @@ void LeaveQuadsToTheMove(const qvAnnotationKeys& before, qvAnnotationKeys& now) 
     now.Set("QuadPoints", before.Get("QuadPoints"));
 }
 
+// Readers draw the ends of a mark that has no picture round, as a felt pen leaves them. One that
+// came with its picture ends where its words do.
+qvPen WithEnds(qvPen pen, const qvAnnotationKeys& keys, const qvAnnotationSource& source) {
+  if (keys.Get("Subtype").IsName("Highlight"))
+    pen.SetLineCap(source.AsRead().AP.IsEmpty() ? LineCap::Round : LineCap::Butt);
+  return pen;
+}
+
 // The form of that state, in any case; without a state the first one.
 qvRef<qvPDFResource> ChooseForm(const qvAppearanceForms& forms, std::string_view state) {
   qvRef<qvPDFResource> exact = forms.Find([=](std::string_view own) { return own == state; });
@@ -118,6 +126,10 @@ struct qvPDFObject::AnnotationChange {
     keys.Follow(before.keys, now.keys);
     const auto text = [](const qvAnnotationDescription& of) { return of.keys.Get("Contents"); };
     if (!(text(before) == text(now))) keys.Set("RC", {});  // the same text with formats
+    if (!(before.keys.Get("DA") == now.keys.Get("DA"))) {
+      for (const char* const of_former_font : {"DS", "RC"})
+        keys.Set(of_former_font, {});
+    }
 
     // A colour of the border itself would hide the new one.
     qvAnnotationKeys border = keys.GetPart("BS");
@@ -162,6 +174,7 @@ HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
     text.color = said.color;
   }
   SetTextStyle(text);
+  SetAlpha(static_cast<float>(std::clamp(keys.Get("CA").ToDouble(1), 0.0, 1.0)));
   flags_.visible = (annotation.F & AnnotationFlag::Printed) != 0;
   SetHidden(annotation.F & (AnnotationFlag::Hidden | AnnotationFlag::NoView) ? always_hidden : 0);
   SetLocked((annotation.F & AnnotationFlag::ReadOnly) != 0);
@@ -230,6 +243,7 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   keys.Set("Subtype", qvVariant::Name(GetAnnotationSubtype()));
   keys.SetText("NM", GetName());
   keys.Set("BS", MakeBorder(GetBorder().width, GetBorder().style));
+  if (GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
 
   if (const auto layer = layer_.IsEmpty() ? nullptr : GetDocument()->FindLayerGroup(layer_)) {
     keys.Set("OC", qvVariant::Object(layer));
@@ -326,7 +340,9 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
       corners.LineTo(corner);
     keys.SetRect(keys.GetRect().United(corners.Finish()->Bounds()));
   }
-  const float reach = change.look == AnnotationChange::Look::Own ? 0 : qvStandardReach(keys);
+  const float reach = change.look == AnnotationChange::Look::Own
+                          ? 0
+                          : qvStandardReach(keys, WithEnds(pen_, keys, *GetAnnotationSource()));
   keys.SetRect(keys.GetRect().Inflated(reach, reach));
   if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
   keys.Set("AP", {});
@@ -354,7 +370,7 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   const bool blends = blending.transparency.blend_mode != BlendMode::Normal;
   if (blends) dc.BeginGroup(blending);
   if (!has_forms) {
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, WithEnds(pen_, keys, *source));
   } else {
     const std::optional<PDFAppearance> kind = GetMouseAppearance();
     qvRef<qvPDFResource> form =
@@ -411,7 +427,8 @@ bool qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   const qvRectF covered = annotation.Subtype == "Text" ? qvStandardNoteIcon(area) : area;
   return qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
     dc.SetClipPath(GetDrawnClip());
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page,
+                             WithEnds(pen_, keys, *GetAnnotationSource()));
   });
 }
 

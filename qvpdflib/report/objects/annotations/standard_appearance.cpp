@@ -167,7 +167,7 @@ class Painter {
     qvPathBuilder area;
     ForEachQuad([&](const qvMatrix& along, float length, float height) {
       qvPathBuilder quad;
-      const float bulge = std::fabs(height) / 4;  // as a pen leaves it
+      const float bulge = pen_.GetLineCap() == LineCap::Round ? std::fabs(height) / 4 : 0;
       quad.MoveTo({0, 0});
       quad.CurveTo({-bulge, height / 4}, {-bulge, height * 3 / 4}, {0, height});
       quad.LineTo({length, height});
@@ -402,11 +402,12 @@ void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotatio
   dc.SetTransparency({});
 }
 
-float qvStandardReach(const qvAnnotationKeys& keys) {
+float qvStandardReach(const qvAnnotationKeys& keys, const qvPen& corners) {
   const auto length = [&](std::string_view key) {
     return static_cast<float>(std::fabs(keys.Get(key).ToDouble()));
   };
   if (keys.Get("Subtype").IsName("Highlight")) {
+    if (corners.GetLineCap() != LineCap::Round) return 0;
     // The ends of a mark bulge by a part of its height, whichever way it stands.
     const std::vector<qvPointF> corners = keys.GetPoints("QuadPoints");
     float height = corners.size() < 4 ? keys.GetRect().Height() : 0;

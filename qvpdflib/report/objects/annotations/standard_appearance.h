@@ -15,7 +15,7 @@ bool qvHasStandardAppearance(std::string_view subtype);
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
                               const qvMatrix& to_page, const qvPen& corners);
 // How far its lines reach beyond their points, with ends, leaders and corners; in points.
-float qvStandardReach(const qvAnnotationKeys& keys);
+float qvStandardReach(const qvAnnotationKeys& keys, const qvPen& corners);
 
 // The icon of a note: a sheet with a folded corner, and one of five signs on it.
 void qvDrawNoteIcon(qvDC& dc, const qvRectF& place, int sign, COLORREF paper, COLORREF ink);
