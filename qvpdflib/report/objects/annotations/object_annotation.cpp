@@ -74,12 +74,53 @@ void LeaveQuadsToTheMove(const qvAnnotationKeys& before, qvAnnotationKeys& now) 
     now.Set("QuadPoints", before.Get("QuadPoints"));
 }
 
-// Readers draw the ends of a mark that has no picture round, as a felt pen leaves them. One that
-// came with its picture ends where its words do.
-qvPen WithEnds(qvPen pen, const qvAnnotationKeys& keys, const qvAnnotationSource& source) {
+// What the states of a picture say, and of the forms inside of it.
+void ReadBlending(const qvResourceMap& resources, int& looks, BlendMode& mode, double& opacity) {
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (looks-- <= 0) return;
+    if (key.type == ResourceType::ExtGState) {
+      const auto* const state = dynamic_cast<const qvPDFExtGState*>(link.Get());
+      if (!state) continue;
+      if (state->GetBlendMode() != BlendMode::Normal) mode = state->GetBlendMode();
+      opacity = std::min(opacity, state->ca);
+    } else if (key.type == ResourceType::XObject) {
+      const auto* const form = dynamic_cast<const qvPDFImage*>(link.Get());
+      if (form && form->IsForm()) ReadBlending(form->GetResources(), looks, mode, opacity);
+    }
+  }
+}
+
+struct Blending {
+  explicit Blending(const qvPDFAnnot& annotation) {
+    int looks = 20;
+    const auto picture = annotation.FindAppearanceByState();
+    const auto* const form = dynamic_cast<const qvPDFImage*>(picture.get());
+    if (form) ReadBlending(form->GetResources(), looks, mode, opacity);
+  }
+  BlendMode mode = BlendMode::Normal;
+  double opacity = 1;
+};
+
+// Some programs say only in the picture how much shows through.
+double ReadOpacity(const qvAnnotationKeys& keys, const qvPDFAnnot& annotation) {
+  static constexpr std::string_view marks[] = {"Square", "Circle", "Polygon",  "PolyLine",
+                                               "Line",   "Ink",    "Highlight"};
+  const bool has_key = !keys.Get("CA").IsEmpty();
+  if (has_key || std::ranges::find(marks, annotation.Subtype.View()) == std::end(marks))
+    return std::clamp(keys.Get("CA").ToDouble(1), 0.0, 1.0);
+  return std::clamp(Blending(annotation).opacity, 0.0, 1.0);
+}
+
+// What the keys don't say of a picture that is drawn anew. Readers draw the ends of a mark without
+// one round, as a felt pen leaves them; one that came with its picture ends where its words do.
+qvStandardLook LookOf(const qvPen& pen, const qvAnnotationKeys& keys,
+                      const qvAnnotationSource& source) {
+  const qvPDFAnnot& as_read = source.AsRead();
+  qvStandardLook look{pen, BlendMode::Normal};
   if (keys.Get("Subtype").IsName("Highlight"))
-    pen.SetLineCap(source.AsRead().AP.IsEmpty() ? LineCap::Round : LineCap::Butt);
-  return pen;
+    look.corners.SetLineCap(as_read.AP.IsEmpty() ? LineCap::Round : LineCap::Butt);
+  if (!as_read.AP.IsEmpty()) look.blend_mode = Blending(as_read).mode;
+  return look;
 }
 
 // The form of that state, in any case; without a state the first one.
@@ -174,7 +215,7 @@ HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
     text.color = said.color;
   }
   SetTextStyle(text);
-  SetAlpha(static_cast<float>(std::clamp(keys.Get("CA").ToDouble(1), 0.0, 1.0)));
+  SetAlpha(static_cast<float>(ReadOpacity(keys, annotation)));
   flags_.visible = (annotation.F & AnnotationFlag::Printed) != 0;
   SetHidden(annotation.F & (AnnotationFlag::Hidden | AnnotationFlag::NoView) ? always_hidden : 0);
   SetLocked((annotation.F & AnnotationFlag::ReadOnly) != 0);
@@ -342,9 +383,10 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
   }
   const float reach = change.look == AnnotationChange::Look::Own
                           ? 0
-                          : qvStandardReach(keys, WithEnds(pen_, keys, *GetAnnotationSource()));
+                          : qvStandardReach(keys, LookOf(pen_, keys, *GetAnnotationSource()));
   keys.SetRect(keys.GetRect().Inflated(reach, reach));
   if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
+  if (keys.Get("CA").IsEmpty() && GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
   keys.Set("AP", {});
   keys.Set("AS", {});
 }
@@ -370,7 +412,7 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   const bool blends = blending.transparency.blend_mode != BlendMode::Normal;
   if (blends) dc.BeginGroup(blending);
   if (!has_forms) {
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, WithEnds(pen_, keys, *source));
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, LookOf(pen_, keys, *source));
   } else {
     const std::optional<PDFAppearance> kind = GetMouseAppearance();
     qvRef<qvPDFResource> form =
@@ -428,7 +470,7 @@ bool qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   return qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
     dc.SetClipPath(GetDrawnClip());
     qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page,
-                             WithEnds(pen_, keys, *GetAnnotationSource()));
+                             LookOf(pen_, keys, *GetAnnotationSource()));
   });
 }
 

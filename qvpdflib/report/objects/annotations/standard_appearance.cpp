@@ -387,27 +387,28 @@ bool qvHasStandardAppearance(std::string_view subtype) {
 }
 
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
-                              const qvMatrix& to_page, const qvPen& corners) {
+                              const qvMatrix& to_page, const qvStandardLook& look) {
   const auto kind =
       std::ranges::find(appearance_kinds, keys.Get("Subtype").Bytes(), &AppearanceKind::subtype);
   const auto opacity = static_cast<float>(std::min(keys.Get("CA").ToDouble(1), 1.0));
   if (kind == std::end(appearance_kinds) || opacity <= 0) return;
   qvTransparency transparency;
   transparency.stroke_alpha = transparency.fill_alpha = opacity;
-  transparency.blend_mode = kind->blend_mode;
+  const bool has_own = look.blend_mode != BlendMode::Normal;
+  transparency.blend_mode = has_own ? look.blend_mode : kind->blend_mode;
   dc.SetTransparency(transparency);
   dc.SetColors(nullptr, nullptr);
-  Painter painter(dc, document, keys, to_page, corners);
+  Painter painter(dc, document, keys, to_page, look.corners);
   (painter.*kind->paint)();
   dc.SetTransparency({});
 }
 
-float qvStandardReach(const qvAnnotationKeys& keys, const qvPen& corners) {
+float qvStandardReach(const qvAnnotationKeys& keys, const qvStandardLook& look) {
   const auto length = [&](std::string_view key) {
     return static_cast<float>(std::fabs(keys.Get(key).ToDouble()));
   };
   if (keys.Get("Subtype").IsName("Highlight")) {
-    if (corners.GetLineCap() != LineCap::Round) return 0;
+    if (look.corners.GetLineCap() != LineCap::Round) return 0;
     // The ends of a mark bulge by a part of its height, whichever way it stands.
     const std::vector<qvPointF> corners = keys.GetPoints("QuadPoints");
     float height = corners.size() < 4 ? keys.GetRect().Height() : 0;
