@@ -78,7 +78,12 @@ class Painter {
  public:
   Painter(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys, const qvMatrix& to_page,
           const qvPen& corners)
-      : dc_(dc), document_(document), keys_(keys), to_page_(to_page), pen_(keys.GetPen()) {
+      : dc_(dc),
+        document_(document),
+        keys_(keys),
+        to_page_(to_page),
+        pen_(keys.GetPen()),
+        has_round_ends_(corners.GetLineCap() == LineCap::Round) {
     color_ = keys.GetColor("C");
     pen_.SetLineCap(corners.GetLineCap());
     pen_.SetLineJoin(corners.GetLineJoin());
@@ -167,7 +172,7 @@ class Painter {
     qvPathBuilder area;
     ForEachQuad([&](const qvMatrix& along, float length, float height) {
       qvPathBuilder quad;
-      const float bulge = pen_.GetLineCap() == LineCap::Round ? std::fabs(height) / 4 : 0;
+      const float bulge = has_round_ends_ ? std::fabs(height) / 4 : 0;
       quad.MoveTo({0, 0});
       quad.CurveTo({-bulge, height / 4}, {-bulge, height * 3 / 4}, {0, height});
       quad.LineTo({length, height});
@@ -352,6 +357,7 @@ class Painter {
   const qvAnnotationKeys& keys_;
   const qvMatrix to_page_;
   qvPen pen_;
+  bool has_round_ends_;
   COLORREF color_;
 };
 
