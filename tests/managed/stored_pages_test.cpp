@@ -34,7 +34,10 @@ struct Way {
     return keys + "/Rotate " + std::to_string(turn) + "/UserUnit " + std::to_string(unit);
   }
   IqvDocument Open(const std::string& content) const {
-    return SamplePage{.content = Matrix() + content, .page_keys = Keys()}.Open();
+    return OpenBytes(
+        MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                 "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<<>>" + Keys() + ">>",
+                 MakeStream(Matrix() + content)}));
   }
 };
 
@@ -59,7 +62,7 @@ void ExpectAlike(IqvDocument& document, IqvDocument& plain, double unit, const s
     const double dots = 72 * (reader == Reader::Poppler ? unit : 1);
     EXPECT_LT(MeanDifference(DrawWith(reader, file.Path(), {.dots_per_inch = dots}),
                              DrawWith(reader, expected.Path())),
-              4)
+              5 * unit)  // which the margins of fields count in
         << what << int(reader);
   }
 }

@@ -138,9 +138,9 @@ TEST(Pages, AreScaledAllAtOnceAndLocked) {
   EXPECT_EQ(editing->ScaleAllContents(0), E_INVALIDARG);
 
   EXPECT_TRUE(qvMayChange(*editing.document, *line));
-  ASSERT_EQ(editing->GetPage(1)->SetAttribute(u"Locked", 1), S_OK);
+  ASSERT_EQ(editing->GetPage(0)->SetAttribute(u"Locked", 1), S_OK);
   EXPECT_FALSE(qvMayChange(*editing.document, *line));
-  EXPECT_EQ(editing->GetPage(1)->Pdf()->GetInteger("Locked"), 1);
+  EXPECT_EQ(editing->GetPage(0)->Pdf()->GetInteger("Locked"), 1);
 }
 
 TEST(Pages, ADuplicateHasObjectsOfItsOwn) {
