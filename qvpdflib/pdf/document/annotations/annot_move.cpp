@@ -54,8 +54,11 @@ std::string WithFontSize(std::string text, double scale) {
   if (last == text.npos) return text;
   const std::size_t before = text.find_last_of(blanks, last);
   const std::size_t first = before == text.npos ? 0 : before + 1;
+  std::size_t used = 0;
+  const double former = ReadNumber(std::string_view(text).substr(first), &used);
+  if (used == 0) return text;
   std::string size;
-  WriteNumber(size, ReadNumber(std::string_view(text).substr(first)) * scale);
+  WriteNumber(size, former * scale);
   return text.replace(first, last + 1 - first, size);
 }
 
