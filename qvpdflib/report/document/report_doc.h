@@ -407,6 +407,8 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (editing/contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
+  // The same of all pages, as one step: upper left corners stay where they are.
+  HRESULT ScaleAllContents(int percent);
   // The content becomes one picture in full colour (pages/rasterize.cpp).
   HRESULT FlattenPageContents(std::size_t index, int resolution);
   // The members of groups take their places; no_page stands for all pages. A group stays where the

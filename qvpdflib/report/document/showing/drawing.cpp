@@ -288,7 +288,7 @@ double ZoomOf(qvReportDoc& document, int zoom) {
 // Of the current page, as large as hosts are told that it is.
 qvMatrix MatrixOfZoom(qvReportDoc& document, double zoom) {
   const qvReportPage* const page = document.GetCurrentPage();
-  const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
+  const double unit = page && page->Pdf() ? page->Pdf()->GetUserUnit() : 1;
   const double scale = unit * qvDotsPerInchOfZoom(zoom) / qvTwipsPerInch;
   return qvMatrix::Scale(scale, scale);
 }
@@ -374,7 +374,7 @@ std::string qvReportDoc::GetPageText(std::size_t page) {
 // than one pixel for each point, it must fit into the memory that the document may have.
 static bool IsTooLarge(const qvPDFPage& page, double dots_per_inch) {
   const qvPDFPage::Size size = page.GetShownSize();
-  const double scale = qvUserUnitOf(page) * std::min(dots_per_inch / 72, 1.0);
+  const double scale = page.GetUserUnit() * std::min(dots_per_inch / 72, 1.0);
   const double bytes = size.width * scale * size.height * scale * sizeof(std::uint32_t);
   const std::uint64_t allowed = page.GetDocument()->GetLimits().Get().memory;
   return bytes > static_cast<double>(allowed);
@@ -388,7 +388,7 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   if (rendering.area.IsEmpty()) {
     if (IsTooLarge(*pdf, rendering.dots_per_inch)) return nullptr;
     scaled.area = qvShownAreaOf(*pdf);
-    scaled.dots_per_inch *= qvUserUnitOf(*pdf);
+    scaled.dots_per_inch *= pdf->GetUserUnit();
   }
   return Render(scaled.area, scaled, [&](qvDC& dc) {
     PageDrawing(*this, dc,
