@@ -6,12 +6,12 @@
 #include "report/tables/conversion/table_material.h"
 
 struct qvPhrase {
-  std::vector<const qvTextPiece*> pieces;  // from left to right
+  std::vector<const qvTextPiece*> pieces;  // from left to right; none for the place of a label
   const qvTextPiece* largest = nullptr;
   qvRect box;            // as high as the largest piece
   std::size_t line = 0;  // of the page, once they are in that order
 
-  bool IsSingleLine() const { return largest->IsLine(); }
+  bool IsSingleLine() const { return largest->IsLine() && !pieces.empty(); }
 };
 
 // Turned texts are in none, nor are those that say nothing. They point into the material.

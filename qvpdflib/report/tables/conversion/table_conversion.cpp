@@ -113,32 +113,44 @@ qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRe
 }
 
 qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
+  const std::size_t level = phrases_.size();
+  PlaceHeads();
   if (phrases_.empty()) return nullptr;
   rows_ = Scan(Direction::Down);
-  std::vector<std::int32_t> rows;
-  for (const Sweep::Span& span : rows_.spans)
-    rows.push_back(span.first);
-  extents_ = qvFindColumnExtents(phrases_, rows, material_);
+  FindExtents(level);
   columns_ = Scan(Direction::Across);
-  std::vector<Entry> entries = CollectEntries();
+  std::vector<Entry> entries = CollectEntries(level);
   if (entries.empty()) return nullptr;
+  InsertLabelRows(entries);
   const qvRef<qvTable> table = CreateTable(document, entries);
   qvTableGrid& grid = table->GetGrid();
 
   TakenCells taken(grid.GetRows().size(), grid.GetColumnCount());
   for (const Entry& entry : entries)
     taken.Take({entry.range.first, entry.range.first});
-  const std::vector<std::int16_t> alignments = VoteVerticalAlignments();
   for (Entry& entry : entries) {
     entry.range = taken.Shrunk(entry.range);
     taken.Take(entry.range);
     grid.MergeCells(entry.range);
-    FillCell(*grid.GetCell(entry.range.first.row, entry.range.first.column), entry,
-             alignments[NumberOf(*entry.phrases.front())]);
+    FillCell(*grid.GetCell(entry.range.first.row, entry.range.first.column), entry);
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
   return table;
+}
+
+// The head of a column is as wide as that.
+void qvTableConversion::FindExtents(std::size_t level) {
+  std::vector<std::int32_t> rows;
+  for (const Sweep::Span& span : rows_.spans)
+    rows.push_back(span.first);
+  extents_ = qvFindColumnExtents(std::span(phrases_).first(level), std::span(rows).first(level),
+                                 material_);
+  for (const qvTurnedLabel* const head : heads_) {
+    extents_.push_back(head->column ? extents_[*head->column]
+                                    : qvColumnExtent{head->box.left, head->box.right});
+  }
+  qvKeepOrderInRows(phrases_, rows, extents_);
 }
 
 // Rows end above what hangs below a baseline, and the gap before them makes up for it. The first
@@ -158,14 +170,16 @@ std::int32_t qvTableConversion::GetRoomAboveFirstRow() const {
 }
 
 // Row by row. A span that never ended merges nothing.
-std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const {
+std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::size_t level) {
   constexpr std::int32_t smallest = 40;
+  const std::vector<std::int16_t> alignments = VoteVerticalAlignments();
   std::map<std::pair<std::size_t, std::size_t>, Entry> entries;
   for (std::size_t number = 0; number < phrases_.size(); ++number) {
-    const qvRect& box = phrases_[number].box;
+    const qvPhrase& phrase = phrases_[number];
+    const qvRect& box = phrase.box;
     const Sweep::Span across = columns_.spans[number], down = rows_.spans[number];
     if (across.first == Sweep::none || down.first == Sweep::none ||
-        std::min(box.Width(), box.Height()) + 1 < smallest) {
+        (!material_.IsOnlyRead() && std::min(box.Width(), box.Height()) + 1 < smallest)) {
       continue;
     }
     const auto place = [&](std::int32_t row, std::int32_t column) {
@@ -175,9 +189,18 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const 
     const qvCellRange range{
         place(down.first, across.first),
         place(std::max(down.first, down.last), std::max(across.first, across.last))};
-    Entry& entry = entries.try_emplace({range.first.row, range.first.column}, range).first->second;
+    const std::pair key(range.first.row, range.first.column);
+    if (number >= level) {
+      const qvTurnedLabel& head = *heads_[number - level];
+      if (!entries.try_emplace(key, MakeEntry(head, range)).second) loose_labels_.push_back(&head);
+      continue;
+    }
+    const auto [found, is_new] = entries.try_emplace(
+        key, Entry{range, {}, box, extents_[number].alignment, alignments[number]});
+    Entry& entry = found->second;
     entry.range = entry.range.United(range);
-    entry.phrases.push_back(&phrases_[number]);
+    entry.box = entry.box.United(box);
+    entry.phrases.push_back(&phrase);
   }
   std::vector<Entry> all;
   for (auto& [position, entry] : entries)
@@ -208,20 +231,16 @@ qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document,
   return table;
 }
 
-void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
-                                 std::int16_t vertical_alignment) {
-  qvRect box = entry.phrases.front()->box;
-  for (const qvPhrase* const phrase : entry.phrases) {
-    box = box.United(phrase->box);
+void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
+  for (const qvPhrase* const phrase : entry.phrases)
     std::ranges::copy(phrase->pieces, std::back_inserter(taken_pieces_));
-  }
   qvCellContent content = qvJoinPhrases(entry.phrases);
   using enum qvCellAlignment;
-  auto alignment = extents_[NumberOf(*entry.phrases.front())].alignment;
-  if (alignment == Unclear) alignment = qvAlignmentIn(box, cell.GetIntegerRect());
+  qvCellAlignment alignment = entry.alignment;
+  if (alignment == Unclear) alignment = qvAlignmentIn(entry.box, cell.GetIntegerRect());
   if (alignment == Unclear) alignment = NumericAlignment(content.text.GetPlainText());
   content.style.horizontal_alignment = static_cast<std::int16_t>(alignment);
-  content.style.vertical_alignment = vertical_alignment;
+  content.style.vertical_alignment = entry.vertical_alignment;
   content.style.gap = cell.GetTextStyle().gap;
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
@@ -237,6 +256,7 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
 
   // White letters are lost without what they stood on.
   if (!IsLight(content.style.color)) return;
+  const qvRect& box = entry.box;
   const COLORREF background =
       material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
   if (background != qvNoColor) cell.SetFill(qvFill::Solid(background));

@@ -8,12 +8,19 @@
 #pragma once
 
 #include "report/tables/conversion/column_extents.h"
+#include "report/tables/conversion/turned_texts.h"
 
 class qvTableConversion {
  public:
   // The material is finished, and outlives the conversion. The area is the page's.
   qvTableConversion(const qvTableMaterial& material, const qvRectF& area);
   virtual ~qvTableConversion() = default;
+
+  // In the order of their lines.
+  std::span<const qvPhrase> GetPhrases() const { return phrases_; }
+  // The heads of columns become cells of theirs, others get rows of their own. Their texts outlive
+  // the conversion.
+  void TakeLabels(std::vector<qvTurnedLabel> labels) { labels_ = std::move(labels); }
 
   // On no page yet; null when no text can go into a cell. Throws qvResultException for more cells
   // than the document allows.
@@ -70,17 +77,26 @@ class qvTableConversion {
   struct Entry {
     qvCellRange range;
     std::vector<const qvPhrase*> phrases;
+    qvRect box;
+    qvCellAlignment alignment = qvCellAlignment::Left;
+    std::int16_t vertical_alignment = 2;
   };
-  std::size_t NumberOf(const qvPhrase& phrase) const {
-    return static_cast<std::size_t>(&phrase - phrases_.data());
-  }
-  std::vector<Entry> CollectEntries() const;
+  void FindExtents(std::size_t level);  // the others are heads
+  std::vector<Entry> CollectEntries(std::size_t level);
   qvRef<qvTable> CreateTable(qvReportDoc& document, const std::vector<Entry>& entries) const;
   std::int32_t GetRoomAboveFirstRow() const;
-  void FillCell(qvReportCell& cell, const Entry& entry, std::int16_t vertical_alignment);
+  void FillCell(qvReportCell& cell, const Entry& entry);
   void ApplyRules(qvTableGrid& grid, Direction direction);
 
+  // ---- Labels (table_labels.cpp) ----
+  static Entry MakeEntry(const qvTurnedLabel& label, const qvCellRange& range);
+  void PlaceHeads();
+  void InsertLabelRows(std::vector<Entry>& entries);
+
   const qvTableMaterial& material_;
+  std::vector<qvTurnedLabel> labels_;
+  std::vector<const qvTurnedLabel*> heads_;  // their places follow the other phrases
+  std::vector<const qvTurnedLabel*> loose_labels_;
   std::vector<qvColumnExtent> extents_;  // of each phrase
   Sweep columns_;
   Sweep rows_;

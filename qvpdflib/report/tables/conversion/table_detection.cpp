@@ -69,9 +69,12 @@ qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   std::vector<SweepEvent> events;
   for (std::size_t number = 0; number < phrases_.size(); ++number) {
     const qvRect& box = phrases_[number].box;
-    const std::int32_t end = is_across ? extents_[number].right : box.bottom;
+    std::int32_t end = is_across ? extents_[number].right : box.bottom;
     const std::int64_t first = StepAt(is_across ? extents_[number].left : box.top, origin);
-    if (origin + first * sweep_step > end) continue;  // no step crosses it
+    const std::int64_t start = origin + first * sweep_step;
+    // On a page, what no step crosses stays as it is.
+    if (start > end && !material_.IsOnlyRead()) continue;
+    end = std::max(end, static_cast<std::int32_t>(start));
     // What hangs below a baseline may reach into the next row.
     const bool leaves_early = !is_across && phrases_[number].IsSingleLine();
     const std::int32_t last = end - (leaves_early ? (box.Height() + 1) / 4 : 0);
