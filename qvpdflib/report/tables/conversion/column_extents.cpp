@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "report/optimizer/close_columns.h"
+#include "report/tables/conversion/skyline.h"
 
 namespace {
 
@@ -59,41 +60,6 @@ struct Agreement {
   }
 };
 
-// What one sees from below at each place across: the lowest text so far.
-class Skyline {
- public:
-  // Hands on the number of each text that is seen between the two.
-  template <class Visit>
-  void ForEach(std::int32_t left, std::int32_t right, Visit visit) const {
-    auto at = spans_.upper_bound(left);
-    if (at != spans_.begin() && std::prev(at)->second.right >= left) --at;
-    for (; at != spans_.end() && at->first <= right; ++at)
-      visit(at->second.number);
-  }
-
-  void Cover(std::int32_t left, std::int32_t right, std::size_t number) {
-    CutAt(left);
-    CutAt(right + 1);
-    spans_.erase(spans_.lower_bound(left), spans_.upper_bound(right));
-    spans_[left] = {right, number};
-  }
-
- private:
-  struct Span {
-    std::int32_t right;
-    std::size_t number;
-  };
-  void CutAt(std::int32_t x) {
-    const auto next = spans_.lower_bound(x);
-    if (next == spans_.begin()) return;
-    Span& span = std::prev(next)->second;
-    if (span.right < x) return;
-    spans_.emplace_hint(next, x, span);
-    span.right = x - 1;
-  }
-  std::map<std::int32_t, Span> spans_;  // by their left
-};
-
 class ColumnFinder {
  public:
   explicit ColumnFinder(std::span<const qvPhrase> phrases) : phrases_(phrases) {
@@ -105,7 +71,7 @@ class ColumnFinder {
 
   // Only what has others beside it is in a row.
   void JoinTextsInLine() {
-    Skyline above;
+    qvSkyline above;
     for (std::size_t first = 0, end = 0; first < phrases_.size(); first = end) {
       while (end < phrases_.size() && phrases_[end].line == phrases_[first].line)
         ++end;
@@ -140,7 +106,7 @@ class ColumnFinder {
     Agreement agreement = {};
   };
 
-  void JoinWithAbove(std::size_t number, const Skyline& skyline) {
+  void JoinWithAbove(std::size_t number, const qvSkyline& skyline) {
     constexpr std::size_t most_lines = 30;
     const qvPhrase& phrase = phrases_[number];
     const qvRect& box = phrase.box;
@@ -227,9 +193,12 @@ class RuledCells {
            ++end) {
         is_one_cell &= MayBeInOneCell(phrases[end - 1], phrases[end]);
       }
-      share_cell_.resize(end, is_one_cell);
       const auto [left, right] = sides_[first];
-      if (left != none && right != none) balances_[sides_[first]] += end - first == 1 ? 1 : -1;
+      const bool is_ruled = left != none && right != none;
+      if (is_ruled) balances_[sides_[first]] += end - first == 1 ? 1 : -1;
+      is_one_cell &= is_ruled && IsAligned({phrases[first].box.left, 0, phrases[end - 1].box.right},
+                                           sides_[first], phrases[first].largest->em);
+      share_cell_.resize(end, is_one_cell);
     }
   }
 
@@ -264,6 +233,14 @@ class RuledCells {
     constexpr float widest_gap = 3;  // em
     return !IsNumber(before) && !IsNumber(next) &&
            static_cast<float>(next.box.left - before.box.right) <= widest_gap * next.largest->em;
+  }
+
+  // In a large frame, a text may stand below another one far inside.
+  static bool IsAligned(const qvRect& line, const Sides& sides, float em) {
+    const auto indent = static_cast<std::int32_t>(std::min(em, 1e6f) * 3);
+    const auto [left, right] = sides;
+    return line.left - left <= indent || right - line.right <= indent ||
+           std::abs(line.left - left - (right - line.right)) <= indent;
   }
 
   Sides FindSides(const qvRect& box) const {

@@ -1,6 +1,7 @@
 // The two sweeps. The edges of the texts are sorted, so a step costs only what happens at it.
 #include <algorithm>
 
+#include "report/tables/conversion/row_extents.h"
 #include "report/tables/conversion/table_conversion.h"
 
 namespace {
@@ -66,18 +67,15 @@ void qvTableConversion::CheckRowBoundary(Sweep& rows) const {
 qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   const bool is_across = direction == Direction::Across;
   const std::int32_t origin = is_across ? area_.left : area_.top;
+  const std::vector<qvRowExtent> heights =
+      is_across ? std::vector<qvRowExtent>() : qvFindRowExtents(phrases_);
   std::vector<SweepEvent> events;
   for (std::size_t number = 0; number < phrases_.size(); ++number) {
-    const qvRect& box = phrases_[number].box;
-    std::int32_t end = is_across ? extents_[number].right : box.bottom;
-    const std::int64_t first = StepAt(is_across ? extents_[number].left : box.top, origin);
-    const std::int64_t start = origin + first * sweep_step;
+    const auto [begin, last] = is_across ? std::pair(extents_[number].left, extents_[number].right)
+                                         : std::pair(heights[number].top, heights[number].bottom);
+    const std::int64_t first = StepAt(begin, origin);
     // On a page, what no step crosses stays as it is.
-    if (start > end && !material_.IsOnlyRead()) continue;
-    end = std::max(end, static_cast<std::int32_t>(start));
-    // What hangs below a baseline may reach into the next row.
-    const bool leaves_early = !is_across && phrases_[number].IsSingleLine();
-    const std::int32_t last = end - (leaves_early ? (box.Height() + 1) / 4 : 0);
+    if (origin + first * sweep_step > last && !material_.IsOnlyRead()) continue;
     events.push_back({first, SweepEvent::Begins, number});
     events.push_back({std::max(StepAt(last + 1, origin), first + 1), SweepEvent::Ends, number});
   }

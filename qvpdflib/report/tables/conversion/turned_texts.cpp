@@ -157,7 +157,7 @@ void qvTurnedTexts::TakeBlock(Lines lines, const qvMatrix& turn) {
 void qvTurnedTexts::AddLabels(Lines lines) {
   std::map<std::size_t, std::size_t> heads;  // the label of each column
   std::optional<std::size_t> last;           // without a column
-  std::int32_t last_right = 0, last_bottom = 0;
+  std::int32_t last_bottom = 0;
   for (Line& line : lines) {
     const qvRect& own = line.phrase.box;
     std::optional<std::size_t> number;
@@ -167,7 +167,6 @@ void qvTurnedTexts::AddLabels(Lines lines) {
     } else {
       if (last && own.top >= last_bottom - own.Height() / 2) number = last;
       last = number.value_or(labels.size());
-      last_right = own.right;
       last_bottom = own.bottom;
     }
     if (!number) {
