@@ -140,6 +140,9 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {.Id = 26, .Name = u"Value", .Type = TaggedFString, .Options = hidden, .HelpString = u"What is shown in place of \"Text\": the result of a formula that begins with \"=\", or what was typed into an editable cell", .Access = Rows::TaggedValue()},
       Rows::WithId(Rows::CanActivate, 121),
       {.Id = 30, .Category = 'E', .Name = u"Single line", .Type = Boolean, .HelpString = u"Text is limited to a single line", .Access = qvAccessMember<&qvReportCell::single_line_>()},
+      {.Id = 41, .Name = u"xShift", .Type = Int32, .Options = hidden, .HelpString = u"How far right the text stands from where it would, in twips", .Access = Rows::In<&qvReportCell::shift_, &qvPoint::x>()},
+      {.Id = 42, .Name = u"yShift", .Type = Int32, .Options = hidden, .HelpString = u"The same downwards", .Access = Rows::In<&qvReportCell::shift_, &qvPoint::y>()},
+      {.Id = 43, .Name = u"AutoHeight", .Type = Boolean, .Options = hidden, .HelpString = u"The row grows with the text", .Access = qvAccessMember<&qvReportCell::grows_>()},
       Rows::TextFontId};
   // clang-format on
   static const AttributeTable table(rows);
@@ -159,7 +162,7 @@ const qvString& qvReportCell::NeedName() {
 
 HRESULT qvReportCell::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name) NeedName();
-  if (attribute.Name == u"Result" && HasFormula() && GetDocument() && IsRunning()) {
+  if (attribute.Name == u"Result" && HasFormula() && GetDocument()) {
     const qvRef<qvReportCell> alive(this);
     rare_.Set(&Rare::result, GetDocument()->EvaluateExpression(*this, value_.GetPlainText()));
   }
@@ -205,6 +208,8 @@ bool qvReportCell::CopyFrom(qvObject& source) {
   rare_ = other->rare_;
   borders_ = other->borders_;
   single_line_ = other->single_line_;
+  shift_ = other->shift_;
+  grows_ = other->grows_;
   // Two cells that both have the usual style share it.
   if (&GetTextStyle() != &other->GetTextStyle()) SetTextStyle(other->GetTextStyle());
   SetFill(other->GetFill());

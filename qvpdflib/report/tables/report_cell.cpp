@@ -126,7 +126,34 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   layout.single_line = single_line_;
   qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
+  if (grid && shift_ != qvPoint()) {
+    const qvPointF shift = grid->GetMatrix().ApplyVector(
+        {static_cast<float>(shift_.x), static_cast<float>(shift_.y)});
+    layout.box = layout.box.Offset(shift.x, shift.y);
+  }
   return layout;
+}
+
+void qvReportCell::KeepOnPage(qvPointF start_of_baseline, std::span<const float> places) {
+  grows_ = true;
+  if (places.size() == static_cast<std::size_t>(text_.GetLength()) + 1) {
+    const qvTextFont font = GetTextFont();
+    const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
+    text_.CopyFloatArrayFrom({});
+    const qvFormatText laid_out = FormatText();
+    std::vector<float> advances;
+    for (std::size_t at = 0; at + 1 < places.size(); ++at) {
+      const float gap = places[at + 1] - places[at] - laid_out.GetCharWidth(at);
+      advances.push_back(gap / std::max(qvGetEmAlong(text_, at, size, font), 1.0f));
+    }
+    text_.CopyFloatArrayFrom(advances);
+    if (!HasFormula() && !value_.IsEmpty()) value_ = text_;
+  }
+  const qvFormatText laid_out = FormatText();
+  if (laid_out.GetLines().empty()) return;
+  const qvPointF origin = laid_out.GetLines().front().origin;
+  shift_ = {qvRounded(start_of_baseline.x - origin.x),
+            qvRounded(start_of_baseline.y - origin.y - laid_out.GetAscent())};
 }
 
 void qvReportCell::ScaleText(double scale) {
@@ -135,6 +162,8 @@ void qvReportCell::ScaleText(double scale) {
   style.font = GetTextFont().GetKey();
   SetTextStyle(style);
   TransformText(qvMatrix::Scale(scale, scale));
+  shift_ = {qvRounded(static_cast<float>(shift_.x * scale)),
+            qvRounded(static_cast<float>(shift_.y * scale))};
 }
 
 FString qvReportCell::InDesignedFormat(const qvString& plain) const {

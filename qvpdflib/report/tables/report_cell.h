@@ -49,6 +49,10 @@ class qvReportCell : public qvPDFObject {
   // key describes.
   void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr);
   void SetSingleLine(bool single_line) { single_line_ = single_line; }
+  // After that, for what a page has shown: its first line begins at that point of the page, and its
+  // characters at these places, the last one of which is where it ends. From then on the row grows
+  // with the text.
+  void KeepOnPage(qvPointF start_of_baseline, std::span<const float> places);
   bool IsSingleLine() const { return single_line_; }
   const Borders& GetBorders() const { return borders_; }
   void SetBorders(const Borders& borders) { borders_ = borders; }
@@ -143,6 +147,8 @@ class qvReportCell : public qvPDFObject {
   std::uint32_t column_ = 0;
   std::int32_t x_ = 0;
   std::int32_t width_ = 0;
+  qvPoint shift_;  // twips, from where the text would stand
   float exact_width_ = 0;  // so that a table that is squeezed and stretched keeps its proportions
   bool single_line_ = false;
+  bool grows_ = false;
 };

@@ -143,6 +143,22 @@ FString InReadingOrder(const FString& line) {
   return read;
 }
 
+// Appends those of its characters, without the blanks at its ends. False when it doesn't tell.
+bool AppendPlaces(const qvTextPiece& piece, int length, std::vector<float>& places) {
+  const qvString& text = *piece.text->GetText();
+  const std::vector<float> offsets =
+      piece.glyphs ? piece.glyphs->GetTextOffsets() : std::vector<float>();
+  if (offsets.size() != static_cast<std::size_t>(text.GetLength()) + 1) return false;
+  std::size_t first = 0;
+  while (first + 1 < offsets.size() && qvIsBlankChar(text.GetAt(static_cast<int>(first))))
+    ++first;
+  const auto end = first + static_cast<std::size_t>(length);
+  if (end >= offsets.size()) return false;
+  for (std::size_t at = first; at <= end; ++at)
+    places.push_back(piece.glyphs->GetOrigin().x + offsets[at]);
+  return true;
+}
+
 }  // namespace
 
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
@@ -159,7 +175,8 @@ std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
 
 qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
   const qvTextPiece& model = ChooseModel(phrases);
-  qvCellContent content{{}, model.text->GetTextStyle(), model.text->GetTextFont().own};
+  qvCellContent content{
+      .text = {}, .style = model.text->GetTextStyle(), .font = model.text->GetTextFont().own, .places = {}};
   content.style.font = model.text->GetTextFont().GetKey();
   if (const auto size = FindApparentSize(model)) {
     qvFontRecord font = qvParseFontKey(content.style.font.ToWide()).value_or(qvFontRecord());
@@ -170,17 +187,25 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.font = nullptr;
   }
 
-  bool shows_its_letters = true;
+  bool shows_its_letters = true, knows_places = true;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
     const bool is_new_line = former && !AreOnOneLine(*former->largest, *phrase->largest);
     if (former) content.text.AppendPlain(qvString::FromBytes(is_new_line ? "\r" : " "));
+    bool has_blank_before = former != nullptr;
     content.is_single_line &= phrase->IsSingleLine() && !is_new_line;
     const qvTextPiece* before = nullptr;
     FString line;
     for (const qvTextPiece* const piece : phrase->pieces) {
-      if (before && HasBlankBetween(*before, *piece)) line.AppendPlain(qvString::FromBytes(" "));
+      if (before && HasBlankBetween(*before, *piece)) {
+        line.AppendPlain(qvString::FromBytes(" "));
+        has_blank_before = true;
+      }
       FString text = qvGetTrimmedText(*piece);
+      // A blank goes from the end of what is before it up to the next word.
+      if (!std::exchange(has_blank_before, false) && !content.places.empty())
+        content.places.pop_back();
+      knows_places = knows_places && AppendPlaces(*piece, text.GetLength(), content.places);
       if (const auto size = FindApparentSize(*piece))
         text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
       if (!piece->link.IsEmpty()) {
@@ -197,6 +222,9 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.text.AppendText(FlowsIntoNeighbours(*phrase->largest) ? InReadingOrder(line) : line);
     former = phrase;
   }
+  if (!knows_places || !content.is_single_line ||
+      std::ranges::any_of(content.text.GetPlainText().ToWide(), qvIsRightToLeft))
+    content.places.clear();
   // Its glyphs would come back in other forms: unjoined, or as the small capitals that say the
   // same.
   if (!shows_its_letters || qvIsReadFromRight(content.text.GetPlainText().ToWide())) {

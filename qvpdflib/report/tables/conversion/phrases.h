@@ -23,5 +23,8 @@ struct qvCellContent {
   qvTextStyle style;
   qvRef<qvPDFFont> font;
   bool is_single_line = true;
+  // Where each character of a single line begins on the page, and the last one ends; empty where
+  // nobody knows.
+  std::vector<float> places;
 };
 qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases);

@@ -54,7 +54,7 @@ class TakenCells {
 
 // The columns or rows that begin along a rule, or a tenth of its length before it and reach
 // it. The edges are their starts and the end of the last one.
-std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64_t>& edges,
+std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int32_t>& edges,
                                                     const qvTableRule& rule) {
   const std::int32_t length = rule.end - rule.start + 1;
   const auto find = [&](std::int64_t place) {
@@ -71,20 +71,48 @@ std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64
   return {first, end};
 }
 
-// Of the cell that is drawn there, where that has an edge there.
-void SetBorder(qvTableGrid& grid, qvCellPosition at, bool is_horizontal, bool is_behind,
-               const qvTableRule& rule) {
-  const qvCellRange range = grid.GetMergedRange(at);
-  const qvCellPosition edge = is_behind ? range.last : range.first;
-  if (is_horizontal ? edge.row != at.row : edge.column != at.column) return;
-  qvReportCell& cell = *grid.GetCell(range.first.row, range.first.column);
-  qvReportCell::Borders borders = cell.GetBorders();
-  if (is_horizontal) borders.horizontal |= is_behind ? qvDC::Cell::Bottom : qvDC::Cell::Top;
-  if (!is_horizontal) borders.vertical |= is_behind ? qvDC::Cell::Right : qvDC::Cell::Left;
-  borders.width = rule.width;
-  borders.color = rule.color;
-  cell.SetBorders(borders);
-}
+// The borders of the two cells that meet at one part of a rule: that of the second one, or of the
+// first where the other has none there or has borders of another look.
+class CellEdge {
+ public:
+  CellEdge(const qvTableGrid& grid, bool is_horizontal, std::size_t edge, std::size_t along,
+           const qvTableRule& rule)
+      : is_horizontal_(is_horizontal), rule_(rule) {
+    for (const bool is_behind : {false, true}) {
+      if (cell_ || (is_behind && edge == 0)) break;
+      const std::size_t line = edge - is_behind;
+      const qvCellPosition at =
+          is_horizontal ? qvCellPosition{line, along} : qvCellPosition{along, line};
+      if (!grid.GetCell(at.row, at.column)) continue;
+      const qvCellRange range = grid.GetMergedRange(at);
+      const qvCellPosition side = is_behind ? range.last : range.first;
+      if (is_horizontal ? side.row != at.row : side.column != at.column) continue;
+      qvReportCell* const cell = grid.GetCell(range.first.row, range.first.column);
+      const auto& [horizontal, vertical, width, color] = cell->GetBorders();
+      if (horizontal + vertical > 0 && (width != rule.width || color != rule.color)) continue;
+      cell_ = cell;
+      is_behind_ = is_behind;
+    }
+  }
+
+  bool IsFree() const { return cell_ != nullptr; }
+  void Draw() const {
+    qvReportCell::Borders borders = cell_->GetBorders();
+    if (is_horizontal_)
+      borders.horizontal |= is_behind_ ? qvDC::Cell::Bottom : qvDC::Cell::Top;
+    else
+      borders.vertical |= is_behind_ ? qvDC::Cell::Right : qvDC::Cell::Left;
+    borders.width = rule_.width;
+    borders.color = rule_.color;
+    cell_->SetBorders(borders);
+  }
+
+ private:
+  bool is_horizontal_;
+  const qvTableRule& rule_;
+  qvReportCell* cell_ = nullptr;
+  bool is_behind_ = false;
+};
 
 }  // namespace
 
@@ -121,8 +149,10 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   columns_ = Scan(Direction::Across);
   std::vector<Entry> entries = CollectEntries(level);
   if (entries.empty()) return nullptr;
+  column_edges_ = FindEdges(Direction::Across, entries);
+  row_edges_ = FindEdges(Direction::Down, entries);
   InsertLabelRows(entries);
-  const qvRef<qvTable> table = CreateTable(document, entries);
+  const qvRef<qvTable> table = CreateTable(document);
   qvTableGrid& grid = table->GetGrid();
 
   TakenCells taken(grid.GetRows().size(), grid.GetColumnCount());
@@ -151,22 +181,6 @@ void qvTableConversion::FindExtents(std::size_t level) {
                                     : qvColumnExtent{head->box.left, head->box.right});
   }
   qvKeepOrderInRows(phrases_, rows, extents_);
-}
-
-// Rows end above what hangs below a baseline, and the gap before them makes up for it. The first
-// one gets such a gap too, or the rule below a heading runs through its letters.
-std::int32_t qvTableConversion::GetRoomAboveFirstRow() const {
-  std::int32_t tallest = 0;
-  for (std::size_t number = 0; number < phrases_.size(); ++number) {
-    const Sweep::Span rows = rows_.spans[number];
-    if (rows.first == 0 && rows.last == 0)
-      tallest = std::max(tallest, phrases_[number].box.Height() + 1);
-  }
-  const std::int32_t height = rows_.sizes.front();
-  if (height >= tallest) return 0;
-  const std::int32_t next = rows_.sizes.size() > 2 ? rows_.sizes[1] : 0;
-  const std::int32_t wanted = std::clamp(next, tallest, 2 * tallest);
-  return std::min(wanted - height, std::max(*rows_.start - area_.top, 0));
 }
 
 // Row by row. A span that never ended merges nothing.
@@ -208,26 +222,41 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
   return all;
 }
 
-qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document,
-                                              const std::vector<Entry>& entries) const {
-  // The last row and the last column are the rest of the page, unless a text reaches into them.
-  std::size_t rows = rows_.sizes.size() - 1, columns = columns_.sizes.size() - 1;
-  for (const Entry& entry : entries) {
-    rows = std::max(rows, entry.range.last.row + 1);
-    columns = std::max(columns, entry.range.last.column + 1);
+qvTableEdges qvTableConversion::FindEdges(Direction direction,
+                                          const std::vector<Entry>& entries) const {
+  const bool is_across = direction == Direction::Across;
+  const Sweep& sweep = is_across ? columns_ : rows_;
+  // The last one is the rest of the page, unless a text reaches into it.
+  std::size_t count = std::max<std::size_t>(sweep.sizes.size() - 1, 1);
+  std::vector<qvTextSpan> texts;
+  for (const auto& [range, phrases, box, alignment, vertical_alignment] : entries) {
+    const auto& [first, last] = range;
+    // What hangs below a baseline may hang over an edge.
+    const std::int32_t bottom = box.bottom - (first.row == last.row ? (box.Height() + 1) / 6 : 0);
+    texts.push_back(is_across ? qvTextSpan{box.left, box.right, first.column, last.column}
+                              : qvTextSpan{box.top, bottom, first.row, last.row});
+    count = std::max(count, texts.back().last + 1);
   }
-  if (!qvHasRoomForCells(document, rows, columns)) throw qvResultException(E_OUTOFMEMORY);
+  std::vector<std::int32_t> places{*sweep.start};
+  while (places.size() <= count)
+    places.push_back(places.back() + sweep.sizes[places.size() - 1]);
+  const auto &horizontal = material_.horizontal_rules, &vertical = material_.vertical_rules;
+  return qvFindTableEdges(std::move(places), texts, is_across ? vertical : horizontal,
+                          is_across ? horizontal : vertical);
+}
 
+qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document) const {
+  const std::vector<std::int32_t>&columns = column_edges_.places, &rows = row_edges_.places;
+  if (!qvHasRoomForCells(document, rows.size() - 1, columns.size() - 1))
+    throw qvResultException(E_OUTOFMEMORY);
   const auto table = qvMakeRef<qvTable>(document);
-  const std::int32_t room = GetRoomAboveFirstRow();
-  const std::int32_t top = *rows_.start - room;
-  table->SetBoundRect(qvRect{*columns_.start, top, *columns_.start, top});
+  table->SetBoundRect(qvRect{columns[0], rows[0], columns[0], rows[0]});
   qvTableGrid& grid = table->GetGrid();
-  grid.InsertRow(0, rows_.sizes[0] + room);
-  for (std::size_t column = 0; column < columns; ++column)
-    grid.GetRows().front()->InsertCell(column, columns_.sizes[column]);
-  for (std::size_t row = 1; row < rows; ++row)
-    grid.InsertRow(row, rows_.sizes[row]);
+  grid.InsertRow(0, rows[1] - rows[0]);
+  for (std::size_t column = 0; column + 1 < columns.size(); ++column)
+    grid.GetRows().front()->InsertCell(column, columns[column + 1] - columns[column]);
+  for (std::size_t row = 1; row + 1 < rows.size(); ++row)
+    grid.InsertRow(row, rows[row + 1] - rows[row]);
   return table;
 }
 
@@ -245,6 +274,11 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
+  if (!material_.IsOnlyRead()) {
+    const qvPhrase& line = *entry.phrases.front();
+    cell.KeepOnPage({static_cast<float>(line.box.left), static_cast<float>(line.largest->baseline)},
+                    content.places);
+  }
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;
   const bool is_linked =
@@ -262,25 +296,29 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   if (background != qvNoColor) cell.SetFill(qvFill::Solid(background));
 }
 
-// A rule that a sweep met runs along what the other sweep found.
+// On a page, a rule stays that no borders of cells can show.
 void qvTableConversion::ApplyRules(qvTableGrid& grid, Direction direction) {
+  constexpr std::int32_t unseen = 10, overhang = 60;
   const bool is_horizontal = direction == Direction::Down;
   const auto& rules = is_horizontal ? material_.horizontal_rules : material_.vertical_rules;
-  const Sweep &met = is_horizontal ? rows_ : columns_, &along = is_horizontal ? columns_ : rows_;
-  const std::size_t rows = grid.GetRows().size(), columns = grid.GetColumnCount();
-  const std::size_t count = is_horizontal ? rows : columns;
-  std::vector<std::int64_t> edges{*along.start};
-  while (edges.size() <= (is_horizontal ? columns : rows))
-    edges.push_back(edges.back() + along.sizes[edges.size() - 1]);
-
-  for (std::size_t number = 0; number < met.rules.size(); ++number) {
-    const auto before = static_cast<std::size_t>(met.rules[number]);
-    const std::size_t line = std::min(before, count - 1);
-    const auto [first, end] = GetCoveredRange(edges, rules[number]);
-    for (std::size_t at = first; at < end; ++at) {
-      SetBorder(grid, is_horizontal ? qvCellPosition{line, at} : qvCellPosition{at, line},
-                is_horizontal, before >= count, rules[number]);
+  const qvTableEdges& edges = is_horizontal ? row_edges_ : column_edges_;
+  const std::vector<std::int32_t>& along = (is_horizontal ? column_edges_ : row_edges_).places;
+  for (std::size_t number = 0; number < rules.size(); ++number) {
+    const std::size_t edge = edges.of_rules[number];
+    if (edge == qvTableEdges::none) continue;
+    const qvTableRule& rule = rules[number];
+    const auto [first, end] = GetCoveredRange(along, rule);
+    const bool is_same = std::abs(edges.places[edge] - rule.across) <= unseen &&
+                         std::abs(along[first] - rule.start) <= overhang &&
+                         std::abs(along[end] - rule.end) <= overhang;
+    if (first >= end || (!is_same && !material_.IsOnlyRead())) continue;
+    std::vector<CellEdge> parts;
+    for (std::size_t at = first; at < end; ++at)
+      parts.emplace_back(grid, is_horizontal, edge, at, rule);
+    if (!material_.IsOnlyRead() && !std::ranges::all_of(parts, &CellEdge::IsFree)) continue;
+    for (const CellEdge& part : parts) {
+      if (part.IsFree()) part.Draw();
     }
-    if (first < end) taken_rules_.push_back(&rules[number]);
+    taken_rules_.push_back(&rule);
   }
 }

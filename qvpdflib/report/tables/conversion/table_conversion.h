@@ -8,6 +8,7 @@
 #pragma once
 
 #include "report/tables/conversion/column_extents.h"
+#include "report/tables/conversion/table_edges.h"
 #include "report/tables/conversion/turned_texts.h"
 
 class qvTableConversion {
@@ -41,7 +42,6 @@ class qvTableConversion {
     std::optional<std::int32_t> start;  // of the first one
     std::vector<std::int32_t> sizes;    // the last one is the rest of the page
     std::vector<Span> spans;            // of each phrase
-    std::vector<std::int32_t> rules;    // of each rule across the sweep: before which one it lies
 
     // While the line moves on.
     std::int32_t position = 0;
@@ -83,8 +83,8 @@ class qvTableConversion {
   };
   void FindExtents(std::size_t level);  // the others are heads
   std::vector<Entry> CollectEntries(std::size_t level);
-  qvRef<qvTable> CreateTable(qvReportDoc& document, const std::vector<Entry>& entries) const;
-  std::int32_t GetRoomAboveFirstRow() const;
+  qvTableEdges FindEdges(Direction direction, const std::vector<Entry>& entries) const;
+  qvRef<qvTable> CreateTable(qvReportDoc& document) const;
   void FillCell(qvReportCell& cell, const Entry& entry);
   void ApplyRules(qvTableGrid& grid, Direction direction);
 
@@ -100,6 +100,8 @@ class qvTableConversion {
   std::vector<qvColumnExtent> extents_;  // of each phrase
   Sweep columns_;
   Sweep rows_;
+  qvTableEdges column_edges_;
+  qvTableEdges row_edges_;
   std::vector<const qvTextPiece*> taken_pieces_;
   std::vector<const qvTableRule*> taken_rules_;
 };

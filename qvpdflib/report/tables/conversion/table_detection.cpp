@@ -81,7 +81,6 @@ qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   }
   std::ranges::sort(events);
 
-  const auto& rules = is_across ? material_.vertical_rules : material_.horizontal_rules;
   Sweep sweep;
   sweep.spans.resize(phrases_.size());
   auto event = events.begin();
@@ -89,11 +88,6 @@ qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   for (std::int64_t step = 0; sweep.position <= (is_across ? area_.right : area_.bottom);
        ++step, sweep.position += sweep_step) {
     is_across ? CheckColumnBoundary(sweep) : CheckRowBoundary(sweep);
-    // A rule behind texts that have ended waits for the next column or row.
-    while ((sweep.closed == 0 || sweep.open == 0) && sweep.rules.size() < rules.size() &&
-           rules[sweep.rules.size()].across <= sweep.position) {
-      sweep.rules.push_back(sweep.Index());
-    }
     for (; event != events.end() && event->step == step; ++event) {
       const bool counts = !is_across || AcceptsText(phrases_[event->phrase]);
       event->kind == SweepEvent::Begins ? sweep.OpenSpan(event->phrase, counts)

@@ -61,7 +61,9 @@ void qvTableConversion::PlaceHeads() {
 // stand side by side share one.
 void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
   if (loose_labels_.empty()) return;
-  const std::size_t count = rows_.sizes.size();
+  const std::vector<std::int32_t>& edges = column_edges_.places;
+  std::vector<std::int32_t>& rows = row_edges_.places;
+  const std::size_t count = rows.size() - 1;
   RoomBetweenRows room(count);
   for (const Entry& entry : entries)
     room.Add(entry.range, entry.box);
@@ -70,11 +72,8 @@ void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
   for (const qvTurnedLabel* const label : loose_labels_)
     before[room.FindRow(label->box)].push_back(label);
 
-  std::vector<std::int64_t> edges{*columns_.start};
-  for (const std::int32_t size : columns_.sizes)
-    edges.push_back(edges.back() + size);
   std::vector<Entry> added;
-  std::vector<std::int32_t> sizes;
+  std::vector<std::int32_t> heights;
   std::vector<std::size_t> new_index;  // of each former row
   const auto add_row = [&](auto label, auto end) {
     std::size_t free = edges.size();  // the first column behind those taken
@@ -84,10 +83,10 @@ void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
       const auto column = static_cast<std::size_t>(
           std::clamp<std::ptrdiff_t>(next - edges.begin() - 1, 0, std::ssize(edges) - 2));
       if (free + 1 >= edges.size()) {
-        sizes.push_back(its.lines.front().box.Height());
+        heights.push_back(its.lines.front().box.Height());
         free = 0;
       }
-      const qvCellPosition at{sizes.size() - 1, std::max(free, column)};
+      const qvCellPosition at{heights.size() - 1, std::max(free, column)};
       added.push_back(MakeEntry(its, {at, at}));
       free = at.column + 1;
     }
@@ -96,16 +95,19 @@ void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
     qvSortInRows(
         before[row].begin(), before[row].end(),
         [](const qvTurnedLabel* label) { return label->box; }, add_row);
-    new_index.push_back(sizes.size());
-    if (row < count) sizes.push_back(rows_.sizes[row]);
+    new_index.push_back(heights.size());
+    if (row < count) heights.push_back(rows[row + 1] - rows[row]);
   }
   for (Entry& entry : entries) {
     for (qvCellPosition* const end : {&entry.range.first, &entry.range.last})
       end->row = new_index[end->row];
   }
-  for (std::int32_t& row : rows_.rules)
-    row = static_cast<std::int32_t>(new_index[static_cast<std::size_t>(row)]);
-  rows_.sizes = std::move(sizes);
+  for (std::size_t& edge : row_edges_.of_rules) {
+    if (edge != qvTableEdges::none) edge = new_index[edge];
+  }
+  rows.resize(1);
+  for (const std::int32_t height : heights)
+    rows.push_back(rows.back() + height);
   std::ranges::move(added, std::back_inserter(entries));
 }
 
