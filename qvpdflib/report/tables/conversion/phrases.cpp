@@ -159,6 +159,22 @@ bool AppendPlaces(const qvTextPiece& piece, int length, std::vector<float>& plac
   return true;
 }
 
+// The words of a line stand on it, signs may be above.
+std::int32_t FindBaseline(const qvPhrase& line) {
+  const auto longest = std::ranges::max_element(line.pieces, {}, [](const qvTextPiece* piece) {
+    return piece->text->GetText()->GetLength();
+  });
+  return (*longest)->baseline;
+}
+
+void Raise(FString& text, const qvTextPiece& piece, std::int32_t baseline) {
+  constexpr std::int32_t unseen = 2;
+  if (!piece.glyphs || std::abs(baseline - piece.baseline) <= unseen) return;
+  TextFormat format = text.GetFormatAt(0);
+  format.SetRise(static_cast<float>(baseline - piece.baseline) / piece.glyphs->GetEm());
+  text = FString(text.GetPlainText(), format);
+}
+
 }  // namespace
 
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
@@ -173,10 +189,19 @@ std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
   return std::move(finder.phrases);
 }
 
+bool qvCanBeWritten(const qvPhrase& phrase) {
+  return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
+    return !piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
+           std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft);
+  });
+}
+
 qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
   const qvTextPiece& model = ChooseModel(phrases);
-  qvCellContent content{
-      .text = {}, .style = model.text->GetTextStyle(), .font = model.text->GetTextFont().own, .places = {}};
+  qvCellContent content{.text = {},
+                        .style = model.text->GetTextStyle(),
+                        .font = model.text->GetTextFont().own,
+                        .places = {}};
   content.style.font = model.text->GetTextFont().GetKey();
   if (const auto size = FindApparentSize(model)) {
     qvFontRecord font = qvParseFontKey(content.style.font.ToWide()).value_or(qvFontRecord());
@@ -196,6 +221,8 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.is_single_line &= phrase->IsSingleLine() && !is_new_line;
     const qvTextPiece* before = nullptr;
     FString line;
+    const std::int32_t baseline = FindBaseline(*phrase);
+    if (!former) content.baseline = baseline;
     for (const qvTextPiece* const piece : phrase->pieces) {
       if (before && HasBlankBetween(*before, *piece)) {
         line.AppendPlain(qvString::FromBytes(" "));
@@ -214,6 +241,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
       }
       // The kerning of one face is nonsense in another.
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
+      Raise(text, *piece, baseline);
       line.AppendText(text);
       shows_its_letters &= !piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve);
       before = piece;

@@ -17,12 +17,16 @@ struct qvPhrase {
 // Turned texts are in none, nor are those that say nothing. They point into the material.
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material);
 
+// Whether a layout of its characters would show them again.
+bool qvCanBeWritten(const qvPhrase& phrase);
+
 // What a cell holds of one or more phrases, which are in the order in which they are read.
 struct qvCellContent {
   FString text;
   qvTextStyle style;
   qvRef<qvPDFFont> font;
   bool is_single_line = true;
+  std::int32_t baseline = 0;  // of the first line
   // Where each character of a single line begins on the page, and the last one ends; empty where
   // nobody knows.
   std::vector<float> places;

@@ -75,8 +75,12 @@ std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int32
 // first where the other has none there or has borders of another look.
 class CellEdge {
  public:
+  struct Stretch {
+    std::size_t first;
+    std::size_t end;
+  };
   CellEdge(const qvTableGrid& grid, bool is_horizontal, std::size_t edge, std::size_t along,
-           const qvTableRule& rule)
+           Stretch stretch, const qvTableRule& rule)
       : is_horizontal_(is_horizontal), rule_(rule) {
     for (const bool is_behind : {false, true}) {
       if (cell_ || (is_behind && edge == 0)) break;
@@ -87,6 +91,9 @@ class CellEdge {
       const qvCellRange range = grid.GetMergedRange(at);
       const qvCellPosition side = is_behind ? range.last : range.first;
       if (is_horizontal ? side.row != at.row : side.column != at.column) continue;
+      const auto [start, last] = is_horizontal ? std::pair(range.first.column, range.last.column)
+                                               : std::pair(range.first.row, range.last.row);
+      if (start < stretch.first || last >= stretch.end) continue;
       qvReportCell* const cell = grid.GetCell(range.first.row, range.first.column);
       const auto& [horizontal, vertical, width, color] = cell->GetBorders();
       if (horizontal + vertical > 0 && (width != rule.width || color != rule.color)) continue;
@@ -196,6 +203,7 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
         (!material_.IsOnlyRead() && std::min(box.Width(), box.Height()) + 1 < smallest)) {
       continue;
     }
+    if (!material_.IsOnlyRead() && !qvCanBeWritten(phrase)) continue;
     const auto place = [&](std::int32_t row, std::int32_t column) {
       return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),
                             static_cast<std::size_t>(std::min(column, columns_.Index() - 1))};
@@ -275,9 +283,8 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
   if (!material_.IsOnlyRead()) {
-    const qvPhrase& line = *entry.phrases.front();
-    cell.KeepOnPage({static_cast<float>(line.box.left), static_cast<float>(line.largest->baseline)},
-                    content.places);
+    const auto left = static_cast<float>(entry.phrases.front()->box.left);
+    cell.KeepOnPage({left, static_cast<float>(content.baseline)}, content.places);
   }
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;
@@ -312,9 +319,11 @@ void qvTableConversion::ApplyRules(qvTableGrid& grid, Direction direction) {
                          std::abs(along[first] - rule.start) <= overhang &&
                          std::abs(along[end] - rule.end) <= overhang;
     if (first >= end || (!is_same && !material_.IsOnlyRead())) continue;
+    const CellEdge::Stretch stretch =
+        material_.IsOnlyRead() ? CellEdge::Stretch{0, SIZE_MAX} : CellEdge::Stretch{first, end};
     std::vector<CellEdge> parts;
     for (std::size_t at = first; at < end; ++at)
-      parts.emplace_back(grid, is_horizontal, edge, at, rule);
+      parts.emplace_back(grid, is_horizontal, edge, at, stretch, rule);
     if (!material_.IsOnlyRead() && !std::ranges::all_of(parts, &CellEdge::IsFree)) continue;
     for (const CellEdge& part : parts) {
       if (part.IsFree()) part.Draw();
