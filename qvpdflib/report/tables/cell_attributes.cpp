@@ -194,6 +194,10 @@ HRESULT qvReportCell::OnAttributeChanged(const Attribute& attribute) {
   // The kerning of one face is nonsense in another.
   if (attribute.Name == u"Font" && !GetTextFont().own) text_.CopyFloatArrayFrom({});
   OnTextAttributeChanged(attribute);
+  // Who aligns a text doesn't want it where it was on the page.
+  if (attribute.Id == Rows::HorzAlign.Id) shift_.x = 0;
+  if (attribute.Id == Rows::VertAlign.Id) shift_.y = 0;
+  if (attribute.Category == 'E') GrowWithText();
   if (GetDocument()) GetDocument()->InvalidateArea(GetBoundRect(), GetPage());
   return qvPDFObject::OnAttributeChanged(attribute);
 }

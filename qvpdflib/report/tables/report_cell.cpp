@@ -127,8 +127,8 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
   if (grid && shift_ != qvPoint()) {
-    const qvPointF shift = grid->GetMatrix().ApplyVector(
-        {static_cast<float>(shift_.x), static_cast<float>(shift_.y)});
+    const qvPointF shift =
+        grid->GetMatrix().ApplyVector({static_cast<float>(shift_.x), static_cast<float>(shift_.y)});
     layout.box = layout.box.Offset(shift.x, shift.y);
   }
   return layout;
@@ -154,6 +154,48 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, std::span<const float>
   const qvPointF origin = laid_out.GetLines().front().origin;
   shift_ = {qvRounded(start_of_baseline.x - origin.x),
             qvRounded(start_of_baseline.y - origin.y - laid_out.GetAscent())};
+}
+
+void qvReportCell::TakeLook(const qvReportCell& other) {
+  SetTextStyle(other.GetTextStyle());
+  SetFill(other.GetFill());
+  own_font_ = other.own_font_;
+  borders_ = other.borders_;
+  shift_ = other.shift_;
+  grows_ = other.grows_;
+  text_ = FString(qvString(), other.text_.GetFormatAt(0));
+}
+
+void qvReportCell::TakeText(const FString& text) {
+  const bool had_text_as_value =
+      grows_ && !HasFormula() && value_.GetPlainText().IsEqual(text_.GetPlainText());
+  text_ = text;
+  if (had_text_as_value) value_ = text;
+  GrowWithText();
+  OnTextEdited();
+}
+
+bool qvReportCell::HasRoomInLine() const {
+  const qvTextLayout layout = GetTextLayout();
+  const bool is_on_side = layout.quarter_turns % 2 != 0;
+  const float room = is_on_side ? layout.box.Height() : layout.box.Width();
+  return FormatText().GetTextWidth() <= room - 2 * layout.gap;
+}
+
+void qvReportCell::GrowWithText() {
+  qvTableGrid* const grid = grows_ ? GetGrid() : nullptr;
+  const auto position = grid ? grid->GetCellPosition(*this) : std::nullopt;
+  if (!position || GetOwner() != this || text_.IsEmpty() || (single_line_ && HasRoomInLine()))
+    return;
+  single_line_ = false;
+  qvTextLayout layout = GetTextLayout();
+  layout.limited_to_box = false;
+  const qvFormatText laid_out(text_, GetTextFont(), layout);
+  const bool is_on_side = layout.quarter_turns % 2 != 0;
+  const float room = is_on_side ? layout.box.Width() : layout.box.Height();
+  const float missing = laid_out.GetTextHeight() + 2 * layout.gap - room;
+  if (laid_out.GetLines().size() > 1 && missing > 0)
+    grid->GrowRow(grid->GetMergedRange(*position).last.row, qvRounded(std::ceil(missing)));
 }
 
 void qvReportCell::ScaleText(double scale) {
@@ -202,12 +244,20 @@ bool qvReportCell::GetEditableText(qvEditableText& text) {
   text.layout.box = text.layout.box.Inflated(-border, -border);
   text.background = GetFill().color;
   text.fits_font = false;
+  text.keeps_places = grows_ && single_line_;
+  if (grows_) text.layout.single_line = single_line_ && !HasRoomInLine();
   return true;
 }
 
 bool qvReportCell::SetEditableText(const FString& text) {
-  if (qvTableGrid* const grid = GetGrid()) grid->RecordChange(*this);
-  (IsRunning() ? value_ : text_) = text;
+  qvTableGrid* const grid = GetGrid();
+  const qvUndoManager::Step with_its_row(grid ? grid->GetUndoManager() : nullptr);
+  if (grid) grid->RecordChange(*this);
+  if (!IsRunning()) {
+    TakeText(text);
+    return true;
+  }
+  value_ = text;
   OnTextEdited();
   return true;
 }

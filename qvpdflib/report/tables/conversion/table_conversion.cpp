@@ -249,8 +249,10 @@ qvTableEdges qvTableConversion::FindEdges(Direction direction,
   while (places.size() <= count)
     places.push_back(places.back() + sweep.sizes[places.size() - 1]);
   const auto &horizontal = material_.horizontal_rules, &vertical = material_.vertical_rules;
-  return qvFindTableEdges(std::move(places), texts, is_across ? vertical : horizontal,
-                          is_across ? horizontal : vertical);
+  qvTableEdges edges = qvFindTableEdges(std::move(places), texts, is_across ? vertical : horizontal,
+                                        is_across ? horizontal : vertical);
+  if (is_across && !material_.IsOnlyRead()) qvNarrowGaps(edges, texts);
+  return edges;
 }
 
 qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document) const {

@@ -7,7 +7,7 @@ namespace {
 
 constexpr std::int32_t far_away = std::numeric_limits<std::int32_t>::max() / 4;
 constexpr std::int32_t padding = 40;  // beside texts without rules
-constexpr std::int32_t reach = 300;   // of the outer edges
+constexpr std::int32_t reach = 300;   // from the outer texts to a rule beside them
 
 // The room between the texts before an edge and those behind it.
 struct Gap {
@@ -73,8 +73,9 @@ qvTableEdges qvFindTableEdges(std::vector<std::int32_t> places, std::span<const 
   }
   std::int32_t start = far_away, end = -far_away;
   for (const qvTableRule& rule : crossing_rules) {
-    if (gaps.front().DistanceOf(rule.start) == 0) start = std::min(start, rule.start);
-    if (gaps.back().DistanceOf(rule.end) == 0) end = std::max(end, rule.end);
+    if (rule.end <= gaps.front().to || rule.start >= gaps.back().from) continue;
+    if (rule.start <= gaps.front().to) start = std::min(start, rule.start);
+    if (rule.end >= gaps.back().from) end = std::max(end, rule.end);
   }
   for (std::size_t at = 0; at < gaps.size(); ++at) {
     const auto [from, to] = gaps[at];
@@ -92,4 +93,33 @@ qvTableEdges qvFindTableEdges(std::vector<std::int32_t> places, std::span<const 
     if (at > 0) place = std::max(place, edges.places[at - 1] + 1);
   }
   return edges;
+}
+
+void qvNarrowGaps(qvTableEdges& edges, std::span<const qvTextSpan> texts) {
+  constexpr std::int32_t narrowest = 80;
+  struct Column {
+    std::int32_t least_start = far_away, most_start = -far_away;
+    std::int32_t least_end = far_away, most_end = -far_away;
+    bool HasTexts() const { return most_end > -far_away; }
+    bool IsFlushRight() const { return most_end - least_end < most_start - least_start; }
+  };
+  std::vector<Column> columns(edges.places.size());
+  for (const qvTextSpan& text : texts) {
+    for (std::size_t at = text.first; at <= text.last; ++at) {
+      Column& column = columns[at];
+      column.least_start = std::min(column.least_start, text.start);
+      column.most_start = std::max(column.most_start, text.start);
+      column.least_end = std::min(column.least_end, text.end);
+      column.most_end = std::max(column.most_end, text.end);
+    }
+  }
+  for (std::size_t gap = 1; gap + 1 < edges.places.size(); ++gap) {
+    const bool has_rule = std::ranges::count(edges.of_rules, gap) > 0;
+    std::int32_t &start = edges.places[gap], &end = edges.places[gap + 1];
+    if (columns[gap].HasTexts() || has_rule || end - start <= narrowest) continue;
+    const bool is_shared = columns[gap + 1].IsFlushRight() && gap + 2 < edges.places.size() &&
+                           std::ranges::count(edges.of_rules, gap + 1) == 0;
+    if (is_shared) end = start + (end - start) / 2 + narrowest;
+    start = end - narrowest;
+  }
 }
