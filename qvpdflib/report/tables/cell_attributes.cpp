@@ -14,6 +14,8 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
   static Value Converted(const AttributeValue& value) {
     if constexpr (std::is_same_v<Value, qvString>) {
       return value.ToString();
+    } else if constexpr (std::is_same_v<Value, float>) {
+      return value.ToFloat();
     } else {
       return static_cast<Value>(value.ToInteger());
     }
@@ -140,8 +142,8 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {.Id = 26, .Name = u"Value", .Type = TaggedFString, .Options = hidden, .HelpString = u"What is shown in place of \"Text\": the result of a formula that begins with \"=\", or what was typed into an editable cell", .Access = Rows::TaggedValue()},
       Rows::WithId(Rows::CanActivate, 121),
       {.Id = 30, .Category = 'E', .Name = u"Single line", .Type = Boolean, .HelpString = u"Text is limited to a single line", .Access = qvAccessMember<&qvReportCell::single_line_>()},
-      {.Id = 41, .Name = u"xShift", .Type = Int32, .Options = hidden, .HelpString = u"How far right the text stands from where it would, in twips", .Access = Rows::In<&qvReportCell::shift_, &qvPoint::x>()},
-      {.Id = 42, .Name = u"yShift", .Type = Int32, .Options = hidden, .HelpString = u"The same downwards", .Access = Rows::In<&qvReportCell::shift_, &qvPoint::y>()},
+      {.Id = 41, .Name = u"xShift", .Type = Single, .Options = hidden, .HelpString = u"How far right the text stands from where it would, in twips", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::x>()},
+      {.Id = 42, .Name = u"yShift", .Type = Single, .Options = hidden, .HelpString = u"The same downwards", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::y>()},
       {.Id = 43, .Name = u"AutoHeight", .Type = Boolean, .Options = hidden, .HelpString = u"The row grows with the text", .Access = qvAccessMember<&qvReportCell::grows_>()},
       Rows::TextFontId};
   // clang-format on

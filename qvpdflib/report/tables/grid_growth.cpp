@@ -8,6 +8,16 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
+namespace {
+
+void RemoveLine(qvReportCell& cell, int side) {
+  qvReportCell::Borders borders = cell.GetBorders();
+  borders.horizontal &= ~side;
+  cell.SetBorders(borders);
+}
+
+}  // namespace
+
 void qvTableGrid::GrowRow(std::size_t row, std::int32_t by) {
   if (!table_) return;
   const qvUndoManager::Step with_what_gives_way(GetUndoManager());
@@ -28,14 +38,15 @@ bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
     if (!next) break;
     const qvReportCell* const below = GetCell(index + 2, column);
     GetCell(index, column)->TakeLook(*GetMergedCellOwner(*next));
-    // The line below a head stays there.
-    qvReportCell::Borders borders = next->GetBorders();
-    const bool is_line = borders.horizontal & qvDC::Cell::Top &&
-                         !(below && below->GetBorders().horizontal & qvDC::Cell::Top);
-    if (!is_line || index == 0) continue;
+    // Each row has its line above it; but that below a head stays there.
+    const auto has_line = [](const qvReportCell* cell) {
+      return cell && cell->GetBorders().horizontal & qvDC::Cell::Top;
+    };
+    const qvReportCell* const other = below || index == 0 ? below : GetCell(index - 1, column);
+    RemoveLine(*GetCell(index, column), qvDC::Cell::Bottom);
+    if (index == 0 || has_line(other) || !has_line(next)) continue;
     RecordChange(*next);
-    borders.horizontal &= ~qvDC::Cell::Top;
-    next->SetBorders(borders);
+    RemoveLine(*next, qvDC::Cell::Top);
   }
   if (IsInDocument() && quarter_turns_ == 0) qvMakeRoomBelowTable(*table_.get(), former, top);
   return true;

@@ -126,9 +126,8 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   layout.single_line = single_line_;
   qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
-  if (grid && shift_ != qvPoint()) {
-    const qvPointF shift =
-        grid->GetMatrix().ApplyVector({static_cast<float>(shift_.x), static_cast<float>(shift_.y)});
+  if (grid && shift_ != qvPointF()) {
+    const qvPointF shift = grid->GetMatrix().ApplyVector(shift_);
     layout.box = layout.box.Offset(shift.x, shift.y);
   }
   return layout;
@@ -152,8 +151,7 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, std::span<const float>
   const qvFormatText laid_out = FormatText();
   if (laid_out.GetLines().empty()) return;
   const qvPointF origin = laid_out.GetLines().front().origin;
-  shift_ = {qvRounded(start_of_baseline.x - origin.x),
-            qvRounded(start_of_baseline.y - origin.y - laid_out.GetAscent())};
+  shift_ = {start_of_baseline.x - origin.x, start_of_baseline.y - origin.y - laid_out.GetAscent()};
 }
 
 void qvReportCell::TakeLook(const qvReportCell& other) {
@@ -204,8 +202,7 @@ void qvReportCell::ScaleText(double scale) {
   style.font = GetTextFont().GetKey();
   SetTextStyle(style);
   TransformText(qvMatrix::Scale(scale, scale));
-  shift_ = {qvRounded(static_cast<float>(shift_.x * scale)),
-            qvRounded(static_cast<float>(shift_.y * scale))};
+  shift_ = qvMatrix::Scale(scale, scale).Apply(shift_);
 }
 
 FString qvReportCell::InDesignedFormat(const qvString& plain) const {
@@ -357,7 +354,9 @@ void qvReportCell::DrawBorders(qvDC& dc) const {
       qvPen(qvPointsToTwips(static_cast<float>(std::max(borders_.width, 0))), borders_.color));
   for (int side = 0; side < 4; ++side) {
     const int first = side + 4 - grid->GetQuarterTurns();
-    const qvPointF from = corners[first % 4], to = corners[(first + 1) % 4];
-    if (sides[side]) dc.DrawLine(from.x, from.y, to.x, to.y);
+    const qvPointF a = corners[first % 4], b = corners[(first + 1) % 4];
+    // As makers of pages draw them: readers round the ends by the direction.
+    if (sides[side])
+      dc.DrawLine(std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y));
   }
 }

@@ -153,7 +153,7 @@ class qvReportCell : public qvPDFObject {
   std::uint32_t column_ = 0;
   std::int32_t x_ = 0;
   std::int32_t width_ = 0;
-  qvPoint shift_;          // twips, from where the text would stand
+  qvPointF shift_;         // twips, from where the text would stand
   float exact_width_ = 0;  // so that a table that is squeezed and stretched keeps its proportions
   bool single_line_ = false;
   bool grows_ = false;

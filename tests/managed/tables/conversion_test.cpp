@@ -28,7 +28,7 @@ class FoundTable : public testing::Test {
     EXPECT_TRUE(document.DoCommandTool(qvCommandToolConvToTable));
     table = document.GetPage(1).Objects().back().Name();
   }
-  Picture Show() const { return SavedFile(document).Show(Reader::Poppler); }
+  Picture Show() { return SavedFile(document).Show(Reader::Poppler); }
   IqvObject Cell(int row, int column) const {
     return document.ObjectByName(table + ".Cells[" + std::to_string(row) + "," +
                                  std::to_string(column) + "]");
@@ -68,7 +68,7 @@ TEST_F(FoundTable, GrowsWithItsTextsAndPushesWhatStandsBelow) {
   EXPECT_GE(Cell(2, 1).Coordinates().bottom - Cell(2, 1).Coordinates().top, 400);
   EXPECT_GE(TopOfSentence(), top + 100);
   EXPECT_THAT(SavedFile(document).Texts().at(0),
-              AllOf(HasSubstr("ink that"), HasSubstr("fast"), Not(HasSubstr("dries fast 7"))));
+              AllOf(HasSubstr("ink that"), HasSubstr("fast"), HasSubstr("Please pay.")));
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(TopOfSentence(), top);
   EXPECT_EQ(Show().Difference(before), IqvRectangle());
@@ -79,7 +79,7 @@ TEST_F(FoundTable, NewRowsAndColumnsLookLikeTheirNeighbours) {
   ASSERT_TRUE(Do(qvCommandToolInsertRow, {{2, 1}}));
   for (const char* name : {"Font", "HorzBorders", "BorderWidth", "VertAlign"})
     EXPECT_EQ(Cell(2, 1).Attribute(name).Value().ToString(),
-              Cell(3, 1).Attribute(name).Value().ToString());
+              Cell(1, 1).Attribute(name).Value().ToString());
   EXPECT_EQ(Cell(2, 1).Attribute("HorzBorders").Value().ToInt(), 1);
   EXPECT_EQ(TopOfSentence(), top + 240);
   ASSERT_TRUE(document.Undo());

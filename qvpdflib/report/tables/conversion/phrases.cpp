@@ -159,19 +159,23 @@ bool AppendPlaces(const qvTextPiece& piece, int length, std::vector<float>& plac
   return true;
 }
 
-// The words of a line stand on it, signs may be above.
-std::int32_t FindBaseline(const qvPhrase& line) {
-  const auto longest = std::ranges::max_element(line.pieces, {}, [](const qvTextPiece* piece) {
-    return piece->text->GetText()->GetLength();
-  });
-  return (*longest)->baseline;
+float GetBaseline(const qvTextPiece& piece) {
+  return piece.glyphs ? piece.GetLetters().places[0].y : static_cast<float>(piece.baseline);
 }
 
-void Raise(FString& text, const qvTextPiece& piece, std::int32_t baseline) {
-  constexpr std::int32_t unseen = 2;
-  if (!piece.glyphs || std::abs(baseline - piece.baseline) <= unseen) return;
+// The words of a line stand on it, signs may be above.
+float FindBaseline(const qvPhrase& line) {
+  return GetBaseline(**std::ranges::max_element(line.pieces, {}, [](const qvTextPiece* piece) {
+    return piece->text->GetText()->GetLength();
+  }));
+}
+
+void Raise(FString& text, const qvTextPiece& piece, float baseline) {
+  constexpr float unseen = 2;
+  const float rise = baseline - GetBaseline(piece);
+  if (!piece.glyphs || std::fabs(rise) <= unseen) return;
   TextFormat format = text.GetFormatAt(0);
-  format.SetRise(static_cast<float>(baseline - piece.baseline) / piece.glyphs->GetEm());
+  format.SetRise(rise / piece.glyphs->GetEm());
   text = FString(text.GetPlainText(), format);
 }
 
@@ -198,10 +202,9 @@ bool qvCanBeWritten(const qvPhrase& phrase) {
 
 qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
   const qvTextPiece& model = ChooseModel(phrases);
-  qvCellContent content{.text = {},
-                        .style = model.text->GetTextStyle(),
-                        .font = model.text->GetTextFont().own,
-                        .places = {}};
+  qvCellContent content;
+  content.style = model.text->GetTextStyle();
+  content.font = model.text->GetTextFont().own;
   content.style.font = model.text->GetTextFont().GetKey();
   if (const auto size = FindApparentSize(model)) {
     qvFontRecord font = qvParseFontKey(content.style.font.ToWide()).value_or(qvFontRecord());
@@ -221,8 +224,8 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.is_single_line &= phrase->IsSingleLine() && !is_new_line;
     const qvTextPiece* before = nullptr;
     FString line;
-    const std::int32_t baseline = FindBaseline(*phrase);
-    if (!former) content.baseline = baseline;
+    const float baseline = FindBaseline(*phrase);
+    if (!former) content.start = {static_cast<float>(phrase->box.left), baseline};
     for (const qvTextPiece* const piece : phrase->pieces) {
       if (before && HasBlankBetween(*before, *piece)) {
         line.AppendPlain(qvString::FromBytes(" "));
@@ -253,6 +256,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
   if (!knows_places || !content.is_single_line ||
       std::ranges::any_of(content.text.GetPlainText().ToWide(), qvIsRightToLeft))
     content.places.clear();
+  if (!content.places.empty()) content.start.x = content.places.front();
   // Its glyphs would come back in other forms: unjoined, or as the small capitals that say the
   // same.
   if (!shows_its_letters || qvIsReadFromRight(content.text.GetPlainText().ToWide())) {

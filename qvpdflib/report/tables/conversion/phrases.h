@@ -26,7 +26,7 @@ struct qvCellContent {
   qvTextStyle style;
   qvRef<qvPDFFont> font;
   bool is_single_line = true;
-  std::int32_t baseline = 0;  // of the first line
+  qvPointF start;  // of the first baseline
   // Where each character of a single line begins on the page, and the last one ends; empty where
   // nobody knows.
   std::vector<float> places;

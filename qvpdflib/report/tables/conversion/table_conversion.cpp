@@ -234,8 +234,7 @@ qvTableEdges qvTableConversion::FindEdges(Direction direction,
                                           const std::vector<Entry>& entries) const {
   const bool is_across = direction == Direction::Across;
   const Sweep& sweep = is_across ? columns_ : rows_;
-  // The last one is the rest of the page, unless a text reaches into it.
-  std::size_t count = std::max<std::size_t>(sweep.sizes.size() - 1, 1);
+  std::size_t count = 1;
   std::vector<qvTextSpan> texts;
   for (const auto& [range, phrases, box, alignment, vertical_alignment] : entries) {
     const auto& [first, last] = range;
@@ -245,12 +244,16 @@ qvTableEdges qvTableConversion::FindEdges(Direction direction,
                               : qvTextSpan{box.top, bottom, first.row, last.row});
     count = std::max(count, texts.back().last + 1);
   }
+  const auto &horizontal = material_.horizontal_rules, &vertical = material_.vertical_rules;
+  const auto& rules = is_across ? vertical : horizontal;
+  const auto& crossing_rules = is_across ? horizontal : vertical;
+  // The last one is the rest of the page.
+  if (qvGoesOnBehindTexts(texts, rules, crossing_rules))
+    count = std::max(count, sweep.sizes.size() - 1);
   std::vector<std::int32_t> places{*sweep.start};
   while (places.size() <= count)
     places.push_back(places.back() + sweep.sizes[places.size() - 1]);
-  const auto &horizontal = material_.horizontal_rules, &vertical = material_.vertical_rules;
-  qvTableEdges edges = qvFindTableEdges(std::move(places), texts, is_across ? vertical : horizontal,
-                                        is_across ? horizontal : vertical);
+  qvTableEdges edges = qvFindTableEdges(std::move(places), texts, rules, crossing_rules);
   if (is_across && !material_.IsOnlyRead()) qvNarrowGaps(edges, texts);
   return edges;
 }
@@ -284,10 +287,7 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
-  if (!material_.IsOnlyRead()) {
-    const auto left = static_cast<float>(entry.phrases.front()->box.left);
-    cell.KeepOnPage({left, static_cast<float>(content.baseline)}, content.places);
-  }
+  if (!material_.IsOnlyRead()) cell.KeepOnPage(content.start, content.places);
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;
   const bool is_linked =

@@ -8,6 +8,7 @@ namespace {
 constexpr std::int32_t far_away = std::numeric_limits<std::int32_t>::max() / 4;
 constexpr std::int32_t padding = 40;  // beside texts without rules
 constexpr std::int32_t reach = 300;   // from the outer texts to a rule beside them
+constexpr std::int32_t near = 40;     // letters may hang over a rule
 
 // The room between the texts before an edge and those behind it.
 struct Gap {
@@ -44,13 +45,26 @@ std::size_t qvTableEdges::FindNearest(std::int32_t place) const {
   return static_cast<std::size_t>(next - places.begin()) - is_before;
 }
 
+bool qvGoesOnBehindTexts(std::span<const qvTextSpan> texts, std::span<const qvTableRule> rules,
+                         std::span<const qvTableRule> crossing_rules) {
+  const std::int32_t start = std::ranges::min(texts, {}, &qvTextSpan::start).start;
+  const std::int32_t end = std::ranges::max(texts, {}, &qvTextSpan::end).end;
+  const auto is_behind = [=](std::int32_t place) { return place > end + 3 * padding; };
+  return std::ranges::any_of(rules,
+                             [&](const qvTableRule& rule) {
+                               return is_behind(rule.across) && rule.across <= end + reach;
+                             }) ||
+         std::ranges::any_of(crossing_rules, [&](const qvTableRule& rule) {
+           return is_behind(rule.end) && rule.start < end && rule.end > start;
+         });
+}
+
 qvTableEdges qvFindTableEdges(std::vector<std::int32_t> places, std::span<const qvTextSpan> texts,
                               std::span<const qvTableRule> rules,
                               std::span<const qvTableRule> crossing_rules) {
   qvTableEdges edges{std::move(places), std::vector(rules.size(), qvTableEdges::none)};
   const std::vector<Gap> gaps = FindGaps(edges.places.size(), texts);
   const auto find_edge = [&](std::int32_t place) {
-    constexpr std::int32_t near = 40;  // letters may hang over a rule
     std::size_t best = qvTableEdges::none;
     std::pair<std::int32_t, std::int32_t> least{near + 1, 0};
     const std::size_t middle = edges.FindNearest(place);
@@ -74,8 +88,8 @@ qvTableEdges qvFindTableEdges(std::vector<std::int32_t> places, std::span<const 
   std::int32_t start = far_away, end = -far_away;
   for (const qvTableRule& rule : crossing_rules) {
     if (rule.end <= gaps.front().to || rule.start >= gaps.back().from) continue;
-    if (rule.start <= gaps.front().to) start = std::min(start, rule.start);
-    if (rule.end >= gaps.back().from) end = std::max(end, rule.end);
+    if (rule.start <= gaps.front().to + near) start = std::min(start, rule.start);
+    if (rule.end >= gaps.back().from - near) end = std::max(end, rule.end);
   }
   for (std::size_t at = 0; at < gaps.size(); ++at) {
     const auto [from, to] = gaps[at];

@@ -29,6 +29,10 @@ qvTableEdges qvFindTableEdges(std::vector<std::int32_t> places, std::span<const 
                               std::span<const qvTableRule> rules,
                               std::span<const qvTableRule> crossing_rules);
 
+// Whether the rules leave room for a column behind the last texts.
+bool qvGoesOnBehindTexts(std::span<const qvTextSpan> texts, std::span<const qvTableRule> rules,
+                         std::span<const qvTableRule> crossing_rules);
+
 // Columns without texts are gaps. The one before a gap takes nearly all of it, so that its texts
 // have room to grow; before a column of amounts, which grow to the left, only half.
 void qvNarrowGaps(qvTableEdges& edges, std::span<const qvTextSpan> texts);
