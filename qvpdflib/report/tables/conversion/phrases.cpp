@@ -232,6 +232,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
         has_blank_before = true;
       }
       FString text = qvGetTrimmedText(*piece);
+      text.ReplaceChar(u'\t', u' ');  // it leads to no stop
       // A blank goes from the end of what is before it up to the next word.
       if (!std::exchange(has_blank_before, false) && !content.places.empty())
         content.places.pop_back();

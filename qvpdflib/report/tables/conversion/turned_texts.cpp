@@ -207,8 +207,10 @@ std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em
   if (best) return best;
   at = std::ranges::upper_bound(level_from_top_, box.top, {},
                                 [&](std::size_t number) { return level_[number].box.top; });
-  for (std::size_t looks = 0; at != level_from_top_.begin() && looks < most_looks; ++looks)
-    look_at(*--at, box.top - level_[*at].box.bottom);
+  for (std::size_t looks = 0; at != level_from_top_.begin() && looks < most_looks; ++looks) {
+    --at;
+    look_at(*at, box.top - level_[*at].box.bottom);
+  }
   return best;
 }
 
