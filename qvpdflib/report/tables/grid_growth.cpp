@@ -36,15 +36,19 @@ bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
   for (std::size_t column = 0; column < rows_[index]->cells_.size(); ++column) {
     qvReportCell* const next = GetCell(index + 1, column);
     if (!next) break;
-    const qvReportCell* const below = GetCell(index + 2, column);
     GetCell(index, column)->TakeLook(*GetMergedCellOwner(*next));
-    // Each row has its line above it; but that below a head stays there.
-    const auto has_line = [](const qvReportCell* cell) {
+    // Each row has its line above it, also where some have two lines of text; but the line below a
+    // head stays there.
+    const auto has_line = [&](std::size_t row) {
+      const qvReportCell* const cell = GetCell(row, column);
       return cell && cell->GetBorders().horizontal & qvDC::Cell::Top;
     };
-    const qvReportCell* const other = below || index == 0 ? below : GetCell(index - 1, column);
+    const bool is_last = !GetCell(index + 2, column);
+    const bool is_ruled = is_last
+                              ? index > 0 && has_line(index - 1)
+                              : has_line(index + 2) || has_line(index + 3) || has_line(index + 4);
     RemoveLine(*GetCell(index, column), qvDC::Cell::Bottom);
-    if (index == 0 || has_line(other) || !has_line(next)) continue;
+    if (index == 0 || is_ruled || !has_line(index + 1)) continue;
     RecordChange(*next);
     RemoveLine(*next, qvDC::Cell::Top);
   }
@@ -67,7 +71,7 @@ bool qvTableGrid::InsertColumnLikeNext(std::size_t index) {
       IsInDocument() ? table_->GetDocument()->GetPage(static_cast<std::size_t>(table_->GetPage()))
                      : nullptr;
   const float end = page && page->Pdf() ? qvShownAreaOf(*page->Pdf()).right : 0;
-  if (quarter_turns_ != 0 || former.right > end || table_->GetBoundRect().right <= end) return true;
+  if (quarter_turns_ != 0 || table_->GetBoundRect().right <= end) return true;
   RecordLayout();
   FitInto(former);
   Show();

@@ -185,14 +185,17 @@ void qvReportCell::GrowWithText() {
   const auto position = grid ? grid->GetCellPosition(*this) : std::nullopt;
   if (!position || GetOwner() != this || text_.IsEmpty() || (single_line_ && HasRoomInLine()))
     return;
-  single_line_ = false;
   qvTextLayout layout = GetTextLayout();
-  layout.limited_to_box = false;
+  layout.single_line = layout.limited_to_box = false;
   const qvFormatText laid_out(text_, GetTextFont(), layout);
   const bool is_on_side = layout.quarter_turns % 2 != 0;
   const float room = is_on_side ? layout.box.Width() : layout.box.Height();
   const float missing = laid_out.GetTextHeight() + 2 * layout.gap - room;
-  if (laid_out.GetLines().size() > 1 && missing > 0)
+  if (laid_out.GetLines().size() < 2) return;
+  if (single_line_ || shift_.y != 0) grid->RecordChange(*this);
+  single_line_ = false;
+  shift_.y = 0;  // or lines would leave the cell
+  if (missing > 0)
     grid->GrowRow(grid->GetMergedRange(*position).last.row, qvRounded(std::ceil(missing)));
 }
 

@@ -87,6 +87,8 @@ TEST_F(FoundTable, NewRowsAndColumnsLookLikeTheirNeighbours) {
   ASSERT_TRUE(Do(qvCommandToolInsertColumn, {{1, 1}}));
   EXPECT_LE(document.ObjectByName(table).Coordinates().right, 200 * 20);
   EXPECT_GE(document.ObjectByName(table).Coordinates().right, width);
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(Show().Difference(before), IqvRectangle());
 }
 
 TEST_F(FoundTable, MergedCellsKeepAllWordsAndGetTheirOwnBack) {
