@@ -27,16 +27,35 @@ void qvTableGrid::GrowRow(std::size_t row, std::int32_t by) {
   if (IsInDocument() && quarter_turns_ == 0) qvMakeRoomBelowTable(*table_.get(), former, bottom);
 }
 
+// A new row or column is also merged where the next one is.
+void qvTableGrid::TakeLookOfNext(Axis axis, std::size_t index) {
+  const Axis along = axis == &qvCellPosition::row ? &qvCellPosition::column : &qvCellPosition::row;
+  const std::size_t count = std::max(GetColumnCount(), rows_.size());
+  for (std::size_t at = 0, end = 0; at < count; at = std::max(end, at + 1)) {
+    qvCellPosition own, next, last;
+    own.*axis = last.*axis = index;
+    next.*axis = index + 1;
+    own.*along = next.*along = at;
+    qvReportCell* const cell = GetCell(own.row, own.column);
+    qvReportCell* const model = GetCell(next.row, next.column);
+    end = GetMergedRange(next).last.*along + 1;
+    if (!cell || !model || cell->merge_.option != 0) continue;
+    cell->TakeLook(*GetMergedCellOwner(*model));
+    last.*along = end - 1;
+    if (end > at + 1) MergeCells({own, last});
+  }
+}
+
 bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
   if (index >= rows_.size() || !table_) return false;
   const qvUndoManager::Step as_one(GetUndoManager());
   const qvRectF former = table_->GetBoundRect().Normalized();
   const float top = rows_[index]->GetBoundRect().top;
   if (!InsertRow(index, rows_[index]->GetHeight())) return false;
+  TakeLookOfNext(&qvCellPosition::row, index);
   for (std::size_t column = 0; column < rows_[index]->cells_.size(); ++column) {
     qvReportCell* const next = GetCell(index + 1, column);
     if (!next) break;
-    GetCell(index, column)->TakeLook(*GetMergedCellOwner(*next));
     // Each row has its line above it, also where some have two lines of text; but the line below a
     // head stays there.
     const auto has_line = [&](std::size_t row) {
@@ -62,10 +81,7 @@ bool qvTableGrid::InsertColumnLikeNext(std::size_t index) {
   const qvUndoManager::Step as_one(GetUndoManager());
   const qvRectF former = table_->GetBoundRect();
   if (!InsertColumn(index, model->GetWidth())) return false;
-  for (std::size_t row = 0; row < rows_.size(); ++row) {
-    qvReportCell* const next = GetCell(row, index + 1);
-    if (next) GetCell(row, index)->TakeLook(*GetMergedCellOwner(*next));
-  }
+  TakeLookOfNext(&qvCellPosition::column, index);
   // A table that would leave the paper keeps its width.
   const qvReportPage* const page =
       IsInDocument() ? table_->GetDocument()->GetPage(static_cast<std::size_t>(table_->GetPage()))

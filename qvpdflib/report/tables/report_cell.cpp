@@ -128,7 +128,12 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
   if (grid && shift_ != qvPointF()) {
     const qvPointF shift = grid->GetMatrix().ApplyVector(shift_);
-    layout.box = layout.box.Offset(shift.x, shift.y);
+    const qvRectF cell = std::exchange(layout.box, layout.box.Offset(shift.x, shift.y));
+    // Lines that break stay inside.
+    if (grid->GetQuarterTurns() == 0 && layout.horizontal == qvTextLayout::Across::Left)
+      layout.box.right = std::min(layout.box.right, cell.right);
+    if (grid->GetQuarterTurns() == 0 && layout.horizontal == qvTextLayout::Across::Right)
+      layout.box.left = std::max(layout.box.left, cell.left);
   }
   return layout;
 }

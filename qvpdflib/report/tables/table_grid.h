@@ -175,6 +175,7 @@ class qvTableGrid {
   std::vector<qvCellRange> TakeMerges();
   void Merge(const qvCellRange& range);
   FString JoinTexts(const qvCellRange& range) const;
+  void TakeLookOfNext(Axis axis, std::size_t index);
   using NewIndex = std::function<std::size_t(std::size_t index)>;
   void FollowInserted(Axis axis, std::size_t index);
   void FollowLines(Axis axis, const NewIndex& new_index);

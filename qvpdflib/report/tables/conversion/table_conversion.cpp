@@ -156,6 +156,7 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   columns_ = Scan(Direction::Across);
   std::vector<Entry> entries = CollectEntries(level);
   if (entries.empty()) return nullptr;
+  if (!material_.IsOnlyRead()) PartColumnsAtRules(entries);
   column_edges_ = FindEdges(Direction::Across, entries);
   row_edges_ = FindEdges(Direction::Down, entries);
   InsertLabelRows(entries);
@@ -258,6 +259,39 @@ qvTableEdges qvTableConversion::FindEdges(Direction direction,
   return edges;
 }
 
+// Texts above or below a ruled table may reach over its sides.
+void qvTableConversion::PartColumnsAtRules(std::vector<Entry>& entries) {
+  constexpr int most = 64;
+  constexpr std::int32_t shortest = 200, overhang = 20;
+  for (int parted = 0; parted < most; ++parted) {
+    const qvTableEdges edges = FindEdges(Direction::Across, entries);
+    const auto& rules = material_.vertical_rules;
+    std::size_t number = 0;
+    const auto is_inside = [&](const qvTableRule& rule) {
+      return edges.of_rules[number] == qvTableEdges::none && rule.end - rule.start >= shortest &&
+             rule.across > edges.places.front() && rule.across < edges.places.back();
+    };
+    while (number < rules.size() && !is_inside(rules[number]))
+      ++number;
+    if (number == rules.size()) return;
+    const std::int32_t x = rules[number].across;
+    std::int32_t start = *columns_.start;
+    std::size_t column = 0;
+    while (column + 1 < columns_.sizes.size() && start + columns_.sizes[column] <= x)
+      start += columns_.sizes[column++];
+    std::int32_t& size = columns_.sizes[column];
+    const std::int32_t before = std::clamp(x - start, 1, std::max(size - 1, 1));
+    size -= before;
+    columns_.sizes.insert(columns_.sizes.begin() + static_cast<std::ptrdiff_t>(column), before);
+    for (Entry& entry : entries) {
+      std::size_t &first = entry.range.first.column, &last = entry.range.last.column;
+      const bool is_behind = first > column || (first == column && entry.box.left >= x - overhang);
+      last += is_behind || last > column || (last == column && entry.box.right > x + overhang);
+      first += is_behind;
+    }
+  }
+}
+
 qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document) const {
   const std::vector<std::int32_t>&columns = column_edges_.places, &rows = row_edges_.places;
   if (!qvHasRoomForCells(document, rows.size() - 1, columns.size() - 1))
@@ -311,12 +345,15 @@ void qvTableConversion::ApplyRules(qvTableGrid& grid, Direction direction) {
   const bool is_horizontal = direction == Direction::Down;
   const auto& rules = is_horizontal ? material_.horizontal_rules : material_.vertical_rules;
   const qvTableEdges& edges = is_horizontal ? row_edges_ : column_edges_;
-  const std::vector<std::int32_t>& along = (is_horizontal ? column_edges_ : row_edges_).places;
+  const qvTableEdges& others = is_horizontal ? column_edges_ : row_edges_;
+  const std::vector<std::int32_t>& along = others.places;
   for (std::size_t number = 0; number < rules.size(); ++number) {
     const std::size_t edge = edges.of_rules[number];
     if (edge == qvTableEdges::none) continue;
     const qvTableRule& rule = rules[number];
-    const auto [first, end] = GetCoveredRange(along, rule);
+    const auto [first, end] = material_.IsOnlyRead() ? GetCoveredRange(along, rule)
+                                                     : std::pair(others.FindNearest(rule.start),
+                                                                 others.FindNearest(rule.end));
     const bool is_same = std::abs(edges.places[edge] - rule.across) <= unseen &&
                          std::abs(along[first] - rule.start) <= overhang &&
                          std::abs(along[end] - rule.end) <= overhang;
