@@ -130,9 +130,10 @@ qvTextLayout qvReportCell::GetTextLayout() const {
     const qvPointF shift = grid->GetMatrix().ApplyVector(shift_);
     const qvRectF cell = std::exchange(layout.box, layout.box.Offset(shift.x, shift.y));
     // Lines that break stay inside.
-    if (grid->GetQuarterTurns() == 0 && layout.horizontal == qvTextLayout::Across::Left)
+    const bool is_inside = grid->GetQuarterTurns() == 0 && 2 * std::fabs(shift.x) < cell.Width();
+    if (is_inside && layout.horizontal == qvTextLayout::Across::Left)
       layout.box.right = std::min(layout.box.right, cell.right);
-    if (grid->GetQuarterTurns() == 0 && layout.horizontal == qvTextLayout::Across::Right)
+    if (is_inside && layout.horizontal == qvTextLayout::Across::Right)
       layout.box.left = std::max(layout.box.left, cell.left);
   }
   return layout;

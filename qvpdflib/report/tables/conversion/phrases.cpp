@@ -195,8 +195,10 @@ std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
 
 bool qvCanBeWritten(const qvPhrase& phrase) {
   return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
-    return !piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
-           std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft);
+    return !piece->glyphs ||
+           (piece->glyphs->GetFont()->GetKind() != FontKind::Type3 &&
+            (piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
+             std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft)));
   });
 }
 

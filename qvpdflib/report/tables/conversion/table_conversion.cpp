@@ -262,33 +262,44 @@ qvTableEdges qvTableConversion::FindEdges(Direction direction,
 // Texts above or below a ruled table may reach over its sides.
 void qvTableConversion::PartColumnsAtRules(std::vector<Entry>& entries) {
   constexpr int most = 64;
-  constexpr std::int32_t shortest = 200, overhang = 20;
-  for (int parted = 0; parted < most; ++parted) {
-    const qvTableEdges edges = FindEdges(Direction::Across, entries);
-    const auto& rules = material_.vertical_rules;
-    std::size_t number = 0;
-    const auto is_inside = [&](const qvTableRule& rule) {
-      return edges.of_rules[number] == qvTableEdges::none && rule.end - rule.start >= shortest &&
-             rule.across > edges.places.front() && rule.across < edges.places.back();
-    };
-    while (number < rules.size() && !is_inside(rules[number]))
-      ++number;
-    if (number == rules.size()) return;
-    const std::int32_t x = rules[number].across;
-    std::int32_t start = *columns_.start;
-    std::size_t column = 0;
-    while (column + 1 < columns_.sizes.size() && start + columns_.sizes[column] <= x)
-      start += columns_.sizes[column++];
-    std::int32_t& size = columns_.sizes[column];
-    const std::int32_t before = std::clamp(x - start, 1, std::max(size - 1, 1));
-    size -= before;
-    columns_.sizes.insert(columns_.sizes.begin() + static_cast<std::ptrdiff_t>(column), before);
-    for (Entry& entry : entries) {
-      std::size_t &first = entry.range.first.column, &last = entry.range.last.column;
-      const bool is_behind = first > column || (first == column && entry.box.left >= x - overhang);
-      last += is_behind || last > column || (last == column && entry.box.right > x + overhang);
-      first += is_behind;
+  constexpr std::int32_t shortest = 200;
+  const auto& rules = material_.vertical_rules;
+  qvTableEdges edges = FindEdges(Direction::Across, entries);
+  for (std::size_t number = 0, tried = 0; number < rules.size() && tried < most; ++number) {
+    const qvTableRule& rule = rules[number];
+    if (edges.of_rules[number] != qvTableEdges::none || rule.end - rule.start < shortest ||
+        rule.across <= edges.places.front() || rule.across >= edges.places.back()) {
+      continue;
     }
+    ++tried;
+    const std::vector<std::int32_t> former_sizes = columns_.sizes;
+    const std::vector<Entry> former_entries = entries;
+    PartColumnAt(rule.across, entries);
+    qvTableEdges parted = FindEdges(Direction::Across, entries);
+    if (parted.of_rules[number] != qvTableEdges::none) {
+      edges = std::move(parted);
+      continue;
+    }
+    columns_.sizes = former_sizes;
+    entries = former_entries;
+  }
+}
+
+void qvTableConversion::PartColumnAt(std::int32_t x, std::vector<Entry>& entries) {
+  constexpr std::int32_t overhang = 20;
+  std::int32_t start = *columns_.start;
+  std::size_t column = 0;
+  while (column + 1 < columns_.sizes.size() && start + columns_.sizes[column] <= x)
+    start += columns_.sizes[column++];
+  const std::int32_t size = columns_.sizes[column];
+  const std::int32_t before = std::clamp(x - start, 1, std::max(size - 1, 1));
+  columns_.sizes[column] = size - before;
+  columns_.sizes.insert(columns_.sizes.begin() + static_cast<std::ptrdiff_t>(column), before);
+  for (Entry& entry : entries) {
+    std::size_t &first = entry.range.first.column, &last = entry.range.last.column;
+    const bool is_behind = first > column || (first == column && entry.box.left >= x - overhang);
+    last += is_behind || last > column || (last == column && entry.box.right > x + overhang);
+    first += is_behind;
   }
 }
 
@@ -334,8 +345,10 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   // White letters are lost without what they stood on.
   if (!IsLight(content.style.color)) return;
   const qvRect& box = entry.box;
+  // On a page that stays, so the cell may show no more of it.
   const COLORREF background =
-      material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
+      material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2},
+                               material_.IsOnlyRead() ? box : cell.GetIntegerRect());
   if (background != qvNoColor) cell.SetFill(qvFill::Solid(background));
 }
 

@@ -85,6 +85,7 @@ class qvTableConversion {
   std::vector<Entry> CollectEntries(std::size_t level);
   qvTableEdges FindEdges(Direction direction, const std::vector<Entry>& entries) const;
   void PartColumnsAtRules(std::vector<Entry>& entries);
+  void PartColumnAt(std::int32_t x, std::vector<Entry>& entries);
   qvRef<qvTable> CreateTable(qvReportDoc& document) const;
   void FillCell(qvReportCell& cell, const Entry& entry);
   void ApplyRules(qvTableGrid& grid, Direction direction);

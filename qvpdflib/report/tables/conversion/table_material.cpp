@@ -91,10 +91,11 @@ std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t ri
   return places;
 }
 
-COLORREF qvTableMaterial::FindBackground(qvPoint point) const {
+COLORREF qvTableMaterial::FindBackground(qvPoint point, const qvRect& part) const {
   constexpr std::size_t most = 2000;  // a map has more, and no cells
   for (const auto& [area, color] : areas_ | std::views::reverse | std::views::take(most)) {
-    if (area.Contains(point.x, point.y)) return color;
+    if (!area.Contains(point.x, point.y)) continue;
+    return use_ == Use::OnlyRead || area.United(part) == area ? color : qvNoColor;
   }
   return qvNoColor;
 }

@@ -47,8 +47,9 @@ class qvTableMaterial : public qvDC {
 
   // The x of the vertical rules between two places that reach that height.
   std::vector<float> FindRules(std::int32_t left, std::int32_t right, std::int32_t y) const;
-  // The colour of the area that lies beneath a point; qvNoColor without any.
-  COLORREF FindBackground(qvPoint point) const;
+  // The colour of the area that lies beneath a point; qvNoColor without any, or where it isn't as
+  // large as asked for.
+  COLORREF FindBackground(qvPoint point, const qvRect& part) const;
 
   qvTextPieces pieces;
   std::vector<qvTableRule> horizontal_rules;  // these two in the order of `across`
