@@ -139,16 +139,23 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   return layout;
 }
 
-void qvReportCell::KeepOnPage(qvPointF start_of_baseline, std::span<const float> places) {
+void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
+                              std::span<const float> places) {
   grows_ = true;
-  if (places.size() == static_cast<std::size_t>(text_.GetLength()) + 1) {
+  const auto length = static_cast<std::size_t>(text_.GetLength());
+  const bool knows_places = places.size() == length + 1;
+  if (knows_places || (single_line_ && length > 0)) {
     const qvTextFont font = GetTextFont();
     const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
     text_.CopyFloatArrayFrom({});
     const qvFormatText laid_out = FormatText();
+    // Another face, as joined letters get it, takes the same room.
+    const float missing = (right - start_of_baseline.x - laid_out.GetTextWidth()) /
+                          static_cast<float>(std::max<std::size_t>(length, 1));
     std::vector<float> advances;
-    for (std::size_t at = 0; at + 1 < places.size(); ++at) {
-      const float gap = places[at + 1] - places[at] - laid_out.GetCharWidth(at);
+    for (std::size_t at = 0; at < length; ++at) {
+      const float gap =
+          knows_places ? places[at + 1] - places[at] - laid_out.GetCharWidth(at) : missing;
       advances.push_back(gap / std::max(qvGetEmAlong(text_, at, size, font), 1.0f));
     }
     text_.CopyFloatArrayFrom(advances);

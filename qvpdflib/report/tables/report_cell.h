@@ -49,10 +49,10 @@ class qvReportCell : public qvPDFObject {
   // style's key describes.
   void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr);
   void SetSingleLine(bool single_line) { single_line_ = single_line; }
-  // After that, for what a page has shown: its first line begins at that point of the page, and its
-  // characters at these places, the last one of which is where it ends. From then on the row grows
-  // with the text.
-  void KeepOnPage(qvPointF start_of_baseline, std::span<const float> places);
+  // After that, for what a page has shown: its first line goes from that point of the page to the
+  // right, and its characters stand at these places, as far as they are known. From then on the row
+  // grows with the text.
+  void KeepOnPage(qvPointF start_of_baseline, float right, std::span<const float> places);
   // All that is seen of the other one but its words.
   void TakeLook(const qvReportCell& other);
   // In place of the words that are designed. They may break, and then need a higher row.

@@ -332,7 +332,8 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
-  if (!material_.IsOnlyRead()) cell.KeepOnPage(content.start, content.places);
+  if (!material_.IsOnlyRead())
+    cell.KeepOnPage(content.start, static_cast<float>(entry.box.right), content.places);
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;
   const bool is_linked =
