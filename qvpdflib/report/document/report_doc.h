@@ -338,7 +338,7 @@ class qvReportDoc : public qvPDFObject {
   qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
 
   // ---- What the user points at (editing/selection.cpp) ----
-  // The topmost object that can be taken there, the template's first; `handle` says by what.
+  // What is meant there (showing/pointed_object.h), the template's first; `handle` says by what.
   qvPDFObject* ObjectFromPoint(std::size_t page, qvPoint point, int* handle = nullptr);
   // The topmost object's place in the page's list, locked or not; no_object when there is none.
   static constexpr std::size_t no_object = static_cast<std::size_t>(-1);
