@@ -593,6 +593,8 @@ class qvReportDoc : public qvPDFObject {
   qvUndoManager* GetUndoManager();
   // Called after a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
+  // The same for an object of which it is known where it painted, and paints now.
+  void ObjectMoved(qvPDFObject& object, const qvRectF& from, const qvRectF& to);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
   // Has all of the object's page drawn anew; all pages when it lies on none.

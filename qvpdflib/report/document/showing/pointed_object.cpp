@@ -220,11 +220,15 @@ bool qvIsGround(qvPDFObject& object) {
                                  ? object.GetDocument()->GetPage(object.GetPage())
                                  : nullptr;
   if (!page || !IsWordless(object) || object.IsAnnotation()) return false;
-  const qvReportPage::Objects& objects = page->GetObjects();
-  const auto own = std::ranges::find(objects, &object, &qvRef<qvPDFObject>::get);
   const qvRectF ground = object.GetCoveredRect();
-  return own != objects.end() && std::any_of(own + 1, objects.end(), [&](const auto& other) {
-           const qvRectF box = other->GetCoveredRect();
-           return ground.Contains((box.left + box.right) / 2, (box.top + box.bottom) / 2);
-         });
+  const qvReportPage::Objects& objects = page->GetObjects();
+  // Nobody sees what a filled one hides.
+  const auto first = object.GetFill().IsVisible()
+                         ? std::ranges::find(objects, &object, &qvRef<qvPDFObject>::get)
+                         : objects.begin();
+  return std::any_of(first, objects.end(), [&](const auto& other) {
+    const qvRectF box = other->GetCoveredRect();
+    return !other->IsAnnotation() && !LiesIn(object, *other) &&
+           ground.Contains((box.left + box.right) / 2, (box.top + box.bottom) / 2);
+  });
 }

@@ -45,5 +45,6 @@ class qvPointedObject {
 // Who double clicks on a form or a group means what that shows there: a text in it, however deep.
 // The object itself where it shows none, and for any other object.
 qvPDFObject& qvFindEditedObject(qvReportDoc& document, qvPDFObject& object, qvPoint point);
-// Whether it is a ground on which other objects of its page lie, and has no words of its own.
+// Whether other objects lie on it, or in it where it is no more than a line around them, and it has
+// no words of its own: what is typed would hide them, and stand in the middle.
 bool qvIsGround(qvPDFObject& object);
