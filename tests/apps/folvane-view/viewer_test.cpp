@@ -132,6 +132,37 @@ TEST(Viewer, AsksBeforeItLosesAnEntry) {
   }
 }
 
+TEST(Viewer, AsksForTheFileOfADrawnPicture) {
+  const TemporaryFolder folder;
+  const std::filesystem::path file = folder / "letter.pdf", picture = folder / "picture.png";
+  WriteFileBytes(file, ReadFileText(TestFile("examples/letter.pdf")));
+  RunCommand("pdftoppm -r 20 -singlefile -png " + ShellQuote(file) + ' ' +
+             ShellQuote(folder / "picture"));
+  const auto count_pictures = [&] {
+    return std::ranges::count(RunCommand("pdfimages -list " + ShellQuote(file)).output, '\n');
+  };
+  const auto before = count_pictures();
+  ViewerOnScreen viewer(file);
+  const Box page = WaitForPage(viewer);
+  viewer.Do("key F6");
+  const std::string from = std::to_string(page.left + 50) + ' ' + std::to_string(page.bottom - 200),
+                    to = std::to_string(page.left + 150) + ' ' + std::to_string(page.bottom - 50);
+  for (const std::string& answer :
+       {std::string("key Escape"), "type '" + picture.string() + "\n'"}) {
+    viewer.Do("key alt+t");
+    viewer.Do("key i");
+    viewer.Do("mousemove " + from + " mousedown 1 mousemove " + to + " mouseup 1");
+    ASSERT_TRUE(viewer.WaitForWindow("Insert Picture"));
+    viewer.Do(answer);
+    ASSERT_TRUE(viewer.WaitForWindow("letter.pdf"));
+    const std::string saved = ReadFileText(file);
+    viewer.Do("key ctrl+s");
+    const bool is_chosen = answer.starts_with("type");
+    EXPECT_TRUE(WaitFor([&] { return !is_chosen || ReadFileText(file) != saved; }));
+    EXPECT_EQ(count_pictures(), before + is_chosen);
+  }
+}
+
 TEST(Viewer, SavesAFileOfAnotherKindAsANewPdf) {
   const TemporaryFolder folder;
   const std::string letter = "{\\rtf1 Dear Zoe}";
