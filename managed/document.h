@@ -464,8 +464,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void LockAllObjects(bool lock);
   // Level 1 makes one text of each line and of each cell in a row, level 2 one of each paragraph;
   // all texts then lie above the other objects. With 4 added, texts that overlap stay apart, with 8
-  // those that have more than a blank between them. One step of undo. Nothing happens up to the
-  // level that the attribute "OptimizationLevel" tells.
+  // those that have more than a blank between them. One step of undo. Each page has a level, which
+  // its duplicate shares, and is joined only beyond that; "OptimizationLevel" is the lowest.
   bool OptimizeDocument(int level);
   bool OptimizeDocument(int level, int page_number);
 

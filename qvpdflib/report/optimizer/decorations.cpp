@@ -6,6 +6,7 @@
 #include "core/values/layout_math.h"
 #include "fonts/rich_text/rich_text.h"
 #include "platform/rounding.h"
+#include "platform/units.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/text/layout/text_parts.h"
 
@@ -44,13 +45,29 @@ std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFO
   return line->top;
 }
 
-// Further up it is the bar of a root or of a fraction.
-bool IsTooHigh(const qvTextPiece& piece, std::int32_t y) {
-  return static_cast<float>(piece.baseline - y) > 0.55f * piece.em;
+bool IsUnderline(const qvTextPiece& piece, std::int32_t y) {
+  return piece.baseline <= y + 20;
+}
+
+// Lines elsewhere are the bars of roots and fractions, or the grid of a chart. The text draws its
+// own as thick as dc/text/text_line.cpp says.
+bool IsWhereTextDrawsIt(const qvTextPiece& piece, const qvPDFObject& line, std::int32_t y) {
+  constexpr float most_away = 0.13f;  // em
+  constexpr float most_thicker = 10;  // twips
+  const qvRef<qvPDFFont> font = piece.glyphs ? piece.glyphs->GetFont() : piece.text->GetFont();
+  if (!font) return false;
+  const float size = piece.glyphs ? piece.glyphs->GetEm() : qvPointsToTwips(font->GetSize());
+  const float own =
+      IsUnderline(piece, y) ? font->GetDescent() * size * 2 / 3 : -font->GetAscent() * size / 3;
+  const float thickness = line.GetType() == qvObjectTypeFrame
+                              ? line.GetBoundRect().Normalized().Height()
+                              : line.GetPen().GetWidth();
+  return std::fabs(static_cast<float>(y - piece.baseline) - own) <= most_away * piece.em &&
+         thickness <= (font->IsBold() ? 20 : 10) + most_thicker;
 }
 
 void Decorate(qvTextPiece& piece, std::int32_t y) {
-  (piece.baseline <= y + 20 ? piece.underline : piece.strike_out) = true;
+  (IsUnderline(piece, y) ? piece.underline : piece.strike_out) = true;
 }
 
 bool CanBeDecorated(const qvTextPiece& piece) {
@@ -118,7 +135,7 @@ void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
   const std::size_t end = std::min(piece.place + around, objects.size());
   for (std::size_t place = piece.place - std::min(piece.place, around); place < end; ++place) {
     const auto y = objects[place] ? FindLineAlong(piece, *objects[place]) : std::nullopt;
-    if (!y || IsTooHigh(piece, *y)) continue;
+    if (!y || !IsWhereTextDrawsIt(piece, *objects[place], *y)) continue;
     if (EndsInCrossing(objects, place)) continue;
     if (piece.glyphs && !piece.CanLayOutAgain(qvLigatures::Count)) return;
     Decorate(piece, *y);
@@ -135,8 +152,8 @@ void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
       const auto room = static_cast<std::int32_t>(std::min(piece.em, 1e6f) / 4);
       return CanBeDecorated(piece) && piece.box.left >= line->left - room &&
              piece.box.right <= line->right + room && line->top > piece.box.top &&
-             line->top < piece.box.bottom && !IsTooHigh(piece, line->top) &&
-             IsPaintedAs(*objects[place], piece);
+             line->top < piece.box.bottom && IsPaintedAs(*objects[place], piece) &&
+             IsWhereTextDrawsIt(piece, *objects[place], line->top);
     };
     constexpr std::ptrdiff_t most = 500;
     const auto next = std::ranges::lower_bound(pieces, place, {}, &qvTextPiece::place);

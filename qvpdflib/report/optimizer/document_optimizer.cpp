@@ -1,6 +1,7 @@
 #include "report/optimizer/document_optimizer.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 #include <ranges>
 #include <set>
@@ -13,13 +14,6 @@
 
 namespace {
 
-constexpr std::u16string_view applied_level = u"OptimizationLevel";
-
-std::int32_t GetAppliedLevel(const qvReportDoc& document) {
-  const AttributeValue* const level = document.FindSetting(applied_level);
-  return level ? level->ToInteger() : 0;
-}
-
 // All that one call did.
 class OptimizerRun : public qvUndoManager::qvStackItem {
  public:
@@ -27,9 +21,10 @@ class OptimizerRun : public qvUndoManager::qvStackItem {
   void Add(OpenedForms forms, qvPageRewrite rewrite) {
     pages_.push_back({std::move(forms), std::move(rewrite)});
   }
-  void SetLevel(qvReportDoc& document, std::int32_t level) {
-    levels_.push_back({&document, GetAppliedLevel(document)});
-    document.KeepSetting(applied_level, level);
+  void SetLevel(qvReportPage& page, int level) {
+    qvDocumentOptimizer& optimizer = page.GetDocument()->GetOptimizer();
+    levels_.push_back({&page, optimizer.GetLevel(page), level});
+    optimizer.SetLevel(page, level);
   }
   bool HasChangedPages() const { return !pages_.empty(); }
 
@@ -41,10 +36,9 @@ class OptimizerRun : public qvUndoManager::qvStackItem {
       if (!is_done_) rewrite.Replay();
     }
     is_done_ = !is_done_;
-    for (auto& [document, other] : levels_) {
-      if (document)
-        document->KeepSetting(applied_level,
-                              std::exchange(other, GetAppliedLevel(*document.get())));
+    for (const auto& [page, before, level] : levels_) {
+      if (!page || !page->GetDocument()) continue;
+      page->GetDocument()->GetOptimizer().SetLevel(*page.get(), is_done_ ? level : before);
     }
   }
 
@@ -60,7 +54,12 @@ class OptimizerRun : public qvUndoManager::qvStackItem {
   };
   std::vector<Page> pages_;
   bool is_done_ = true;
-  std::vector<std::pair<qvWeak<qvReportDoc>, std::int32_t>> levels_;
+  struct Level {
+    qvWeak<qvReportPage> page;
+    int before;
+    int now;
+  };
+  std::vector<Level> levels_;
 };
 
 // Those in forms, too, where they lie in some themselves.
@@ -93,44 +92,80 @@ std::vector<std::size_t> ChooseOptimizedPages(qvReportDoc& document, std::int32_
   return pages;
 }
 
+void JoinTexts(qvReportPage& page, const qvOptimizedDoc::Options& options, OptimizerRun& run) {
+  qvReportDoc& document = *page.GetDocument();
+  std::optional<qvUnaskedChanges> looks_the_same(document.topDocument());
+  OptimizerRun::OpenedForms forms = options.area ? OptimizerRun::OpenedForms() : OpenForms(page);
+  qvPageRewrite rewrite = qvOptimizedDoc(options).Optimize(page);
+  if (!rewrite.ChangesPage()) {
+    for (const auto& opened : forms | std::views::reverse)
+      opened->Replay();
+    return;
+  }
+  looks_the_same.reset();
+  rewrite.Replay();
+  if (document.GetUndoManager()) run.Add(std::move(forms), std::move(rewrite));
+}
+
 void OptimizePages(qvReportDoc& document, int level, std::int32_t only,
                    qvOptimizedDoc::Options options, OptimizerRun& run) {
-  const std::int32_t applied = GetAppliedLevel(document);
-  if (level <= applied) return;
-  options.joins_lines = applied < 1;
-  options.builds_paragraphs = level >= 2 && applied < 2;
   qvDocumentWords words(document);
   options.words = &words;
   const qvContainerRef& host = document.topDocument().GetContainer();
   const std::vector<std::size_t> pages = ChooseOptimizedPages(document, only);
-  for (std::size_t done = 0; done < pages.size() && applied < 2; ++done) {
+  for (std::size_t done = 0; done < pages.size(); ++done) {
     host->Fire_ProcessingProgress(&document, std::ssize(pages),
                                   static_cast<std::int64_t>(done + 1));
-    qvReportPage* const page = document.GetPage(pages[done]);
-    if (!page) continue;
-    std::optional<qvUnaskedChanges> looks_the_same(document.topDocument());
-    OptimizerRun::OpenedForms forms = options.area ? OptimizerRun::OpenedForms() : OpenForms(*page);
-    qvPageRewrite rewrite = qvOptimizedDoc(options).Optimize(*page);
-    if (!rewrite.ChangesPage()) {
-      for (const auto& opened : forms | std::views::reverse)
-        opened->Replay();
-      continue;
-    }
-    looks_the_same.reset();
-    rewrite.Replay();
-    if (document.GetUndoManager()) run.Add(std::move(forms), std::move(rewrite));
+    const qvRef<qvReportPage> page(document.GetPage(pages[done]));
+    const int applied = page ? document.GetOptimizer().GetLevel(*page) : level;
+    if (level <= applied) continue;
+    options.joins_lines = applied < 1;
+    options.builds_paragraphs = level >= 2;
+    if (applied < 2) JoinTexts(*page, options, run);
+    const bool is_whole = only == qvPDFObject::no_page && !options.area;
+    if (is_whole && page->IsInDocument()) run.SetLevel(*page, level);
   }
-  if (only == qvPDFObject::no_page && !options.area && pages.size() == document.GetPageCount())
-    run.SetLevel(document, level);
   host->Fire_ProcessingProgress(&document, -1, 0);
 }
 
 }  // namespace
 
+int qvDocumentOptimizer::GetLevel(const qvReportPage& page) const {
+  const auto known = levels_.find(&page);
+  const auto is_loose = [](const qvRef<qvPDFObject>& object) {
+    return object->GetType() == qvObjectTypeText && !object->IsAnnotation() &&
+           static_cast<const qvText&>(*object).GetOptimized() == qvText::Optimized::No;
+  };
+  const bool is_joined = known != levels_.end() && known->second.first && page.IsInterpreted() &&
+                         std::ranges::none_of(page.PeekObjects(), is_loose);
+  return is_joined ? known->second.second : 0;
+}
+
+void qvDocumentOptimizer::SetLevel(qvReportPage& page, int level) {
+  levels_[&page] = {&page, level};
+  if (level == 0) return;
+  // Those that joining leaves alone are no new ones, either.
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    auto* const text =
+        object->GetType() == qvObjectTypeText ? static_cast<qvText*>(object.get()) : nullptr;
+    if (text && text->GetOptimized() == qvText::Optimized::No)
+      text->SetOptimized(qvText::Optimized::Line);
+  }
+}
+
+int qvDocumentOptimizer::GetLevel() const {
+  int lowest = document_.GetPageCount() > 0 ? std::numeric_limits<int>::max() : 0;
+  for (std::size_t index = 0; index < document_.GetPageCount() && lowest > 0; ++index) {
+    const qvReportPage* const page = document_.PeekPage(index);
+    lowest = std::min(lowest, page ? GetLevel(*page) : 0);
+  }
+  return lowest;
+}
+
 HRESULT qvDocumentOptimizer::Optimize(int level, std::int32_t page, const qvRect* area) {
   if (page != qvPDFObject::no_page && static_cast<std::size_t>(page) >= document_.GetPageCount())
     return E_INVALIDARG;
-  if (level <= GetAppliedLevel(document_)) return S_OK;
+  if (level <= GetLevel()) return S_OK;
   const qvRef<qvReportDoc> alive(&document_);
   document_.DisactivateAllObjects();
   document_.SelectAllObjects(false);
@@ -164,6 +199,7 @@ std::vector<qvPDFObject*> qvDocumentOptimizer::OptimizeCopies(std::span<qvPDFObj
 void qvDocumentOptimizer::Forget() {
   copies_.clear();
   flags_ = 0;
+  levels_.clear();
 }
 
 // ---- The document's side ----

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/document/catalog.h"
+#include "platform/page_work.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/opened_form.h"
 
@@ -24,13 +25,18 @@ bool HoldFormsMostWords(const qvMembers& objects) {
                 [](const auto& object) { return object->GetType() == qvObjectTypeFormXObject; });
   if (others.size() == objects.size()) return false;
   constexpr std::size_t running_text = 1000;  // then nobody has to read the forms
-  const std::size_t letters = qvCountLetters(others);
-  return letters < running_text && qvCountLetters(objects) > 2 * letters;
+  const std::size_t letters = qvShownByForms().CountIn(others).letters;
+  if (letters >= running_text) return false;
+  qvShownByForms forms;
+  const qvShownByForms::Count all = forms.CountIn(objects);
+  constexpr std::size_t most_repeated = 50'000;  // more than that is no page to be edited
+  return all.letters > 2 * letters && all.objects < forms.GetReadObjects() + most_repeated;
 }
 
 }  // namespace
 
 std::unique_ptr<qvOpenedPage> qvOpenedPage::Open(qvReportPage& page) {
+  const qvPageWork work;
   const qvMembers own = FindOwnObjects(page);
   if (!page.pdf_ || !page.content_ || !HoldFormsMostWords(own) || page.content_->IsChanged(own) ||
       !page.pdf_->IsContentReadable()) {
@@ -38,7 +44,7 @@ std::unique_ptr<qvOpenedPage> qvOpenedPage::Open(qvReportPage& page) {
   }
   qvOpenedForms forms(page.pdf_->GetResourceMap());
   Bytes content = forms.Open(page.pdf_->GetContent(), own, page.content_->GetShift());
-  if (forms.GetOpened().empty()) return nullptr;
+  if (forms.GetOpened().empty() || qvPageWork::IsOver()) return nullptr;
 
   std::unique_ptr<qvOpenedPage> opened(new qvOpenedPage(page));
   qvPDFPage& pdf = *page.pdf_.get();
@@ -107,8 +113,10 @@ bool qvOpenedPage::ReadObjects(const qvOpenedForms& forms) {
     if (known == before.end() || (*known)->GetType() != object->GetType()) return false;
     others.emplace(object.get(), *known++);
   }
-  if (std::any_of(known, before.end(), [&](const auto& one) { return !is_opened(one.get()); }))
+  if (std::any_of(known, before.end(), [&](const auto& one) { return !is_opened(one.get()); }) ||
+      qvPageWork::IsOver()) {
     return false;
+  }
   if (!others.empty()) page_->content_->Join(others);
 
   objects_ = std::make_unique<qvPageRewrite>(*page_);

@@ -113,7 +113,7 @@ qvTextPieces qvOptimizedDoc::TakeTexts(qvMembers& objects, Blanks blanks,
 }
 
 void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
-  qvRemoveDuplicates(pieces);
+  qvRemoveDuplicates(pieces, &others);
   qvRemoveDuplicateFigures(others);
   qvMarkFractions(pieces, others);
   for (qvTextPiece& piece : pieces) {

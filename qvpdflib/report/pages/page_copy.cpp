@@ -52,7 +52,8 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   if (qvRecordWriter design; qvPageDesign(*other).WriteContent(design)) {
     const std::string bytes = qvPackRecords(design, *document);
     qvRecordBundle bundle(bytes, *document);
-    if (bundle.GetRecords()) qvPageDesign(*this).ReadContent(*bundle.GetRecords());
+    if (bundle.GetRecords())
+      qvPageDesign(*this).ReadContent(*bundle.GetRecords(), qvPageDesign(*other).CopyTexts());
   }
   qvRemoveLinks(PeekObjects(), *pdf_.get());
   NoteLinksAnew();

@@ -128,15 +128,16 @@ qvPageDesign::Entries qvPageDesign::MakeEntries() {
     if (start > end) {
       entries.push_back({Place::Drawn, use, end, start - end, object});
     } else if (!found && operators > 0 && !object->IsWrittenAnew()) {
-      if (use == Use::Record || HasDetails(*object))
+      if (use == Use::Record || HasDetails(*object) || designed.contains(object.get()))
         entries.push_back({Place::Kept, use, kept, operators, object});
       kept += operators;
     } else {
       entries.push_back({Place::Unseen, Use::Record, above, 0, object});
     }
   }
+  const Use other = page_.GetDocument()->HasPageNumbers() ? Use::Nothing : Use::Blank;
   for (const auto& [object, range] : drawn)
-    entries.push_back({Place::Drawn, Use::Nothing, range.end, range.start - range.end});
+    entries.push_back({Place::Drawn, other, range.end, range.start - range.end});
   return entries;
 }
 
@@ -158,7 +159,25 @@ bool qvPageDesign::WriteContent(qvRecordWriter& writer) {
   return true;
 }
 
-bool qvPageDesign::ReadContent(qvRecordReader& reader) {
+std::vector<qvRef<qvObject>> qvPageDesign::CopyTexts() {
+  const auto designed = SetOf(page_.designed_);
+  std::vector<qvRef<qvObject>> copies;
+  for (const Entry& entry : MakeEntries()) {
+    qvRef<qvObject>& copy = copies.emplace_back();
+    const auto* const text = dynamic_cast<const qvText*>(entry.object.get());
+    if (!text || entry.use != Use::Details ||
+        (entry.place == Place::Kept && !designed.contains(text)))
+      continue;
+    copy = page_.GetDocument()->CreateObject(text->GetType(), entry.object.get());
+    if (!copy) continue;
+    copy->SetName(text->GetName());
+    static_cast<qvText&>(*copy).SetOptimized(text->GetOptimized());
+    copy->SetModified(false);
+  }
+  return copies;
+}
+
+bool qvPageDesign::ReadContent(qvRecordReader& reader, std::span<const qvRef<qvObject>> copies) {
   Fingerprint fingerprint;
   std::uint32_t left = 0;
   if (!reader.Read(fingerprint) || !reader.Read(left)) return false;
@@ -169,7 +188,11 @@ bool qvPageDesign::ReadContent(qvRecordReader& reader) {
       return false;
     if (use == Use::Details) object = ReadDetails(reader);
     if (use == Use::Record) object = ReadPageObject(reader);
-    if (!object && use != Use::Nothing) return false;
+    if (!object && use != Use::Nothing && use != Use::Blank) return false;
+    if (entries.size() <= copies.size() && copies[entries.size() - 1]) {
+      use = Use::Record;
+      object = copies[entries.size() - 1];
+    }
   }
   if (!page_.IsInterpreted() && Fingerprint(page_.Pdf()->GetContent(), *page_.Pdf()) == fingerprint)
     Apply(entries, fingerprint.length);

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "report/pages/report_page.h"
@@ -21,8 +22,11 @@ class qvPageDesign {
   // False, and nothing written, when the PDF part says it all.
   bool WriteContent(qvRecordWriter& writer);
   bool WriteAnnotations(qvRecordWriter& writer);
-  // False when the bytes make no sense.
-  bool ReadContent(qvRecordReader& reader);
+  // For a copy of the page in its document: texts that are more than reading the content would
+  // give, as joined ones, by the records that WriteContent writes. Null for all others.
+  std::vector<qvRef<qvObject>> CopyTexts();
+  // False when the bytes make no sense. What is given takes the place of its record.
+  bool ReadContent(qvRecordReader& reader, std::span<const qvRef<qvObject>> copies = {});
   bool ReadAnnotations(qvRecordReader& reader);
 
  private:
@@ -37,6 +41,7 @@ class qvPageDesign {
     Details,  // the content's object, with name and added attributes
     Record,
     Nothing,  // it was the page number
+    Blank,    // none either: joining took it out, and only the tagged content keeps it
   };
   struct Entry {
     Place place = Place::Kept;

@@ -6,9 +6,50 @@
 #include "fonts/font.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
+#include "pdf/syntax/objects/core_object.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "platform/text.h"
 
 namespace {
+
+// Does a font put anything on the page?
+class PaintFinder : public IqvGlyphTarget {
+ public:
+  bool HasFound() const { return has_found_; }
+
+  void DrawGlyphs(const std::shared_ptr<const qvFontFace>& face, const qvMatrix& /*em_to_page*/,
+                  std::span<const qvPlacedGlyph> glyphs) override {
+    has_found_ |= std::ranges::any_of(glyphs, [&](const qvPlacedGlyph& placed) {
+      return !face->Outline(placed.glyph)->IsEmpty();
+    });
+  }
+  void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* /*resources*/,
+                          const qvMatrix& /*glyph_to_page*/) override {
+    constexpr std::string_view paints[] = {"f", "F",  "f*", "B",  "B*", "b", "b*", "S",
+                                           "s", "sh", "Do", "Tj", "TJ", "'", "\""};
+    const Bytes bytes = content.GetBody().GetData().value_or(Bytes());
+    qvPDFLexer lexer(bytes);
+    for (PDFToken token; !has_found_ && (token = lexer.NextToken()) != PDFToken::End;) {
+      has_found_ = token == PDFToken::ImageData ||
+                   (token == PDFToken::Keyword && std::ranges::count(paints, lexer.GetText()) > 0);
+    }
+  }
+
+ private:
+  bool has_found_ = false;
+};
+
+// The box that another face shows for a missing glyph is nothing that the document shows.
+bool IsSeen(const qvPDFFont& font, std::uint32_t code) {
+  const std::uint32_t glyph_index = font.GetGlyphIndex(code);
+  if (font.GetFace() && (glyph_index != 0 || !font.IsEmbedded()))
+    return glyph_index != 0 && !font.GetFace()->Outline(glyph_index)->IsEmpty();
+  PaintFinder finder;
+  const IqvLineFont::Code glyph{.code = code};
+  const qvPointF place;
+  font.LayoutGlyphRun(finder, {}, {&glyph, 1}, {&place, 1});
+  return finder.HasFound();
+}
 
 // Some fonts call all that they can't name a blank.
 bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& text) {
@@ -16,9 +57,7 @@ bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& tex
   font.AppendText(code, text);
   if (text.empty() ? code != ' ' : text.size() > 1 || !(qvIsBlankChar(text[0]) || text[0] == u'\t'))
     return false;
-  if (!font.GetFace()) return !text.empty();
-  const std::uint32_t glyph = font.GetGlyphIndex(code);
-  return glyph == 0 ? !text.empty() : font.GetFace()->Outline(glyph)->IsEmpty();
+  return !IsSeen(font, code);
 }
 
 // Encodings may have one sign under two codes.

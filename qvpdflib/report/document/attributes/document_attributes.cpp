@@ -19,6 +19,7 @@
 #include "report/model/factory.h"
 #include "report/model/object_rows.h"
 #include "report/objects/page_numbers.h"
+#include "report/optimizer/document_optimizer.h"
 #include "report/pages/report_page.h"
 
 namespace {
@@ -84,6 +85,10 @@ constexpr AttributeAccess state =
     qvAccess<qvReportDoc>([](const qvReportDoc& document) { return document.GetChosenState(); });
 constexpr AttributeAccess page_count = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) { return static_cast<std::int32_t>(document.GetPageCount()); });
+constexpr AttributeAccess optimization_level =
+    qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+      return const_cast<qvReportDoc&>(document).GetOptimizer().GetLevel();
+    });
 constexpr AttributeAccess current_page = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
   return document.HasPdf() ? static_cast<std::int32_t>(document.Pdf().GetCurrentPageIndex()) : 0;
 });
@@ -344,7 +349,7 @@ constexpr Attribute rows[] = {
     At(InFile<File::GetMetadataMode, File::SetMetadataMode>(), {.Id = 85, .Name = u"Metadata", .Type = Type::Enum, .Options = hidden | no_default, .HelpString = u"What metadata saved files have", .Values = u"/0None/1XMP/2External/3PDFA/4PDFA_7/5PDF14/6PDFUA"}),
     At(InFile<File::GetMetadata, File::SetMetadata>(), {.Id = 86, .Name = u"MetadataStream", .Type = Type::QVString, .HelpString = u"XMP, as XML"}),
     Kept({.Id = 87, .Name = u"Log", .Type = Type::QVString, .HelpString = u"What saves, signatures and exports have to say"}),
-    Kept({.Id = 88, .Name = u"OptimizationLevel", .Type = Type::Int32, .Options = hidden | read_only | no_default | not_saved}),
+    At(optimization_level, {.Id = 88, .Name = u"OptimizationLevel", .Type = Type::Int32, .Options = hidden | read_only | no_default | not_saved}),
     Kept({.Id = 89, .Name = u"PrintJobID", .Type = Type::Int32, .Options = hidden | read_only | no_default | not_saved}),
     Kept({.Id = 90, .Name = u"PrintMultipleSheets", .Type = Type::Boolean, .HelpString = u"A page that is larger than the paper takes several sheets"}),
     Kept({.Id = 91, .Name = u"AutoAdjustFontSize", .Type = Type::Boolean, .HelpString = u"Texts get smaller until they fit into their boxes"}),

@@ -14,6 +14,7 @@
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
+#include "report/optimizer/document_optimizer.h"
 #include "report/pages/report_page.h"
 
 std::size_t qvReportDoc::GetPageCount() const {
@@ -99,6 +100,8 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
     qvEditSteps(*this).RemovePage(index + 1);
     return E_FAIL;
   }
+  if (const int level = GetOptimizer().GetLevel(*original); level > 0)
+    GetOptimizer().SetLevel(page, level);
   if (undo) undo->RecordAddPage(page);
   qvEditSteps(*this).PagesChanged(Reason::qvRefreshPageAdded);
   return S_OK;

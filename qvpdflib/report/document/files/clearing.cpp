@@ -43,7 +43,6 @@ void qvReportDoc::ForgetContent() {
   ForgetStrands();
   names_.Forget();
   if (optimizer_) optimizer_->Forget();
-  settings_.erase(qvSettingKey(u"OptimizationLevel").id);
   shared_objects_.RemoveAll();
   for (const qvSettingKey& attribute : attributes_of_file)
     settings_.erase(attribute.id);

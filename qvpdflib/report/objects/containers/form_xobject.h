@@ -42,6 +42,8 @@ class qvFormXObject : public qvPDFObject {
   // lies inside of itself.
   qvReportDoc* GetContentDocument();
   bool HasContentDocument() const { return content_ != nullptr; }
+  // The one that it was made of; null for one that a host has made.
+  const qvPDFImage* GetForm() const { return source_.form.get(); }
   // Those of that page.
   const qvMembers& GetObjects();
   // Its own content, for who puts that in the place of the call (opened_form.h). Nothing where it

@@ -61,18 +61,38 @@ void AppendRenamed(ByteView content, const NewNames& names, Bytes& result) {
 
 }  // namespace
 
-std::size_t qvCountLetters(const qvMembers& objects) {
-  std::size_t count = 0;
+qvShownByForms::Count qvShownByForms::CountIn(const qvMembers& objects) {
+  constexpr std::size_t most = std::size_t{1} << 32;  // their sum is no number any more
+  Count count;
+  const auto add = [&](const Count& more) {
+    count.letters = std::min(count.letters + more.letters, most);
+    count.objects = std::min(count.objects + more.objects, most);
+  };
   for (const qvRef<qvPDFObject>& object : objects) {
     if (object->IsAnnotation()) continue;
     if (auto* const form = dynamic_cast<qvFormXObject*>(object.get()))
-      count += qvCountLetters(form->GetObjects());
+      add(CountIn(*form));
     else if (const auto* const group = dynamic_cast<const qvGroup*>(object.get()))
-      count += qvCountLetters(group->GetMembers());
+      add(CountIn(group->GetMembers()));
     else if (object->GetType() == qvObjectTypeText)
-      count += static_cast<std::size_t>(object->GetText()->GetLength());
+      add({static_cast<std::size_t>(object->GetText()->GetLength()), 1});
+    else
+      add({0, 1});
   }
   return count;
+}
+
+qvShownByForms::Count qvShownByForms::CountIn(qvFormXObject& form) {
+  const auto count = [&] {
+    const qvMembers& objects = form.GetObjects();
+    read_objects_ += objects.size();
+    return CountIn(objects);
+  };
+  if (form.HasContentDocument()) return count();  // they may have changed
+  const qvPDFImage* const shown = form.GetForm();
+  if (!shown || !known_.try_emplace(shown).second) return known_[shown];
+  const Count counted = count();
+  return known_[shown] = counted;
 }
 
 Bytes qvOpenedForms::Open(ByteView content, const qvMembers& objects, std::size_t shift) {
@@ -87,7 +107,7 @@ Bytes qvOpenedForms::Open(ByteView content, const qvMembers& objects, std::size_
   for (const qvRef<qvPDFObject>& object : objects) {
     auto* const form = dynamic_cast<qvFormXObject*>(object.get());
     const qvPDFObject::SourceRange range = object->GetSourceRange();
-    if (!form || range.end == 0 || qvCountLetters(form->GetObjects()) == 0) continue;
+    if (!form || range.end == 0 || shown_.CountIn(*form).letters == 0) continue;
     const std::optional<Bytes> opened = Write(*form);
     if (!opened) continue;
     copy_to(range.start + shift);

@@ -4,12 +4,31 @@
 #pragma once
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "colorspace/images/image.h"
 #include "report/objects/containers/members.h"
 
 class qvFormXObject;
+
+// What objects would show if the forms among them, and those in these, were all open. Each form is
+// read only once: ten that show the next one ten times each are soon more than anybody can open.
+class qvShownByForms {
+ public:
+  struct Count {
+    std::size_t letters = 0;
+    std::size_t objects = 0;
+  };
+  Count CountIn(const qvMembers& objects);
+  Count CountIn(qvFormXObject& form);
+  // Of all the forms, each once.
+  std::size_t GetReadObjects() const { return read_objects_; }
+
+ private:
+  std::unordered_map<const qvPDFImage*, Count> known_;
+  std::size_t read_objects_ = 0;
+};
 
 class qvOpenedForms {
  public:
@@ -35,11 +54,9 @@ class qvOpenedForms {
   bool MayTakeNumbers(const qvPDFImage& form, ByteView content);
   std::optional<Bytes> Write(const qvFormXObject& form);
 
+  qvShownByForms shown_;
   qvResourceMap names_;
   std::vector<Opened> opened_;
   qvRef<qvPDFImage> tagged_;
   bool has_numbers_ = false;  // those of one content mean nothing in another
 };
-
-// In the texts among these, and in forms and groups.
-std::size_t qvCountLetters(const qvMembers& objects);

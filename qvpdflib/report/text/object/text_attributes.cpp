@@ -328,7 +328,9 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
 
 void qvText::OnColorChanged() {
   const COLORREF color = GetTextStyle().color;
-  if (mode_ == TextRenderMode::Stroke) {
+  // An outline in the colour of the letters only makes them bold.
+  const bool is_bold = qvStrokesText(mode_) && GetPen().GetColor() == GetFill().color;
+  if (mode_ == TextRenderMode::Stroke || is_bold) {
     qvPen pen = GetPen();
     pen.SetColor(color);
     SetPen(pen);

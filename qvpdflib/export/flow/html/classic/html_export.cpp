@@ -4,6 +4,7 @@
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 #include "report/export/flow_requests.h"
+#include "report/optimizer/document_optimizer.h"
 
 namespace html {
 namespace {
@@ -18,8 +19,7 @@ qvHtmlDC::Options ReadOptions(qvReportDoc& document, const qvHtmlRequest& reques
       .resolution_limit = request.resolution_limit,
       .title = TitleOf(document),
       .generator = TitleOf(document, u"Folvane HTML Export")};
-  if (const AttributeValue* const level = document.FindSetting(u"OptimizationLevel"))
-    options.has_paragraphs = level->ToInteger() > 1;
+  options.has_paragraphs = document.GetOptimizer().GetLevel() > 1;
   if (HasOption(request.options, qvHtmlExportOptionForceImagesToPng))
     options.picture_type = qvImageFile::Type::Png;
   else if (HasOption(request.options, qvHtmlExportOptionForceImagesToJpg))
