@@ -4,7 +4,7 @@
 
 namespace {
 
-std::vector<std::string> TextsOf(const IqvPage& page) {
+std::vector<std::string> TextsOfPage(const IqvPage& page) {
   std::vector<std::string> texts;
   for (const IqvObject& object : page.Objects()) {
     if (object.Type() == qvObjectTypeText)
@@ -13,7 +13,7 @@ std::vector<std::string> TextsOf(const IqvPage& page) {
   return texts;
 }
 
-Picture PictureOf(IqvDocument& document) {
+Picture PictureOfPage(IqvDocument& document) {
   return SavedFile(document).Show(Reader::Poppler);
 }
 
@@ -53,10 +53,10 @@ TEST(JoinedPage, LosesNoFigureThatShows) {
   for (const auto& [content, count] : cases) {
     SCOPED_TRACE(content.substr(0, 60));
     IqvDocument document = SamplePage{prose + content}.Open();
-    const Picture before = PictureOf(document);
+    const Picture before = PictureOfPage(document);
     ASSERT_TRUE(document.OptimizeDocument(2));
     EXPECT_EQ(document.GetPage(1).ObjectCount(), count + 1);
-    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+    EXPECT_EQ(PictureOfPage(document).Difference(before), IqvRectangle());
   }
 }
 
@@ -71,9 +71,9 @@ TEST(JoinedPage, KeepsSignsWhoseCodesAreBlanks) {
                              MakeStream("500 0 d0 50 0 400 600 re f")},
                  .fonts = "/S 10 0 R"}
           .Open();
-  const Picture before = PictureOf(document);
+  const Picture before = PictureOfPage(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
-  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+  EXPECT_EQ(PictureOfPage(document).Difference(before), IqvRectangle());
 }
 
 // As word processors make letters bold that have no bold face.
@@ -83,10 +83,10 @@ TEST(JoinedPage, KeepsWordsBoldThatWerePaintedSeveralTimes) {
        {std::pair("10", "50"), {"10.5", "50"}, {"10", "50.5"}, {"10.5", "50.5"}})
     content += std::string("BT /F 20 Tf ") + x + ' ' + y + " Td (bold words) Tj ET ";
   IqvDocument document = SamplePage{content}.Open();
-  const Picture before = PictureOf(document);
+  const Picture before = PictureOfPage(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
-  EXPECT_EQ(TextsOf(document.GetPage(1)), std::vector<std::string>{"bold words"});
-  EXPECT_NEAR(InkOf(PictureOf(document)) / InkOf(before), 1, .15);
+  EXPECT_EQ(TextsOfPage(document.GetPage(1)), std::vector<std::string>{"bold words"});
+  EXPECT_NEAR(InkOf(PictureOfPage(document)) / InkOf(before), 1, .15);
 
   // The outline that makes them bold has their colour.
   const IqvObject text = document.GetPage(1).Objects()[0];
@@ -97,10 +97,10 @@ TEST(JoinedPage, KeepsWordsBoldThatWerePaintedSeveralTimes) {
 TEST(JoinedPage, TakesNoRuleForItsOwnThatATextWouldDrawElsewhere) {
   for (const char* rule : {"10 74.6 24 .5 re f", "10 85 24 .5 re f", "10 77 24 2.4 re f"}) {
     IqvDocument document = SamplePage{At(10, 80, "word") + rule}.Open();
-    const Picture before = PictureOf(document);
+    const Picture before = PictureOfPage(document);
     ASSERT_TRUE(document.OptimizeDocument(1));
     EXPECT_EQ(document.GetPage(1).ObjectCount(), 2) << rule;
-    EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle()) << rule;
+    EXPECT_EQ(PictureOfPage(document).Difference(before), IqvRectangle()) << rule;
   }
 }
 
@@ -126,7 +126,7 @@ TEST(JoinedPage, SaysLeadersAsTheirMarksDo) {
                                     SampleText(60, 80, "( . .) Tj") + "EMC" + At(84, 80, "f.")}
                              .Open();
   ASSERT_TRUE(document.OptimizeDocument(1));
-  EXPECT_THAT(TextsOf(document.GetPage(1)), testing::Contains(HasSubstr(". . . .")));
+  EXPECT_THAT(TextsOfPage(document.GetPage(1)), testing::Contains(HasSubstr(". . . .")));
 }
 
 TEST(JoinedPage, GivesItsTextsToADuplicate) {
@@ -135,7 +135,7 @@ TEST(JoinedPage, GivesItsTextsToADuplicate) {
               document.DuplicatePage(2));
   for (int number = 1; number <= 3; ++number) {
     const IqvPage page = document.GetPage(number);
-    ASSERT_EQ(TextsOf(page), std::vector<std::string>{joined_prose}) << number;
+    ASSERT_EQ(TextsOfPage(page), std::vector<std::string>{joined_prose}) << number;
     ASSERT_TRUE(FindText(page, joined_prose)
                     .Attribute("Text")
                     .SetValue("Dear " + std::to_string(number) + " and all of yours, hello"));
@@ -145,7 +145,7 @@ TEST(JoinedPage, GivesItsTextsToADuplicate) {
               ElementsAre("Dear 1 and all of yours, hello", "Dear 2 and all of yours, hello",
                           "Dear 3 and all of yours, hello"));
   ASSERT_TRUE(document.Undo());
-  EXPECT_EQ(TextsOf(document.GetPage(3)), std::vector<std::string>{joined_prose});
+  EXPECT_EQ(TextsOfPage(document.GetPage(3)), std::vector<std::string>{joined_prose});
 }
 
 TEST(JoinedPage, IsJoinedWheneverItCame) {
@@ -161,7 +161,7 @@ TEST(JoinedPage, IsJoinedWheneverItCame) {
   EXPECT_EQ(level_of(document), 0);
   ASSERT_TRUE(document.OptimizeDocument(2));
   EXPECT_EQ(level_of(document), 2);
-  EXPECT_EQ(TextsOf(document.GetPage(2)), joined);
+  EXPECT_EQ(TextsOfPage(document.GetPage(2)), joined);
   EXPECT_EQ(document.GetPage(1).Objects(), std::vector{first});
 
   // Somebody writes on a page that was joined while it was empty.
@@ -169,12 +169,13 @@ TEST(JoinedPage, IsJoinedWheneverItCame) {
   AddText(drawn, "one", {1000, 1000, 1360, 1300}, "Courier,10");
   AddText(drawn, "two", {1500, 1000, 1860, 1300}, "Courier,10");
   ASSERT_TRUE(document.OptimizeDocument(2));
-  EXPECT_EQ(TextsOf(drawn), std::vector<std::string>{"one two"});
+  EXPECT_EQ(TextsOfPage(drawn), std::vector<std::string>{"one two"});
   ASSERT_TRUE(document.Undo());
-  EXPECT_EQ(TextsOf(drawn), (std::vector<std::string>{"one", "two"}));
+  EXPECT_EQ(TextsOfPage(drawn), (std::vector<std::string>{"one", "two"}));
   const IqvDocument stamp = SamplePage{At(6, 20, "stamp")}.Open();
   ASSERT_TRUE(document.Redo() && document.Merge(stamp) && document.OptimizeDocument(2));
-  EXPECT_THAT(TextsOf(document.GetPage(1)), testing::UnorderedElementsAre(joined_prose, "stamp"));
+  EXPECT_THAT(TextsOfPage(document.GetPage(1)),
+              testing::UnorderedElementsAre(joined_prose, "stamp"));
 }
 
 }  // namespace
