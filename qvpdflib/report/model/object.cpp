@@ -13,6 +13,7 @@
 #include "report/model/factory.h"
 #include "report/model/object_rows.h"
 #include "report/model/records/record.h"
+#include "report/objects/outline_change.h"
 
 struct qvObject::Extras {
   qvString name;
@@ -186,6 +187,7 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   std::optional<qvUndoManager::RecordedChange> as_a_whole(
       std::in_place, recording ? recording->topDocument().GetUndoManager() : nullptr);
   if (flags_.undo_enabled) RecordUndo();
+  const qvOutlineChange outline(*this);
   // Fields record themselves in the hook, and what their scripts did stays.
   const bool is_recorded = attempt.HasLevels();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) {
@@ -204,6 +206,7 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     document->ObjectChanged(*this);
   }
   const HRESULT result = OnAttributeChanged(row);
+  outline.Follow();
   followers.Follow();
   together.reset();
   as_a_whole.reset();

@@ -91,6 +91,15 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
   // The covered rectangle with all that the annotation of the object paints.
   virtual qvRectF GetAppearanceRect() const;
+  // How it lies there, from a unit square to the page; and which picture of the page's content that
+  // is, since another one may lie differently in the same place.
+  struct Frame {
+    qvMatrix to_page;
+    const void* picture = nullptr;
+  };
+  virtual Frame GetFrame() const;
+  // A clip that leaves this free takes nothing from the object.
+  virtual qvRectF GetShownRect() const { return GetAppearanceRect(); }
   // Where all lines of its text stand, which may go on below the rectangle.
   qvRectF GetTextArea() const;
   // The same with what its glyphs paint above and below their lines.

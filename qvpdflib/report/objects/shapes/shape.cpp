@@ -7,6 +7,7 @@
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/objects/annotations/annotation_source.h"
+#include "report/objects/outline_change.h"
 #include "report/objects/shapes/shape_rows.h"
 #include "report/text/object/editable_text.h"
 
@@ -107,7 +108,9 @@ bool qvShape::GetEditableText(qvEditableText& text) {
 }
 
 bool qvShape::SetEditableText(const FString& text) {
+  const qvOutlineChange outline(*this);
   *GetFormattedText() = text;
+  outline.Follow();
   OnTextEdited();
   return true;
 }
