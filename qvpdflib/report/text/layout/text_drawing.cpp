@@ -4,8 +4,10 @@
 #include "dc/text/paragraph.h"
 #include "dc/text/text_line.h"
 #include "fonts/rich_text/rich_text_names.h"
+#include "fonts/rich_text/text_rule.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/document/engine_state.h"
 #include "report/text/layout/format_text.h"
 
@@ -214,7 +216,25 @@ void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, 
   run.shape = font.IsUpright() ? qvMatrix{0, -1, 1, 0, 0, 0}.Then(glyph_shape_) : glyph_shape_;
   dc.SelectFont(part.font.get());
   dc.SetTextColor(part.color);
+  const TextFormat& format = rich_text_.GetFormatAt(static_cast<int>(start));
+  const auto under = qvTextRule::FromValue(format.Get(TextAttribute::Underline));
+  const auto through = qvTextRule::FromValue(format.Get(TextAttribute::StrikeOut));
+  if ((!under && !through) || dc.GetKind() == DCKind::Export) {
+    dc.DrawText(run);
+    return;
+  }
+  const bool is_underlined = font.IsUnderlined(), is_struck_out = font.IsStruckOut();
+  part.font->SetLines(is_underlined && !under, is_struck_out && !through);
   dc.DrawText(run);
+  part.font->SetLines(is_underlined, is_struck_out);
+  const auto draw_rule = [&](const qvTextRule& rule) {
+    const float em = qvPointsToTwips(font.GetSize());
+    const float middle = rule.down * em, half = rule.thickness * em / 2;
+    const qvTextLine text(font, run);
+    qvFillArea(dc, {0, middle - half, text.Width(), middle + half}, text.ToPage(), part.color);
+  };
+  if (under && is_underlined) draw_rule(*under);
+  if (through && is_struck_out) draw_rule(*through);
 }
 
 void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {
