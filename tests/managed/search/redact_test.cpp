@@ -270,8 +270,9 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   for (const SamplePage& sample : samples) {
     IqvDocument document = sample.Open();
     AddText(document.GetPage(1), "more", {0, 0, 2000, 400});
+    const std::string before = document.GetPageText(1);
     EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));
-    EXPECT_EQ(document.GetPageText(1), "secret\nmore\n");
+    EXPECT_EQ(document.GetPageText(1), before);
     EXPECT_GT(document.UndoLevels(), 0);
   }
 
@@ -505,7 +506,9 @@ TEST(Redact, TakesTheNotesOfPhotosThatSayIt) {
     EXPECT_EQ(found[0].place, "notes in a picture");
     EXPECT_EQ(document.RedactPictureNotes("Secret"), 1);
     EXPECT_TRUE(document.FindEverywhere("Secret").empty());
-    EXPECT_THAT(ReadFileText(SavedFile(document).Path()), HasSubstr("\xFF\xD8" + title + pixels));
+    std::stringstream saved;
+    ASSERT_TRUE(document.Save(saved));
+    EXPECT_THAT(saved.str(), HasSubstr("\xFF\xD8" + title + pixels));
   }
   // In the content itself they are only named.
   const std::string photo = "\xFF\xD8" + segment('\xFE', "Secret") + pixels;
