@@ -10,6 +10,7 @@
 #include "platform/units.h"
 #include "report/document/engine_state.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/layout/visual_order.h"
 
 void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color) {
   qvPathBuilder outline;
@@ -213,7 +214,9 @@ void qvFormatText::DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& p
       ++next;
     if (codes.empty() || FString::IsShownByFormer(codes)) continue;
     const std::u16string_view words = std::u16string_view(text_).substr(at, next - at);
-    if (part.font->DecodeStringW(qvString::FromWide(std::u16string(codes))) == words) continue;
+    if (part.font->DecodeStringW(qvString::FromWide(std::u16string(codes))) == words ||
+        std::ranges::any_of(words, qvIsRightToLeft))
+      continue;
     if (start < at) DrawPart(dc, line, part, start, at);
     dc.BeginActualText(words);
     DrawPart(dc, line, part, at, next);

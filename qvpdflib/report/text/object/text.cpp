@@ -471,7 +471,8 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   if (layout.single_line) {
     SetBoundRect(rect);
     const float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
-    if (settings_->own_font && (StayInColumn(laid_out, width) || KeepEndOfRow(former))) return;
+    if (settings_->own_font && (StayInColumn(laid_out, width) || KeepEndOfRow(former, width)))
+      return;
     // Other alignments need the box that they were given, but joined lines are justified only by
     // name: a shorter one has no wider blanks.
     const bool is_left =
@@ -487,34 +488,35 @@ void qvText::FitTo(const qvFormatText& laid_out) {
 
 // What stands behind a wide gap ends where it did if that is the edge of the page's words, and else
 // on the paper, as far as the gap has room.
-bool qvText::KeepEndOfRow(const qvRectF& former) {
-  const std::int32_t size = static_cast<std::int32_t>(SizeOf(GetTextFont().GetKey()));
+bool qvText::KeepEndOfRow(const qvRectF& former, float width) {
+  const auto size = static_cast<std::int32_t>(SizeOf(GetTextFont().GetKey()));
   const float em = qvPointsToTwips(static_cast<float>(size) / 10'000);
+  const float scale = settings_->horizontal_scale / 100;
+  if (!(em > 0) || !(scale > 0)) return false;
   const qvFormatText laid_out = FormatText();
-  const auto [first, end] = em > 0 ? FindLastGap(*GetText(), laid_out, em) : std::pair(0ul, 0ul);
-  if (end == 0) return false;
-  qvRectF rect = former;
-  rect.right = rect.left + laid_out.GetTextWidth();
-  rect.bottom = rect.top + HeightOf(laid_out);
-  const float excess = rect.right - qvFindEndOfRow(*this, former, rect.right);
+  const auto [first, end] = FindLastGap(*GetText(), laid_out, em);
+  qvRectF rect = GetBoundRect().Normalized();
+  rect.right = rect.left + width;
   float gap = 0;
   for (std::size_t at = first; at < end; ++at)
     gap += laid_out.GetCharWidth(at);
-  const float less = std::min(excess, gap - em / 4);
+  const float less = std::min(rect.right - qvFindEndOfRow(*this, former, rect.right), gap - em / 4);
   constexpr float nothing = 1;  // twip
-  if (std::fabs(less) < nothing) return false;
+  if (end == 0 || std::fabs(less) < nothing) return false;
   std::vector<float> advances(settings_->text.GetAdvances().begin(),
                               settings_->text.GetAdvances().end());
   advances.resize(static_cast<std::size_t>(GetText()->GetLength()));
-  const float scale = settings_->horizontal_scale / 100;
-  for (std::size_t at = first; at < end && scale > 0; ++at) {
+  const qvTextFont font = GetTextFont();
+  for (std::size_t at = first; at < end; ++at) {
     advances[at] -= less / static_cast<float>(end - first) / scale /
-                    qvGetEmAlong(settings_->text, at, size, GetTextFont());
+                    qvGetEmAlong(settings_->text, at, size, font);
   }
   settings_->text.CopyFloatArrayFrom(advances);
   rect.right -= less;
   SetBoundRect(rect);
-  return excess - less < nothing;
+  const qvPointF way = qvFindWayOntoPaper(*this, former);
+  SetBoundRect(rect.Offset(way.x, way.y));
+  return true;
 }
 
 // A line that has to wrap is a paragraph like those that are joined from lines from then on.
