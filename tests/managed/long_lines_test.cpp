@@ -148,7 +148,7 @@ TEST(LongLines, EndWhereTheirColumnEnds) {
   IqvDocument document =
       SamplePage{Word(96, 80, "$        ") + Word(150, 80, "100.00") + Word(96, 60, "$        ") +
                  Word(150, 60, "300.00") + Word(186, 60, " ") +
-                 SampleText(10, 20, "[(1 of 4) -8000 (2.10.2015)] TJ")}
+                 SampleText(10, 20, "[(1 of 4) -9000 (2.10.2015)] TJ")}
           .Open();
   for (const auto& [text, longer] :
        {std::pair("300.00", "1.300.00"), std::pair("1 of 4 2.10.2015", "1 of 4 12 October 2026")}) {

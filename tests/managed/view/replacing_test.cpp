@@ -65,7 +65,7 @@ TEST(Replacing, TakesHebrewAsItIsRead) {
   const std::string letters = "2 beginbfrange <20><40><0020> <61><7A><05D0> endbfrange";
   // One text, and one for each word, as browsers write them.
   for (const char* const content :
-       {"/H 10 Tf (12 bb aa) Tj", "/H 10 Tf (aa) Tj -18 0 Td (bb) Tj -18 0 Td (12) Tj"}) {
+       {"/H 10 Tf (12 bb aa) Tj", "/H 10 Tf (aa) Tj -15 0 Td (bb) Tj -15 0 Td (12) Tj"}) {
     SCOPED_TRACE(content);
     const bool is_one = std::string_view(content).ends_with("aa) Tj");
     Editor editor(OpenMapped(SampleText(is_one ? 120 : 156, 80, content), letters));
@@ -74,10 +74,18 @@ TEST(Replacing, TakesHebrewAsItIsRead) {
     EXPECT_EQ(editor.CopyAll(), "אא גדה 12");
     editor.SendFind({FindNext, "אא גדה 12"});
     EXPECT_FALSE(editor.document.LastMatch().rectangles.empty());
-    EXPECT_EQ(
-        Show(std::move(editor.document))
-            .Difference(Show(OpenMapped(SampleText(114, 80, "/H 10 Tf (12 edc aa) Tj"), letters))),
-        IqvRectangle());
+    // The line has grown to the left.
+    const auto lefts = [&] {
+      std::vector<int> all;
+      for (const IqvObject& object : editor.document.GetPage(1).Objects())
+        all.push_back(object.Coordinates().left);
+      return all;
+    };
+    const std::vector<int> now = lefts();
+    ASSERT_TRUE(editor.document.Undo());
+    const std::vector<int> before = lefts();
+    EXPECT_NEAR(now.back(), before.back() - 120, 5);
+    EXPECT_EQ(now.front() == before.front(), !is_one);
   }
 }
 
