@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "platform/system/settings.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/objects/conversions.h"
 #include "psinterpreter/objects/description.h"
@@ -330,6 +331,19 @@ TEST(Instance, CalculatesWithAKeptProcedure) {
   EXPECT_EQ(instance.failure->name, "stackunderflow");
   EXPECT_EQ(psiExecString(instance, "showpage"), -1);
   EXPECT_EQ(instance.failure->name, "undefined");
+}
+
+TEST(Instance, StoresTheSettingsThatAreMissing) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "settings", "[PSInterpreter]\nPostscriptLevel=2\n");
+  qvUseSettingsFile(folder / "settings");
+  EXPECT_EQ(psReadInterpreterSettings().language_level, 2);
+  const std::vector<std::uint8_t> file = ReadFileBytes(folder / "settings");
+  EXPECT_EQ(std::string(file.begin(), file.end()),
+            "[PSInterpreter]\nImages\\MaskProcedureReplacingOptions=2\nPostscriptLevel=2\n");
+  qvUseSettingsFile("/dev/null/settings");
+  EXPECT_EQ(psReadInterpreterSettings().language_level, 3);
+  qvUseSettingsFile({});
 }
 
 TEST(Instance, TellsOfTheJobWithoutRunningIt) {
