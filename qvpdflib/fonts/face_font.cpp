@@ -8,6 +8,7 @@
 
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/subset_lists.h"
 #include "fonts/subset_tag.h"
 #include "fonts/writers/font_writer.h"
 #include "platform/text.h"
@@ -209,7 +210,7 @@ bool qvFaceFont::BuildProgram() {
   descriptor.SetProgram(std::move(program),
                         is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
   if (embedding_ == FontEmbedding::Subset)
-    is_truetype ? descriptor.ListAllNumbers() : descriptor.ListCIDs(numbers);
+    is_truetype ? qvListAllNumbers(descriptor) : qvListCIDs(descriptor, numbers);
   SetToUnicode(texts, 2);
   written_glyphs_ = used.size() + 1;
   return true;

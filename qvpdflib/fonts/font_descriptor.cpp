@@ -200,30 +200,6 @@ void qvPDFFontDescriptor::RemoveProgram() {
   ForgetProgram();
 }
 
-void qvPDFFontDescriptor::ListNames(const std::set<std::string>& names) {
-  std::string list;
-  for (const std::string& name : names)
-    (list += '/') += name;
-  Set("CharSet", qvVariant::ByteString(list));
-}
-
-void qvPDFFontDescriptor::ListCIDs(const std::set<std::uint32_t>& cids) {
-  Bytes bits(cids.empty() ? 0 : *cids.rbegin() / 8 + 1);
-  for (const std::uint32_t cid : cids)
-    bits[cid / 8] |= 0x80 >> cid % 8;
-  const auto list = qvMakeRef<qvPDFCoreObject>();
-  list->GetBody().SetData(std::move(bits));
-  Set("CIDSet", qvVariant::Object(list));
-}
-
-void qvPDFFontDescriptor::ListAllNumbers() {
-  std::set<std::uint32_t> numbers;
-  const int count = GetFace() ? GetFace()->GlyphCount() : 0;
-  for (int number = 0; number < count; ++number)
-    numbers.insert(numbers.end(), static_cast<std::uint32_t>(number));
-  ListCIDs(numbers);
-}
-
 // With the lists of its glyphs.
 void qvPDFFontDescriptor::ForgetProgram() {
   Remove("CharSet");

@@ -2,9 +2,6 @@
 // when it is embedded.
 #pragma once
 
-#include <set>
-#include <string>
-
 #include "core/values/array.h"
 #include "pdf/syntax/objects/core_object.h"
 #include "platform/fonts/font_face.h"
@@ -37,11 +34,6 @@ class qvPDFFontDescriptor : public qvPDFCoreObject {
   // Embeds a program in place of the one before.
   void SetProgram(Bytes program, FontFileKind kind);
   void RemoveProgram();
-  // What the program of a subset holds, for archives, which ask for it; lost with the program.
-  void ListNames(const std::set<std::string>& names);
-  void ListCIDs(const std::set<std::uint32_t>& cids);
-  // Of a TrueType program whose CIDs are its numbers: the blanks between are glyphs, too.
-  void ListAllNumbers();
 
   // The embedded program, read once; null when there is none.
   qvFontFace::Data GetProgram();

@@ -6,6 +6,7 @@
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
+#include "fonts/subset_lists.h"
 #include "fonts/subset_tag.h"
 #include "fonts/writers/cff_writer.h"
 #include "fonts/writers/font_writer.h"
@@ -215,7 +216,7 @@ bool qvPDFFont::EmbedByNames(bool whole) {
   descriptor.SetProgram(
       qvWriteCFF(DescribeCFF(program, GetBaseName(), qvCFFFont::Keys::Names), glyphs),
       FontFileKind::CFF);
-  if (!whole) descriptor.ListNames(known);
+  if (!whole) qvListNames(descriptor, known);
   Subtype = qvPDFFontSubtypeName(FontKind::Type1);
   Encoding.Set(MakeEncodingOf(names));
   UpdateEncoding();
@@ -290,7 +291,7 @@ bool qvPDFFont::EmbedByCIDs(const ShownCodes& shown, bool whole) {
   descriptor.SetProgram(
       qvWriteCFF(DescribeCFF(program, descendant.GetBaseName(), qvCFFFont::Keys::CIDs), glyphs),
       FontFileKind::CIDKeyedCFF);
-  descriptor.ListCIDs(cids);
+  qvListCIDs(descriptor, cids);
   descendant.Subtype = qvPDFFontSubtypeName(FontKind::CIDFontType0);
   descendant.CIDToGIDMap = {};
   UpdateEncoding();

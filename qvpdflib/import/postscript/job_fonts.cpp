@@ -6,6 +6,7 @@
 
 #include "fonts/codes/glyph_names.h"
 #include "fonts/similar_family.h"
+#include "fonts/subset_lists.h"
 #include "fonts/writers/cff_writer.h"
 #include "platform/text.h"
 
@@ -130,13 +131,13 @@ void ListGlyphs(qvPDFFontDescriptor& descriptor, ProgramKind kind,
     for (const psGlyph* glyph : glyphs)
       names.insert(glyph->name);
     names.erase(".notdef");
-    return descriptor.ListNames(names);
+    return qvListNames(descriptor, names);
   }
-  if (kind == ProgramKind::TrueType && AreCodesNumbers(codes)) return descriptor.ListAllNumbers();
+  if (kind == ProgramKind::TrueType && AreCodesNumbers(codes)) return qvListAllNumbers(descriptor);
   std::set<std::uint32_t> cids{0};
   for (const auto& [code, glyph] : codes)
     cids.insert(code);
-  descriptor.ListCIDs(cids);
+  qvListCIDs(descriptor, cids);
 }
 
 void DescribeOutlines(qvPDFFontDescriptor& descriptor, const qvRect& box, int units_per_em) {
