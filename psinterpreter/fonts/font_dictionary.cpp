@@ -21,6 +21,11 @@ const psDict* FirstFontOfArray(const psDict& font) {
   return has_one ? &fonts->AsArray()[0].AsDict() : nullptr;
 }
 
+// 0.039625, which the language's reals have as 0.0396250002.
+double AsWritten(double real) {
+  return std::round(real * 1e6) / 1e6;
+}
+
 void ReadValues(const psDict& font, bool are_private, qvCFFValues& values) {
   constexpr std::size_t longest = 1023;
   const psDict* const holder = font.FindDict(are_private ? "Private" : "FontInfo");
@@ -32,10 +37,11 @@ void ReadValues(const psDict& font, bool are_private, qvCFFValues& values) {
     } else if (value->Is(psType::Boolean)) {
       values.numbers[std::string(key.name)] = {value->AsBoolean() ? 1.0 : 0.0};
     } else if (value->IsNumber()) {
-      values.numbers[std::string(key.name)] = {value->AsNumber()};
+      values.numbers[std::string(key.name)] = {AsWritten(value->AsNumber())};
     } else if (value->Is(psType::Array) && value->Length() <= 16 &&
                std::ranges::all_of(value->AsArray(), &psObject::IsNumber)) {
-      values.numbers[std::string(key.name)] = psNumbers(*value);
+      std::vector<double>& numbers = values.numbers[std::string(key.name)] = psNumbers(*value);
+      std::ranges::transform(numbers, numbers.begin(), AsWritten);
     }
   }
 }

@@ -52,10 +52,10 @@ struct qvCFFValues {
 
 struct qvCFFFont {
   enum class Keys { CIDs, Names };
-  std::string name;
+  std::string name = {};
   Keys keys = Keys::CIDs;
   int units_per_em = 1000;
-  qvRect box;
+  qvRect box = {};
   double slant = 0;              // how far a point moves to the right for each unit up
   bool keeps_fractions = false;  // else points and widths become whole units
   qvCFFValues info = {};
