@@ -173,7 +173,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetLinkSet(bool is_set) { flags_.link_set = is_set; }
   const qvString& GetLastMarkup() const;  // as "XAML" was when it was last read
   int GetOpacity() const;                 // percent
-  void SetOpacity(int percent);
+  void SetOpacity(int percent) { SetAlpha(static_cast<float>(percent) / 100); }
+  float GetAlpha() const;  // the same from 0 to 1, as exactly as a file says it
+  void SetAlpha(float alpha);
   // Four points for each piece of the area, where it isn't the rectangle.
   const std::vector<qvPoint>& GetQuadPoints() const;
   void SetQuadPoints(std::vector<qvPoint> points);
