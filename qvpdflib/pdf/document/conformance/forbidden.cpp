@@ -300,7 +300,7 @@ void qvLeaveOutLayers(qvPDFDocument& document, std::string& log) {
     Say(log, "What was for the screen only is printed from this file: " + not_printed);
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   alternates.Of(document.GetCatalog()).OCProperties.Clear();
-  if (hidden.empty()) return;
+  // A layer may also hide something by being on.
   document.GetSaveSettings().has_layers = false;
   ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
     const qvRef<qvPDFProperties> layer =
