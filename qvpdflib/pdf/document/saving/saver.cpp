@@ -22,6 +22,11 @@ XrefMode ChooseXrefMode(qvPDFDocument& document) {
                                                                            : wanted;
 }
 
+bool ClaimsArchive(const qvPDFSaveSettings& settings) {
+  return settings.conformance == PDFConformance::PDFA ||
+         settings.conformance == PDFConformance::PDFA_7;
+}
+
 }  // namespace
 
 qvPDFSaver::qvPDFSaver(qvPDFDocument& document, std::shared_ptr<qvIOBasic> stream)
@@ -74,6 +79,7 @@ qvPDFSaveResult qvPDFSaver::Begin(bool will_be_signed) {
                                                              : Form::Plain;
   // The temporary file has to do, should the pages be too entangled for the web.
   const XrefMode mode = form == Form::Linearized ? std::min(mode_, XrefMode::Stream) : mode_;
+  comes_by_pages_ = true;
   return Do([&] {
     const qvPDFSaveResult result = StartPass(form, mode);
     return result ? Tell(pass_->Begin()) : result;
@@ -113,7 +119,10 @@ qvPDFSaveResult qvPDFSaver::StartPass(Form form, XrefMode mode) {
   if (pass_) lost_names = std::move(pass_->lost_names);
   pass_.reset();
   form_ = form;
-  const bool is_archive = document_.GetSaveSettings().archive_part != 0;
+  // One that comes page by page may still come to claim something.
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  const bool is_archive =
+      settings.archive_part != 0 && (comes_by_pages_ || ClaimsArchive(settings));
   if (is_archive) mode = XrefMode::Table;
   temporary_ = form == Form::Plain && !is_archive ? nullptr : std::make_shared<qvFileStream>();
   if (temporary_) {
@@ -134,9 +143,7 @@ qvPDFSaveResult qvPDFSaver::Tell(PDFSaveError error) const {
 // The temporary file becomes one that keeps the standard which it claims.
 qvPDFSaveResult qvPDFSaver::FinishArchive() {
   qvPDFSaveSettings& settings = document_.GetSaveSettings();
-  const bool has_claim = settings.conformance == PDFConformance::PDFA ||
-                         settings.conformance == PDFConformance::PDFA_7;
-  if (!temporary_ || settings.archive_part == 0 || !has_claim) return {};
+  if (!temporary_ || settings.archive_part == 0 || !ClaimsArchive(settings)) return {};
   IqvPDFOwner owner(document_.GetClassTable());
   qvPDFSource source(temporary_, owner);
   source.GetXref() = std::move(pass_->GetXref());

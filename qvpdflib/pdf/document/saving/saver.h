@@ -41,6 +41,7 @@ class qvPDFSaver {
   StreamWrapper stream_;
   XrefMode mode_;
   Form form_ = Form::Plain;
+  bool comes_by_pages_ = false;
   qvRef<qvPDFEncryptInfo> encryption_;
   std::shared_ptr<IqvPDFCipher> cipher_;
   // A file for the web, an archive and a signature need the whole file first. It is encrypted there

@@ -40,6 +40,21 @@ bool LacksLook(const qvPDFAnnot& annotation) {
          });
 }
 
+// What readers draw goes by the points, wherever the rectangle lies.
+qvRectF FindDrawnRect(const qvAnnotationKeys& keys) {
+  qvRectF rect = keys.GetRect();
+  const float reach = qvStandardReach(keys) + static_cast<float>(keys.GetPen().GetWidth() / 20);
+  const auto cover = [&](const std::vector<qvPointF>& points) {
+    for (const qvPointF& point : points)
+      rect = rect.United({point.x - reach, point.y - reach, point.x + reach, point.y + reach});
+  };
+  for (const char* const key : {"QuadPoints", "Vertices", "L"})
+    cover(keys.GetPoints(key));
+  for (const std::vector<qvPointF>& stroke : keys.GetStrokes())
+    cover(stroke);
+  return rect;
+}
+
 void DrawComments(qvReportDoc& document, std::size_t index) {
   qvReportPage* const page = document.GetPage(index);
   if (!page) return;
@@ -50,7 +65,7 @@ void DrawComments(qvReportDoc& document, std::size_t index) {
     const qvAnnotationKeys keys(*annotation);
     const qvMatrix to_page =
         qvAnnotationMatrix(keys, document.GetPageMatrix(static_cast<std::int32_t>(index)));
-    const qvRectF area = to_page.BoundsOf(keys.GetRect());
+    const qvRectF area = to_page.BoundsOf(FindDrawnRect(keys));
     KeepForLater(document, *annotation);
     qvWriteAppearance(
         *object, *annotation, annotation->Subtype == "Text" ? qvStandardNoteIcon(area) : area,
