@@ -55,7 +55,7 @@ enum IqvMergeOptions : std::uint32_t {
   qvMergeCyclic = 1,       // begin with the first page again when all were drawn
   qvMergeOver = 2,         // over the other document's content, not beneath it
   qvMergeLayers = 4,       // the content of each document in a layer of its own
-  qvMergeAtOrigin = 8,     // lower left corner on lower left corner
+  qvMergeAtOrigin = 8,     // lower left corner on lower left corner, as seen: the usual
   qvMergeAtTop = 16,       // the same with the upper left corners
   qvMergeTurned = 32,      // upright, when the pages are turned differently
   qvMergeRepeatLast = 64,  // draw the last page on all that are left
@@ -406,15 +406,18 @@ class FOLVANE_API IqvDocument : public IqvObject,
                         std::string_view format);
 
   IqvPageFormat GetPageFormat() const { return IqvPageFormat(*this); }
-  // The size of the current page, or of the first one that is made.
+  // The size that is seen of the current page, or of the first one that is made, in twips.
   int PageWidth() const;
   int PageLength() const;
   bool SetPageWidth(int width);
   bool SetPageLength(int length);
-  // In points, as the page is shown: cut by its crop box, and turned.
+  // On paper, in points, as the page is shown: cut by its crop box, and turned. Coordinates,
+  // lengths and font sizes count in the page's own points, of which each is `unit` points on paper:
+  // 1, but for pages with a /UserUnit.
   struct PageSize {
     double width;
     double height;
+    double unit = 1;
   };
   // Throws IqvException for a page that isn't there.
   PageSize GetPageSize(int page_number) const;

@@ -35,9 +35,24 @@ void ChangeFormat(const IqvObject& owner, std::u16string_view attribute, int val
   });
 }
 
-void NeedPossibleSize(int length) {
+// Of what is shown, one length; the other one stays.
+void ChangeSize(const IqvObject& owner, std::int32_t qvPoint::*side, int length) {
   if (!qvReportPage::IsPossibleSize(length, length))
     throw ArgumentException("IqvPageFormat: size is invalid");
+  if (!owner) return;
+  With(owner, [&](qvObject& object, Session& session) {
+    NeedRight(session.Document(), qvRight::Assemble);
+    auto* const page = dynamic_cast<qvReportPage*>(&object);
+    qvPageFormat& of_document = session.Document().Pdf().GetPageFormat();
+    qvPoint size = page ? page->GetDisplayedSize() : of_document.GetShownSize();
+    size.*side = length;
+    if (page) {
+      page->SetDisplayedSize(size);
+    } else {
+      of_document.SetShownSize(size);
+      of_document.Origin = {};
+    }
+  });
 }
 
 // For members that the document has too; they take the page's number.
@@ -51,21 +66,19 @@ IqvDocument& NeedDocument(const IqvPage& page) {
 // ---- Formats ---------------------------------------------------------------------------
 
 int IqvPageFormat::Width() const {
-  return owner_ ? ReadFormat(owner_).Width : 0;
+  return owner_ ? ReadFormat(owner_).GetShownSize().x : 0;
 }
 
 void IqvPageFormat::SetWidth(int width) const {
-  NeedPossibleSize(width);
-  ChangeFormat(owner_, u"Width", width, [&](qvPageFormat& format) { format.Width = width; });
+  ChangeSize(owner_, &qvPoint::x, width);
 }
 
 int IqvPageFormat::Length() const {
-  return owner_ ? ReadFormat(owner_).Length : 0;
+  return owner_ ? ReadFormat(owner_).GetShownSize().y : 0;
 }
 
 void IqvPageFormat::SetLength(int length) const {
-  NeedPossibleSize(length);
-  ChangeFormat(owner_, u"Length", length, [&](qvPageFormat& format) { format.Length = length; });
+  ChangeSize(owner_, &qvPoint::y, length);
 }
 
 bool IqvPageFormat::Landscape() const {

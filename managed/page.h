@@ -11,7 +11,8 @@
 
 namespace Varkel::Folvane {
 
-// Of one page, or of the pages that a document makes. Lengths are twips, before any rotation.
+// Of one page, or of the pages that a document makes. Lengths are twips of what is seen: turned,
+// and without what a crop box cuts off. The page's upper left corner stays where it is.
 class FOLVANE_API IqvPageFormat {
  public:
   IqvPageFormat() = default;
@@ -23,8 +24,7 @@ class FOLVANE_API IqvPageFormat {
   void SetWidth(int width) const;
   int Length() const;
   void SetLength(int length) const;
-  // Whether it is shown wider than long; a change exchanges width and length, also those of the
-  // crop box.
+  // Whether it is wider than long; a change exchanges width and length.
   bool Landscape() const;
   void SetLandscape(bool landscape) const;
   int PaperBin() const;

@@ -72,7 +72,7 @@ void DrawWithDevice(const IqvDocument& handle, const IqvWindowsDC& dc, Draw draw
   DrawOn(handle, dc.surface, [&](qvReportDoc& document, qvCanvas& canvas) {
     if (std::min({dc.drawing_unit, dc.zoom_factor, dc.scale_factor}) < 1) return E_INVALIDARG;
     const qvReportPage* const page = document.GetCurrentPage();
-    const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
+    const double unit = page && page->Pdf() ? page->Pdf()->GetUserUnit() : 1;
     const double scale = unit * dc.zoom_factor / dc.scale_factor;
     canvas.SetMatrix(qvMatrix::Scale(scale, scale));
     qvWindowsDC device(canvas);
@@ -220,8 +220,8 @@ IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {
   return WithDocument(*this, [&](qvReportDoc& document) {
     const qvPDFPage& page = NeedPage(document, page_number);
     const qvPDFPage::Size size = page.GetShownSize();
-    const double unit = qvUserUnitOf(page);
-    return PageSize{size.width * unit, size.height * unit};
+    const double unit = page.GetUserUnit();
+    return PageSize{size.width * unit, size.height * unit, unit};
   });
 }
 

@@ -50,6 +50,62 @@ TEST(AnnotationLooks, OutlastAChangeAfterOpening) {
   }
 }
 
+// A comment of another program with its picture, in the middle of a page with a black bar beneath.
+IqvDocument OpenComment(const std::string& keys, const std::string& picture) {
+  return SamplePage{
+      .content = "0 g 0 45 200 10 re f",
+      .page_keys = "/Annots[10 0 R]",
+      .objects = {"<</Type/Annot/F 4/Rect[50 20 150 80]/AP<</N 11 0 R>>" + keys + ">>",
+                  SampleForm(picture, "/Resources<</ExtGState<</G<</ca 0.4>>>>>>")}}
+      .Open();
+}
+
+TEST(AnnotationLooks, ANewColourLeavesTheOpacityThatTheFileSays) {
+  const std::string quads = "/QuadPoints[50 80 150 80 50 20 150 20]";
+  for (const std::string& keys :
+       {std::string("/Subtype/Square/IC[1 1 0]"), std::string("/Subtype/Circle/IC[1 1 0]"),
+        std::string("/Subtype/Polygon/Vertices[50 20 150 20 150 80 50 80]/IC[1 1 0]"),
+        "/Subtype/Highlight" + quads}) {
+    SCOPED_TRACE(keys);
+    IqvDocument document =
+        OpenComment(keys + "/C[1 1 0]/CA 0.4", "/G gs 1 1 0 rg 0 0 200 100 re f");
+    for (int round = 0; round < 2; ++round) {
+      const IqvObject comment = document.GetPage(1).Objects().back();
+      EXPECT_EQ(comment.Attribute("Opacity").Value().ToInt(), 40);
+      EXPECT_TRUE(comment.Attribute("BackColor").SetValue(IqvColor(0, round ? 200 : 100, 0)));
+      EXPECT_EQ(comment.Attribute("Opacity").Value().ToInt(), 40);
+      document = ReopenPlainly(document);
+    }
+    const Picture green = SavedFile(document).Show(Reader::Mu);
+    EXPECT_LT(ColorDistance(green.At(100, 30), 0x99E999), 12);  // 40 % of it on white
+    EXPECT_LT(green.At(100, 50) & 0xFF, 12u);                   // the bar shows through
+    const IqvObject comment = document.GetPage(1).Objects().back();
+    ASSERT_TRUE(comment.Attribute("Opacity").SetValue(10));
+    EXPECT_LT(ColorDistance(SavedFile(document).Show(Reader::Mu).At(100, 30), 0xE5F9E5), 12);
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(comment.Attribute("Opacity").Value().ToInt(), 40);
+  }
+}
+
+TEST(AnnotationLooks, WhatCameWithAPictureKeepsItAtAnotherSize) {
+  for (const std::string keys :
+       {"/Subtype/FreeText/Contents(words)/DA(/F 9 Tf 0 g)/RD[4 4 4 4]", "/Subtype/Text/Name/Help",
+        "/Subtype/Stamp", "/Subtype/FileAttachment", "/Subtype/Caret"}) {
+    IqvDocument document =
+        OpenComment(keys, "1 0 0 rg 0 0 100 100 re f 0 0 1 rg 100 0 100 100 re f");
+    const IqvObject comment = document.GetPage(1).Objects().back();
+    const IqvRectangleF place = comment.CoordinatesF();
+    ASSERT_TRUE(comment.SetCoordinatesF({place.left, place.top, place.left + place.Width() * 1.3F,
+                                         place.top + place.Height() * 1.3F}));
+    for (int round = 0; round < 2; ++round) {
+      const Picture shown = SavedFile(document).Show(Reader::Mu);
+      EXPECT_EQ(shown.At(60, 90), 0xFF0000u) << keys;
+      EXPECT_EQ(shown.At(175, 90), 0x0000FFu) << keys;
+      document = ReopenPlainly(document);
+    }
+  }
+}
+
 TEST(AnnotationLooks, NoNoteIsOpenWhereNobodyCanCloseIt) {
   for (const std::string subtype : {"Text", "Highlight/C[1 1 0]"}) {
     const auto draw = [&](const std::string& is_open) {

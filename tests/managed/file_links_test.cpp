@@ -82,7 +82,7 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
            object.Attribute("HyperLink").SetValue(is_above ? "a:new" : "");
          }
        },
-       "1 70,11,100,24 a:new\n"},
+       "1 34,31,64,43 a:part\n1 70,11,100,24 a:new\n"},
   };
   for (const auto& [what, change, links] : cases) {
     SCOPED_TRACE(what);
@@ -97,6 +97,90 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
     }
     EXPECT_EQ(LinksOf(SavedFile(document)), links);
   }
+}
+
+// What is written where the first link of the page is.
+std::string LinkedWords(IqvDocument& document) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "words.js", R"(
+      var page = new Document(scriptArgs[0]).loadPage(0), words = "";
+      var link = page.getLinks()[0].bounds;
+      page.toStructuredText("preserve-whitespace").walk({onChar: function(c, origin, f, s, quad) {
+        var x = (quad[0] + quad[2]) / 2, y = (quad[1] + quad[5]) / 2;
+        if (x > link[0] && x < link[2] && y > link[1] && y < link[3]) words += c;
+      }});
+      print(words);)");
+  return SavedFile(document).Ask("mutool run " + ShellQuote(folder / "words.js") + " {}");
+}
+
+IqvDocument OpenWithLinkOn(const std::string& text, const std::string& words) {
+  const std::size_t left = 9 + 6 * text.find(words);
+  return SamplePage{.content = SampleText(10, 60, "(" + text + ") Tj"),
+                    .page_keys = "/Annots[<</Type/Annot/Subtype/Link/Border[0 0 0]/Rect[" +
+                                 std::to_string(left) + " 57 " +
+                                 std::to_string(left + 6 * words.size() + 2) +
+                                 " 69]/A<</S/URI/URI(a:b)>>>>]"}
+      .Open();
+}
+
+TEST(FileLinks, StayAtTheirWordsHoweverMuchOfTheTextTheseAre) {
+  struct {
+    const char* text;
+    const char* words;
+    const char* now;
+    const char* linked;
+  } const cases[] = {{"Mail: jane@a.org", "jane@a.org", "Our mail: jane@a.org", "jane@a.org"},
+                     {"Mail: jane@a.org", "jane@a.org", "jane@a.org", "jane@a.org"},
+                     {"Mail: jane@a.org", "jane@a.org", "Mail: john@a.com", "john@a.com"},
+                     {"www.a.org is it", "www.a.org", "www.a.org is here", "www.a.org"},
+                     {"www.a.org", "www.a.org", "on www.a.org", "on www.a.org"}};
+  for (const auto& [text, words, now, linked] : cases) {
+    SCOPED_TRACE(now);
+    IqvDocument document = OpenWithLinkOn(text, words);
+    FindText(document.GetPage(1), text).Attribute("Text").SetValue(now);
+    EXPECT_EQ(LinkedWords(document), linked + std::string("\n"));
+    ASSERT_TRUE(document.Undo());
+    EXPECT_EQ(LinkedWords(document), words + std::string("\n"));
+  }
+}
+
+TEST(FileLinks, StayAtTheirWordsWhileSomebodyTypes) {
+  ShownDocument shown(OpenWithLinkOn("Mail: jane@a.org", "jane@a.org"));
+  shown.Design();
+  shown.DoubleClick({300, 740});
+  shown.Press(IqvKey::Home);
+  shown.SendText("Our ");
+  shown.Press(IqvKey::Escape);
+  EXPECT_EQ(FindText(shown.document.GetPage(1), "jane").Attribute("Text").Value(),
+            "Our Mail: jane@a.org");
+  EXPECT_EQ(LinkedWords(shown.document), "jane@a.org\n");
+  while (shown.document.Undo()) {
+  }
+  EXPECT_EQ(LinkedWords(shown.document), "jane@a.org\n");
+  while (shown.document.Redo()) {
+  }
+  EXPECT_EQ(LinkedWords(shown.document), "jane@a.org\n");
+}
+
+TEST(FileLinks, GrowWithTheirWordsAfterAllWasMoved) {
+  IqvDocument document = OpenWithLinkOn("phone", "phone");
+  for (const IqvObject& object : document.GetPage(1).Objects())
+    Shift(object, 200, 0);
+  FindText(document.GetPage(1), "phone").Attribute("Text").SetValue("new phone");
+  EXPECT_EQ(LinksOf(SavedFile(document)), "1 18,31,76,43 a:b\n");
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(LinksOf(SavedFile(document)), "1 19,31,51,43 a:b\n");
+}
+
+TEST(FileLinks, StayWhenTheirTextsGetTheValueThatTheyHave) {
+  IqvDocument document = OpenWithLinks();
+  const std::string before = LinksOf(SavedFile(document));
+  for (const IqvObject& object : document.GetPage(1).Objects()) {
+    const IqvAttribute link = object.Attribute("HyperLink");
+    if (link) EXPECT_TRUE(link.SetValue(link.Value()));
+  }
+  EXPECT_EQ(document.UndoLevels(), 0);
+  EXPECT_EQ(LinksOf(SavedFile(document)), before);
 }
 
 TEST(FileLinks, ComeBackWhenTheyWereMovedAfterTheirWords) {
@@ -177,6 +261,20 @@ TEST(FileLinks, GoWithThePictureWhoseFootTheyCover) {
   EXPECT_EQ(LinksOf(SavedFile(document)), "1 130,41,190,54 a:picture\n");
 }
 
+TEST(FileLinks, BelongToTheStampThatTheyCoverAndNotToTheTextBeneath) {
+  IqvDocument document =
+      SamplePage{.content = SampleText(20, 70, "(one) Tj") + SampleText(20, 50, "(two) Tj") +
+                            "q 60 0 0 60 10 30 cm BI/W 1/H 1/BPC 8/CS/G ID x EI Q",
+                 .page_keys =
+                     "/Annots[<</Type/Annot/Subtype/Link/Border[0 0 0]"
+                     "/Rect[8 28 72 92]/A<</S/URI/URI(a:stamp)>>>>]"}
+          .Open();
+  const IqvPage page = document.GetPage(1);
+  FindText(page, "one").Delete();
+  Shift(FindText(page, "two"), 1000, 0);
+  EXPECT_EQ(LinksOf(SavedFile(document)), "1 8,8,72,72 a:stamp\n");
+}
+
 TEST(FileLinks, GoIntoCellsWithTheirWords) {
   IqvDocument document = OpenWithLinks();
   const std::string before = LinksOf(SavedFile(document));
@@ -187,8 +285,8 @@ TEST(FileLinks, GoIntoCellsWithTheirWords) {
   EXPECT_EQ(document.ObjectByName(table + ".Cells[1,1]").Attribute("HyperLink").Value(),
             "Pages[2]");
   EXPECT_THAT(LinksOf(SavedFile(document)),
-              AllOf(HasSubstr("1 10,10,72,60 #page=2\n"), HasSubstr("1 72,60,104,70 a:lines\n"),
-                    HasSubstr("1 10,80,72,110 a:words\n")));
+              AllOf(HasSubstr("1 8,9,68,59 #page=2\n"), HasSubstr("1 68,59,102,69 a:lines\n"),
+                    HasSubstr("1 8,81,68,111 a:words\n")));
   while (document.Undo()) {
   }
   EXPECT_EQ(LinksOf(SavedFile(document)), before);

@@ -64,6 +64,21 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
   }
 }
 
+TEST(LongLines, AtTheFootOfAPageStayOnThePaper) {
+  const std::string beside = Word(10, 5, "all along the foot of it") + Word(176, 5, "33");
+  const std::string across = Word(4, 5, "as wide as the paper it is on");
+  for (const auto& [content, text] : {std::pair(beside, "33"), std::pair(across, "as wide")}) {
+    SCOPED_TRACE(text);
+    IqvDocument document = SamplePage{Word(10, 80, "above") + content}.Open();
+    const IqvObject line = ::FindText(document.GetPage(1), text);
+    const IqvAttribute words = line.Attribute("Text");
+    ASSERT_TRUE(words.SetValue(words.Value().ToString() + " and two more words"));
+    EXPECT_LE(line.Coordinates().bottom, 2000);
+    EXPECT_THAT(SavedFile(document).Ask("pdftotext -x 0 -y 0 -W 200 -H 100 {} -"),
+                HasSubstr("words"));
+  }
+}
+
 // They are in the order in which they are seen, and break in that of reading.
 TEST(LongLines, OfHebrewGrowToTheLeftAndBeginWithTheirFirstWord) {
   const std::string unicode =

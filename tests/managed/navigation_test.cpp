@@ -55,7 +55,7 @@ TEST(Bookmarks, FollowTheirObjectsAndPages) {
   EXPECT_FALSE(below.ReachBookmark() || document.ReachBookmark("Nowhere"));
 }
 
-TEST(Bookmarks, ThoseOfADeletedPageGoOrLeadNowhere) {
+TEST(Bookmarks, ThoseOfADeletedPageGoOrLeadToTheFirstBelow) {
   for (const bool parents_go : {false, true}) {
     IqvDocument document = MakePages(4);
     const IqvBookmark above = document.RootBookmark().InsertChild(0, "Two", "Pages[2]");
@@ -64,6 +64,7 @@ TEST(Bookmarks, ThoseOfADeletedPageGoOrLeadNowhere) {
     const std::vector<std::string> before = OutlineOf(SavedFile(document));
     document.Attribute("DeleteBookmarksOfDeletedPages").SetValue(parents_go);
     ASSERT_TRUE(document.DeletePage(2));
+    EXPECT_EQ(document.ReachBookmark("Two") && document.CurrentPageNumber() == 2, !parents_go);
     const SavedFile file(document);
     EXPECT_THAT(file.Ask("mutool show {} outline 2>&1"), Not(HasSubstr("invalid")));
     const std::vector<std::string> after = OutlineOf(file);

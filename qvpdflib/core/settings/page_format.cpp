@@ -101,11 +101,70 @@ void qvPageFormat::SetLandscape(bool landscape) {
   }
 }
 
-bool qvPageFormat::IsShownWide() const {
-  const Box shown = CropBox.value_or(Box{0, 0, Width, Length});
-  const std::int32_t width = shown.right - shown.left;
-  const std::int32_t length = shown.top - shown.bottom;
-  return IsQuarterTurn() ? length > width : width > length;
+// ---- What is seen ----
+
+qvPoint qvPageFormat::GetShownSize() const {
+  const Box shown = GetShownBox();
+  const qvPoint size{shown.right - shown.left, shown.top - shown.bottom};
+  return IsQuarterTurn() ? qvPoint{size.y, size.x} : size;
+}
+
+qvMatrix qvPageFormat::GetMatrixToShown() const {
+  const auto [left, bottom, right, top] = GetShownBox();
+  switch (NormalizeRotation(Rotation)) {
+    case 90:
+      return {0, 1, 1, 0, -double(bottom), -double(left)};
+    case 180:
+      return {-1, 0, 0, 1, double(right), -double(bottom)};
+    case 270:
+      return {0, -1, -1, 0, double(top), double(right)};
+    default:
+      return {1, 0, 0, -1, -double(left), double(top)};
+  }
+}
+
+// The corner that is seen at the upper left stays.
+qvPageFormat::Box qvPageFormat::Resized(Box box, std::int32_t width, std::int32_t length) const {
+  const int turn = NormalizeRotation(Rotation);
+  if (turn == 0 || turn == 90) {
+    box.right = box.left + width;
+  } else {
+    box.left = box.right - width;
+  }
+  if (turn == 0 || turn == 270) {
+    box.bottom = box.top - length;
+  } else {
+    box.top = box.bottom + length;
+  }
+  return box;
+}
+
+void qvPageFormat::SetPaper(const Box& paper) {
+  PaperSize = 0;
+  SetMediaBox(qvTwipsToPoints(double(paper.left)), qvTwipsToPoints(double(paper.bottom)),
+              qvTwipsToPoints(double(paper.right)), qvTwipsToPoints(double(paper.top)));
+}
+
+void qvPageFormat::SetShownSize(qvPoint size) {
+  if (IsQuarterTurn()) std::swap(size.x, size.y);
+  const Box old = GetShownBox(), paper = GetPaper();
+  const Box shown = Resized(old, size.x, size.y);
+  SetPaper({shown.left + paper.left - old.left, shown.bottom + paper.bottom - old.bottom,
+            shown.right + paper.right - old.right, shown.top + paper.top - old.top});
+  if (CropBox) CropBox = shown;
+}
+
+void qvPageFormat::SetMediaSize(std::int32_t width, std::int32_t length) {
+  const Box old = GetPaper(), now = Resized(old, width, length);
+  SetPaper(now);
+  if (!CropBox) return;
+  Box shown = *CropBox;
+  shown.left = shown.left <= old.left ? now.left : std::max(shown.left, now.left);
+  shown.bottom = shown.bottom <= old.bottom ? now.bottom : std::max(shown.bottom, now.bottom);
+  shown.right = shown.right >= old.right ? now.right : std::min(shown.right, now.right);
+  shown.top = shown.top >= old.top ? now.top : std::min(shown.top, now.top);
+  CropBox.reset();
+  if (shown.left < shown.right && shown.bottom < shown.top) CropBox = shown;
 }
 
 int qvPageFormat::NormalizeRotation(int angle) {

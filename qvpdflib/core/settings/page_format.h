@@ -47,8 +47,19 @@ class qvPageFormat {
   bool IsQuarterTurn() const { return Rotation == 90 || Rotation == 270 || Rotation == -90; }
   std::int32_t GetDisplayedWidth() const { return IsQuarterTurn() ? Length : Width; }
   std::int32_t GetDisplayedLength() const { return IsQuarterTurn() ? Width : Length; }
-  // Whether what is shown of it is wider than long.
-  bool IsShownWide() const;
+
+  // ---- What is seen of the page: all that works on its look asks here ----
+  Box GetPaper() const { return {Origin.x, Origin.y, Origin.x + Width, Origin.y + Length}; }
+  Box GetShownBox() const { return CropBox.value_or(GetPaper()); }
+  // Width and length, turned and without what is cropped away.
+  qvPoint GetShownSize() const;
+  bool IsShownWide() const { return GetShownSize().x > GetShownSize().y; }
+  // From user space, in twips, to below the upper left corner that is seen.
+  qvMatrix GetMatrixToShown() const;
+  // That corner stays where it is, and what is cropped away stays as wide.
+  void SetShownSize(qvPoint size);
+  // The same of the paper: of the part that is shown, those edges go along that lay on its edges.
+  void SetMediaSize(std::int32_t width, std::int32_t length);
 
   static constexpr std::int32_t longest_docx_page = 22 * 1440;
   // Shrinks the format until it is shown no larger than this; FitScale tells by how much.
@@ -58,6 +69,8 @@ class qvPageFormat {
 
  private:
   void FindPaperSize();
+  void SetPaper(const Box& paper);
+  Box Resized(Box box, std::int32_t width, std::int32_t length) const;
 
   bool landscape_ = false;
 };

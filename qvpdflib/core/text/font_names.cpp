@@ -43,6 +43,28 @@ std::optional<qvFontRecord> qvParseFontKey(std::u16string_view key) {
   return font;
 }
 
+bool qvIsFontKey(std::u16string_view key) {
+  const auto is_number = [](std::u16string_view text) {
+    std::size_t used = 0;
+    ReadNumber(text, &used);
+    return used > 0;
+  };
+  const std::optional<qvFontRecord> font = qvParseFontKey(key);
+  if (!font || font->size < 0) return false;
+  const std::size_t name_end = std::min(key.find(u','), key.size());
+  if (name_end == key.size()) {
+    const std::size_t blank = key.rfind(u' ');
+    return blank == key.npos || !is_number(key.substr(blank));
+  }
+  for (std::size_t at = name_end; at < key.size();) {
+    const std::size_t end = std::min(key.find(u',', at + 1), key.size());
+    const std::u16string_view field = key.substr(at + 1, end - at - 1);
+    if (!std::ranges::all_of(field, IsSpace) && !is_number(field)) return false;
+    at = end;
+  }
+  return true;
+}
+
 std::optional<qvFontRecord> qvParseFieldFontKey(std::u16string_view key) {
   std::optional<qvFontRecord> font = qvParseFontKey(key);
   const std::size_t begin = std::min(key.find(u','), key.size() - 1) + 1;

@@ -24,6 +24,8 @@ struct qvFontRecord {
 std::u16string qvMakeFontKey(const qvFontRecord& font);
 // Missing fields are 0, a missing size is 8 points; nothing when there are too many fields.
 std::optional<qvFontRecord> qvParseFontKey(std::u16string_view key);
+// For a key that somebody writes: "Arial 12" would be the name of a face, in 8 points.
+bool qvIsFontKey(std::u16string_view key);
 // A key for the text of fields, where a size of 0 means something: as large as fits.
 std::optional<qvFontRecord> qvParseFieldFontKey(std::u16string_view key);
 // Whether two keys differ at most in size.

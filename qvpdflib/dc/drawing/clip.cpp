@@ -1,5 +1,6 @@
 #include "dc/drawing/clip.h"
 
+#include <algorithm>
 #include <ranges>
 #include <utility>
 #include <vector>
@@ -50,10 +51,50 @@ qvClipRef qvClip::Moved(const qvClipRef& clip, const qvMatrix& matrix) {
     parts.push_back(part);
   }
   for (const qvClip* const part : parts | std::views::reverse) {
-    const qvPathRef path = part->path_ ? part->path_->Transformed(matrix) : nullptr;
-    moved.reset(
-        new qvClip(moved, part->kind_, matrix.BoundsOf(part->rectangle_), path, part->rule_));
+    moved = WithPart(std::move(moved), *part, matrix);
     part->last_move_ = std::make_unique<LastMove>(matrix, moved);
   }
   return moved;
+}
+
+qvClipRef qvClip::WithPart(qvClipRef clip, const qvClip& part, const qvMatrix& matrix) {
+  if (part.path_) return Path(std::move(clip), part.path_->Transformed(matrix), part.rule_);
+  const qvRectF bounds = matrix.BoundsOf(part.rectangle_);
+  if (part.kind_ == Kind::Hole) return Hole(std::move(clip), bounds);
+  if (matrix.KeepsRectangles()) return Rectangle(std::move(clip), bounds);
+  qvPathBuilder turned;
+  turned.AddRectangle(part.rectangle_);
+  return Path(std::move(clip), turned.Finish()->Transformed(matrix), FillRule::Winding);
+}
+
+// Whether some of a line lies inside of the area, and not only on its edge.
+static bool Crosses(qvPointF from, qvPointF to, const qvRectF& area) {
+  double first = 0, last = 1;
+  const auto cut = [&](double start, double way, double low, double high) {
+    if (way == 0) return start > low && start < high;
+    const auto [in, out] = std::minmax((low - start) / way, (high - start) / way);
+    first = std::max(first, in);
+    last = std::min(last, out);
+    return first < last;
+  };
+  return cut(from.x, double{to.x} - from.x, area.left, area.right) &&
+         cut(from.y, double{to.y} - from.y, area.top, area.bottom);
+}
+
+bool qvClip::Contains(const qvRectF& area) const {
+  if (kind_ == Kind::Hole) return rectangle_.Intersected(area).IsEmpty();
+  if (area.left < rectangle_.left || area.top < rectangle_.top || area.right > rectangle_.right ||
+      area.bottom > rectangle_.bottom)
+    return false;
+  if (!path_) return true;
+  // The outlines of many letters cut whatever they hold.
+  constexpr std::size_t most_points = 5'000;
+  if (path_->Points().size() > most_points) return false;
+  constexpr double tolerance = 1;
+  for (const qvPath::Polygon& figure : path_->Flattened(tolerance)) {
+    for (std::size_t i = 0, last = figure.points.size() - 1; i < figure.points.size(); last = i++) {
+      if (Crosses(figure.points[last], figure.points[i], area)) return false;
+    }
+  }
+  return path_->Contains({(area.left + area.right) / 2, (area.top + area.bottom) / 2}, rule_);
 }

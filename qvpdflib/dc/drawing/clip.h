@@ -24,9 +24,10 @@ class qvClip {
   static qvClipRef Hole(qvClipRef clip, const qvRectF& rectangle);
   // Both at once.
   static qvClipRef Joined(qvClipRef clip, const qvClipRef& more);
-  // Elsewhere on the page; the matrix keeps rectangles. Objects that share a clip and are moved
-  // alike share the new one.
+  // Elsewhere on the page. Objects that share a clip and are moved alike share the new one.
   static qvClipRef Moved(const qvClipRef& clip, const qvMatrix& matrix);
+  // The clip narrowed by another one's last part, as that lies elsewhere on the page.
+  static qvClipRef WithPart(qvClipRef clip, const qvClip& part, const qvMatrix& matrix);
   ~qvClip();
 
   Kind GetKind() const { return kind_; }
@@ -35,6 +36,8 @@ class qvClip {
   FillRule GetRule() const { return rule_; }
   // What was narrowed by this part.
   const qvClipRef& GetParent() const { return parent_; }
+  // Whether this part takes nothing of an area.
+  bool Contains(const qvRectF& area) const;
 
  private:
   qvClip(qvClipRef parent, Kind kind, const qvRectF& rectangle, qvPathRef path, FillRule rule)

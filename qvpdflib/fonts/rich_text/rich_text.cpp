@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "fonts/font.h"
+#include "fonts/rich_text/text_rule.h"
 #include "platform/text.h"
 
 // ---- Formats -------------------------------------------------------------------
@@ -17,7 +18,7 @@ void TextFormat::Set(TextAttribute attribute, std::int32_t value, bool on) {
     values[index] = on ? value : TextFormat().values[index];
     set |= bit;
   } else {
-    values[index] = on;
+    values[index] = on && qvTextRule::IsRule(value) ? value : on;
     set = on ? set | bit : set & ~bit;
   }
 }

@@ -27,7 +27,7 @@ qvExportPage qvDescribeExportPage(qvReportDoc& document, std::size_t index) {
   const qvPDFPage* const pdf = document.Pdf().GetPagePtr(index);
   if (!pdf) throw qvExportError("page " + std::to_string(index + 1) + " cannot be read");
   const qvRectF area = qvShownAreaOf(*pdf);
-  const double unit = qvUserUnitOf(*pdf);
+  const double unit = pdf->GetUserUnit();
   const auto on_paper = [&](float twips) {
     return static_cast<int>(std::clamp(std::round(twips * unit), 1.0, double{1 << 30}));
   };

@@ -4,6 +4,7 @@
 #include <list>
 #include <optional>
 
+#include "core/text/font_names.h"
 #include "platform/text.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/names/followers.h"
@@ -13,6 +14,7 @@
 #include "report/model/factory.h"
 #include "report/model/object_rows.h"
 #include "report/model/records/record.h"
+#include "report/objects/outline_change.h"
 
 struct qvObject::Extras {
   qvString name;
@@ -174,18 +176,20 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     OnValueKept(row);
     return S_OK;
   }
+  if (row.Type == AttributeType::Font && !qvIsFontKey(value.ToString().ToWide()))
+    return E_INVALIDARG;
   if (const HRESULT checked = row.Check ? row.Check(*this, value) : S_OK; checked != S_OK)
     return checked;
   // With the value goes what the object itself does about it.
   qvReportDoc* const recording = GetDocument();
   qvUndoManager::Attempt attempt(recording ? recording->GetUndoManager() : nullptr);
-  std::optional<qvUndoManager::Step> together(std::in_place,
-                                              recording ? recording->GetUndoManager() : nullptr);
-  const qvFollowers followers(*this, row);
   // The cells of a table have a document of their own, and record themselves.
-  std::optional<qvUndoManager::RecordedChange> as_a_whole(
-      std::in_place, recording ? recording->topDocument().GetUndoManager() : nullptr);
+  qvUndoManager* const of_all = recording ? recording->topDocument().GetUndoManager() : nullptr;
+  std::optional<qvUndoManager::Step> together(std::in_place, of_all);
+  const qvFollowers followers(*this, row);
+  std::optional<qvUndoManager::RecordedChange> as_a_whole(std::in_place, of_all);
   if (flags_.undo_enabled) RecordUndo();
+  const qvOutlineChange outline(*this);
   // Fields record themselves in the hook, and what their scripts did stays.
   const bool is_recorded = attempt.HasLevels();
   if (const HRESULT refused = OnBeforeSetAttribute(row, value); refused != S_OK) {
@@ -204,6 +208,7 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
     document->ObjectChanged(*this);
   }
   const HRESULT result = OnAttributeChanged(row);
+  outline.Follow();
   followers.Follow();
   together.reset();
   as_a_whole.reset();

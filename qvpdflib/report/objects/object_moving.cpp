@@ -1,10 +1,12 @@
 // How an object is moved, turned and transformed, with its path, clip and brush.
 #include <cmath>
+#include <optional>
 
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/brushes/brush.h"
+#include "report/objects/outline_change.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/pdf_object_details.h"
 
@@ -21,8 +23,33 @@ void qvPDFObject::ConstrainRect(qvRectF& rect) const {
   }
 }
 
+qvPDFObject::Frame qvPDFObject::GetFrame() const {
+  const qvRectF rect = rect_.Normalized();
+  return {qvMatrix{rect.Width(), 0, 0, rect.Height(), rect.left, rect.top}.Then(GetTurn())};
+}
+
 void qvPDFObject::Move(float dx, float dy) {
   Move(rect_.Offset(dx, dy));
+}
+
+// Where the object paints, for the kinds of which that is known.
+static std::optional<qvRectF> FindPaintedArea(const qvPDFObject& object) {
+  if (object.IsAnnotation() || !object.GetView()) return std::nullopt;
+  switch (object.GetType()) {
+    case qvObjectTypeText:
+    case qvObjectTypePicture:
+    case qvObjectTypeLine:
+      return object.GetCoveredRect().United(object.GetAppearanceRect());
+    case qvObjectTypeFrame:
+    case qvObjectTypeRoundFrame:
+    case qvObjectTypeEllipse:
+    case qvObjectTypePolygon:
+    case qvObjectTypeFreehand:  // words go on below the figure
+      if (object.HasValidText()) return std::nullopt;
+      return object.GetCoveredRect().United(object.GetAppearanceRect());
+    default:
+      return std::nullopt;
+  }
 }
 
 void qvPDFObject::Move(const qvRectF& rect) {
@@ -31,14 +58,22 @@ void qvPDFObject::Move(const qvRectF& rect) {
   ConstrainRect(now);
   if (now == old) return;
   const qvRectF covered = GetCoveredRect();
+  const std::optional<qvRectF> painted = FindPaintedArea(*this);
+  constexpr float rounding = 0.01f;
+  const bool is_shift = std::fabs(now.Width() - old.Width()) < rounding &&
+                        std::fabs(now.Height() - old.Height()) < rounding;
+  std::optional<qvOutlineChange> outline;
+  if (!is_shift || !qvOutlineChange::HasRoomInClip(*this)) outline.emplace(*this);
   rect_ = now;
   TransformLook(qvMatrix::Translation(rect_.left - old.left, rect_.top - old.top));
+  if (outline) outline->Follow();
 
   SetModified(true);
   NotifyState(qvReportDoc::Reason::qvRefreshObjectMoved);
   qvReportDoc* const document = GetDocument();
   if (!document) return;
-  document->ObjectChanged(*this);
+  const std::optional<qvRectF> paints = painted ? FindPaintedArea(*this) : std::nullopt;
+  paints ? document->ObjectMoved(*this, *painted, *paints) : document->ObjectChanged(*this);
   document->InvalidateArea(covered, GetPage());
   Invalidate(qvReportDoc::Reason::qvRefreshObjectMoved);
 }

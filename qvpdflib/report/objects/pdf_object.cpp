@@ -153,10 +153,13 @@ void qvPDFObject::SetHyperLink(const qvString& link) {
   file.calls_objects |= link.GetAt(0) == u'#';
 }
 int qvPDFObject::GetOpacity() const {
-  return GetDetails().opacity;
+  return static_cast<int>(std::lround(GetAlpha() * 100));
 }
-void qvPDFObject::SetOpacity(int percent) {
-  if (details_ || percent != 100) NeedDetails().opacity = percent;
+float qvPDFObject::GetAlpha() const {
+  return GetDetails().alpha;
+}
+void qvPDFObject::SetAlpha(float alpha) {
+  if (details_ || alpha != 1) NeedDetails().alpha = alpha;
 }
 const std::vector<qvPoint>& qvPDFObject::GetQuadPoints() const {
   return GetDetails().quad_points;
@@ -202,6 +205,7 @@ bool qvPDFObject::CopyFrom(qvObject& source) {
   fill_color_ = other.fill_color_;
   stroke_color_ = other.stroke_color_;
   flags_.even_odd = other.flags_.even_odd;
+  SetAlpha(other.GetAlpha());
   CopyAnnotationFrom(other);
   return true;
 }
@@ -227,14 +231,6 @@ void qvPDFObject::OnValueGiven(const Attribute& attribute) {
   if (!flags_.active || LeavesLook(attribute)) return;
   IqvTextEditor* const editor = GetTextEditor();
   if (editor && editor->GetEditedObject() == this) editor->EndEdit();
-}
-
-// A text reads nothing for links that lie on some of its words only, and may lose them
-// nevertheless.
-bool qvPDFObject::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  return qvObject::KeepsValue(row, value) &&
-         (row.Id != AttributeId::HyperLink || flags_.link_set || !value.ToString().IsEmpty() ||
-          !qvHasLinkOfFile(*this));
 }
 
 void qvPDFObject::RecordUndo() {

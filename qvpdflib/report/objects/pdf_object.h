@@ -91,6 +91,15 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   qvRectF GetCoveredRect() const { return GetTurn().BoundsOf(rect_.Normalized()); }
   // The covered rectangle with all that the annotation of the object paints.
   virtual qvRectF GetAppearanceRect() const;
+  // How it lies there, from a unit square to the page; and which picture of the page's content that
+  // is, since another one may lie differently in the same place.
+  struct Frame {
+    qvMatrix to_page;
+    const void* picture = nullptr;
+  };
+  virtual Frame GetFrame() const;
+  // A clip that leaves this free takes nothing from the object.
+  virtual qvRectF GetShownRect() const { return GetAppearanceRect(); }
   // Where all lines of its text stand, which may go on below the rectangle.
   qvRectF GetTextArea() const;
   // The same with what its glyphs paint above and below their lines.
@@ -164,7 +173,9 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
   void SetLinkSet(bool is_set) { flags_.link_set = is_set; }
   const qvString& GetLastMarkup() const;  // as "XAML" was when it was last read
   int GetOpacity() const;                 // percent
-  void SetOpacity(int percent);
+  void SetOpacity(int percent) { SetAlpha(static_cast<float>(percent) / 100); }
+  float GetAlpha() const;  // the same from 0 to 1, as exactly as a file says it
+  void SetAlpha(float alpha);
   // Four points for each piece of the area, where it isn't the rectangle.
   const std::vector<qvPoint>& GetQuadPoints() const;
   void SetQuadPoints(std::vector<qvPoint> points);
@@ -398,7 +409,6 @@ class qvPDFObject : public qvObject, public IqvDrawingOwner {
 
   virtual void OnActiveChanged() {}
   void OnValueGiven(const Attribute& attribute) override;
-  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   void RecordUndo() override;
   HRESULT OnGetAttribute(const Attribute& attribute) override;
   HRESULT OnAttributeChanged(const Attribute& attribute) override;

@@ -14,7 +14,7 @@ struct qvPDFObject::Details {
   qvObjectBorder border;
   qvString hyperlink;
   qvString markup;
-  int opacity = 100;
+  float alpha = 1;
   std::vector<qvPoint> quad_points;
   std::shared_ptr<qvAnnotationSource> annotation;
   std::unique_ptr<qvClipCodes> clip_codes;                   // as they were set

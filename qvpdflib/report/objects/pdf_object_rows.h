@@ -62,6 +62,22 @@ struct qvPDFObjectRowMakers {
         });
   }
 
+  // A colour can say how opaque it is, by its highest byte. That holds until the opacity is set.
+  static bool HasOpacity(COLORREF color) { return color >> 24 != 0 && color >> 24 != 255; }
+  static float AlphaOf(COLORREF color) { return static_cast<float>(color >> 24) / 255; }
+  static int OpacityOf(const qvPDFObject& object) {
+    const COLORREF color = object.GetFill().color;
+    return HasOpacity(color) ? static_cast<int>(std::lround(AlphaOf(color) * 100))
+                             : object.GetOpacity();
+  }
+  static void SetOpacityOf(qvPDFObject& object, int percent) {
+    if (qvFill fill = object.GetFill(); HasOpacity(fill.color)) {
+      fill.color &= 0xFFFFFF;
+      object.SetFill(fill);
+    }
+    object.SetOpacity(std::clamp(percent, 0, 100));
+  }
+
   static AttributeValue::Floats Components(const qvDocumentColorRef& color) {
     return color ? color->components : AttributeValue::Floats();
   }
@@ -436,9 +452,9 @@ struct qvPDFObjectRows : qvObjectRows, qvPDFObjectRowMakers {
       .Default = 100,
       .Options = AttributeIsHidden,
       .HelpString = u"Opacity in percent",
-      .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) { return object.GetOpacity(); },
+      .Access = qvAccess<qvPDFObject>([](const qvPDFObject& object) { return OpacityOf(object); },
                                       [](qvPDFObject& object, AttributeValue&& value) {
-                                        object.SetOpacity(std::clamp(value.ToInteger(), 0, 100));
+                                        SetOpacityOf(object, value.ToInteger());
                                       })};
   static constexpr Attribute QuadPoints{
       .Id = 206,

@@ -1,5 +1,5 @@
 // Words that something opaque was painted over: those under a scan, or a heading that has got
-// another one. Nobody sees them, and nobody should once other texts have come to lie above all.
+// another one. Nobody sees them, so they stay as they are.
 #pragma once
 
 #include <vector>

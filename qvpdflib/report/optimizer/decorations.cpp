@@ -5,6 +5,7 @@
 
 #include "core/values/layout_math.h"
 #include "fonts/rich_text/rich_text.h"
+#include "fonts/rich_text/text_rule.h"
 #include "platform/rounding.h"
 #include "platform/units.h"
 #include "report/content/writing/glyph_cutting.h"
@@ -49,25 +50,41 @@ bool IsUnderline(const qvTextPiece& piece, std::int32_t y) {
   return piece.baseline <= y + 20;
 }
 
-// Lines elsewhere are the bars of roots and fractions, or the grid of a chart. The text draws its
-// own as thick as dc/text/text_line.cpp says.
-bool IsWhereTextDrawsIt(const qvTextPiece& piece, const qvPDFObject& line, std::int32_t y) {
+// Twips.
+float GetThickness(const qvPDFObject& line) {
+  constexpr float thinnest = 1;
+  return std::max(line.GetType() == qvObjectTypeFrame ? line.GetBoundRect().Normalized().Height()
+                                                      : line.GetPen().GetWidth(),
+                  thinnest);
+}
+
+float GetFontSize(const qvTextPiece& piece) {
+  if (piece.glyphs) return piece.glyphs->GetEm();
+  const qvRef<qvPDFFont> font = piece.text->GetFont();
+  return font ? qvPointsToTwips(font->GetSize()) : 0;
+}
+
+// Lines elsewhere are the bars of roots and fractions, or the grid of a chart.
+bool IsWhereTextsHaveIt(const qvTextPiece& piece, const qvPDFObject& line, std::int32_t y) {
   constexpr float most_away = 0.13f;  // em
   constexpr float most_thicker = 10;  // twips
   const qvRef<qvPDFFont> font = piece.glyphs ? piece.glyphs->GetFont() : piece.text->GetFont();
   if (!font) return false;
-  const float size = piece.glyphs ? piece.glyphs->GetEm() : qvPointsToTwips(font->GetSize());
+  const float size = GetFontSize(piece);
   const float own =
       IsUnderline(piece, y) ? font->GetDescent() * size * 2 / 3 : -font->GetAscent() * size / 3;
-  const float thickness = line.GetType() == qvObjectTypeFrame
-                              ? line.GetBoundRect().Normalized().Height()
-                              : line.GetPen().GetWidth();
   return std::fabs(static_cast<float>(y - piece.baseline) - own) <= most_away * piece.em &&
-         thickness <= (font->IsBold() ? 20 : 10) + most_thicker;
+         GetThickness(line) <= (font->IsBold() ? 20 : 10) + most_thicker;
 }
 
-void Decorate(qvTextPiece& piece, std::int32_t y) {
-  (IsUnderline(piece, y) ? piece.underline : piece.strike_out) = true;
+void Decorate(qvTextPiece& piece, const qvPDFObject& line, std::int32_t y) {
+  const float em = GetFontSize(piece);
+  if (em <= 0) return;
+  const qvRectF box = line.GetBoundRect().Normalized();
+  const float baseline =
+      piece.glyphs ? piece.GetLetters().places[0].y : static_cast<float>(piece.baseline);
+  const qvTextRule rule{((box.top + box.bottom) / 2 - baseline) / em, GetThickness(line) / em};
+  (IsUnderline(piece, y) ? piece.underline : piece.strike_out) = rule.AsValue();
 }
 
 bool CanBeDecorated(const qvTextPiece& piece) {
@@ -135,10 +152,10 @@ void qvTakeDecoration(qvTextPiece& piece, qvMembers& objects) {
   const std::size_t end = std::min(piece.place + around, objects.size());
   for (std::size_t place = piece.place - std::min(piece.place, around); place < end; ++place) {
     const auto y = objects[place] ? FindLineAlong(piece, *objects[place]) : std::nullopt;
-    if (!y || !IsWhereTextDrawsIt(piece, *objects[place], *y)) continue;
+    if (!y || !IsWhereTextsHaveIt(piece, *objects[place], *y)) continue;
     if (EndsInCrossing(objects, place)) continue;
     if (piece.glyphs && !piece.CanLayOutAgain(qvLigatures::Count)) return;
-    Decorate(piece, *y);
+    Decorate(piece, *objects[place], *y);
     objects[place] = nullptr;
   }
 }
@@ -153,7 +170,7 @@ void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
       return CanBeDecorated(piece) && piece.box.left >= line->left - room &&
              piece.box.right <= line->right + room && line->top > piece.box.top &&
              line->top < piece.box.bottom && IsPaintedAs(*objects[place], piece) &&
-             IsWhereTextDrawsIt(piece, *objects[place], line->top);
+             IsWhereTextsHaveIt(piece, *objects[place], line->top);
     };
     constexpr std::ptrdiff_t most = 500;
     const auto next = std::ranges::lower_bound(pieces, place, {}, &qvTextPiece::place);
@@ -176,7 +193,7 @@ void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
       continue;
     }
     for (qvTextPiece& piece : decorated)
-      Decorate(piece, line->top);
+      Decorate(piece, *objects[place], line->top);
     objects[place] = nullptr;
   }
 }
@@ -188,13 +205,13 @@ void qvApplyDecorations(qvTextPiece& piece) {
   qvText& text = piece.Edit();
   FString rich = *text.GetFormattedText();
   qvFontRecord font = qvParseFontKey(text.GetTextFont().GetKey().ToWide()).value_or(qvFontRecord());
-  if (std::exchange(piece.underline, false)) {
+  if (const std::int32_t value = std::exchange(piece.underline, 0)) {
     font.underline = 1;
-    rich.SetAttribute(0, rich.GetLength() - 1, TextAttribute::Underline, 1);
+    rich.SetAttribute(0, rich.GetLength() - 1, TextAttribute::Underline, value);
   }
-  if (std::exchange(piece.strike_out, false)) {
+  if (const std::int32_t value = std::exchange(piece.strike_out, 0)) {
     font.strike_out = 1;
-    rich.SetAttribute(0, rich.GetLength() - 1, TextAttribute::StrikeOut, 1);
+    rich.SetAttribute(0, rich.GetLength() - 1, TextAttribute::StrikeOut, value);
   }
   qvTextStyle style = text.GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(font));

@@ -56,7 +56,8 @@ bool IsSameText(const qvTextPiece& a, const qvTextPiece& b) {
   const auto code = &IqvLineFont::Code::code;
   if (a.glyphs && !std::ranges::equal(a.GetLetters().codes, b.GetLetters().codes, {}, code, code))
     return false;
-  return qvHaveSamePaint(a, b) && !a.text->GetTransparency();
+  // A page may also paint all of its words once more, above a picture that hides the first ones.
+  return qvHaveSamePaint(a, b) && !a.text->GetTransparency() && !a.room.Shared(b.room).IsEmpty();
 }
 
 // What shines through looks different when it is painted twice.

@@ -58,7 +58,7 @@ std::vector<const qvTextPiece*> FindLooseLine(const qvTextPieces& pieces,
       return {};
     }
   }
-  return parts;
+  return qvFindSharedRoom(parts).IsEmpty() ? std::vector<const qvTextPiece*>() : parts;
 }
 
 bool IsRunningText(const qvTextPiece& piece) {
@@ -108,7 +108,8 @@ std::vector<std::vector<std::size_t>> qvOrderByColumns(const qvTextPieces& piece
     is_placed.push_back(!piece.IsLine() || qvIsListMarker(piece));
   const auto find_next = [&](const qvTextPiece& line) {
     for (auto [index, end] = FindNeighbourRow(pieces, line, Side::Below); index < end; ++index) {
-      if (!is_placed[index] && IsInSameColumn(line.box, pieces[index].box) &&
+      if (!is_placed[index] && !line.room.Shared(pieces[index].room).IsEmpty() &&
+          IsInSameColumn(line.box, pieces[index].box) &&
           qvCompareBaselines(line, pieces[index]) >= 0) {
         return index;
       }

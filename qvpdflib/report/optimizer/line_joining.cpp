@@ -60,7 +60,8 @@ void DropClip(qvText& text, JoinedPieces pieces) {
 }
 
 // In the place of the head.
-qvTextPiece Succeed(const qvTextPiece& head, qvRef<qvText> text) {
+qvTextPiece Succeed(JoinedPieces pieces, qvRef<qvText> text) {
+  const qvTextPiece& head = *pieces.front();
   qvTextPiece line = qvMeasureText(std::move(text), head.place);
   line.original = head.original;
   line.underline = head.underline;
@@ -68,6 +69,7 @@ qvTextPiece Succeed(const qvTextPiece& head, qvRef<qvText> text) {
   line.begins_column = head.begins_column;
   line.left_border = head.left_border;
   line.cell = head.cell;
+  line.room = qvFindSharedRoom(pieces);
   return line;
 }
 
@@ -85,8 +87,8 @@ qvTextPiece JoinStyles(JoinedPieces pieces, const qvStyledLine& styles) {
     return piece->GetColor() != head.GetColor();
   };
   if (std::ranges::any_of(pieces, differs)) text->SetColors(nullptr, nullptr);
-  qvTextPiece line = Succeed(head, text);
-  line.underline = line.strike_out = false;  // its words have them
+  qvTextPiece line = Succeed(pieces, text);
+  line.underline = line.strike_out = 0;  // its words have them
   return line;
 }
 
@@ -129,7 +131,7 @@ qvTextPiece JoinLayouts(JoinedPieces pieces, const std::vector<bool>& has_blank_
   text->SetBoundRect(rect);
   FitJoinedText(*text, style);
   DropClip(*text, pieces);
-  return Succeed(head, text);
+  return Succeed(pieces, text);
 }
 
 // Of a text that is laid out, and stays alone.
@@ -179,7 +181,8 @@ class LineJoiner {
 
  private:
   Joining CompareTexts(const qvTextPiece& next) {
-    if (!qvAreInOneCell(*line_.back(), next)) return Joining::No;
+    if (!qvAreInOneCell(*line_.back(), next) || room_.Shared(next.room).IsEmpty())
+      return Joining::No;
     const qvTextPiece& head = *line_.front();
     const Joining join = JoinTest(*level_, right_, next, options_);
     const bool has_same_font = qvHaveSameFont(head, next);
@@ -221,10 +224,12 @@ class LineJoiner {
   }
 
   void CollectLine(std::size_t first) {
-    constexpr int most_misses = 3;
-    int misses = 0;
+    constexpr int most_misses = 3, most_beneath = 100;
+    int misses = 0, beneath = 0;
     for (std::size_t index = first + 1; index < pieces_.size() && misses < most_misses; ++index) {
       const qvTextPiece& next = pieces_[index];
+      // What lies beneath something here, and this above it, is no part of the line.
+      if (room_.Shared(next.room).IsEmpty() && ++beneath < most_beneath) continue;
       const bool is_candidate =
           next.IsLine() && !is_taken_[index] && (IsOnLine(next, *level_) || IsRaisedInLine(next));
       misses = is_candidate ? 0 : misses + 1;
@@ -244,6 +249,7 @@ class LineJoiner {
       level_ = &qvFindLevel(*level_, next);
       has_blank_before_.push_back(join == Joining::WithBlank);
       right_ = std::max(right_, next.box.right);
+      room_ = room_.Shared(next.room);
       is_taken_[index] = true;
       if (is_final_[index]) is_final_[first] = true;
     }
@@ -255,6 +261,7 @@ class LineJoiner {
     level_ = &head;
     has_blank_before_ = {false};
     right_ = head.box.right;
+    room_ = head.room;
     styles_.reset();
     if (head.IsLine()) CollectLine(first);
 
@@ -281,6 +288,7 @@ class LineJoiner {
   const qvTextPiece* level_ = nullptr;  // of these, stands on the line
   std::vector<bool> has_blank_before_;
   std::int32_t right_ = 0;
+  qvPaintingRoom room_;
   std::optional<qvStyledLine> styles_;  // where it has more than one look
 };
 
@@ -331,7 +339,7 @@ qvTextPiece qvJoinGlyphs(std::span<const qvTextPiece* const> pieces) {
   if (text->GetText()->FindCharW(u' ') >= 0)
     text->SetTextStyle({.font = {}, .font_name = {}, .horizontal_alignment = justified_line});
   DropClip(*text, pieces);
-  return Succeed(head, text);
+  return Succeed(pieces, text);
 }
 
 void qvJoinLines(qvTextPieces& pieces, const qvJoinOptions& options) {

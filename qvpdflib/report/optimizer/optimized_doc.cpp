@@ -11,7 +11,6 @@
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/document_words.h"
 #include "report/optimizer/duplicates.h"
-#include "report/optimizer/line_joining.h"
 #include "report/optimizer/paragraph_building.h"
 
 namespace {
@@ -64,6 +63,23 @@ std::vector<const qvTextPiece*> OrderAsRead(const qvTextPieces& pieces) {
   constexpr std::size_t usual_lines = 10;  // for one that is painted early
   if (early * usual_lines <= lines) std::ranges::stable_sort(order, {}, &qvTextPiece::place);
   return order;
+}
+
+// Watermarks and stamps are no part of what is read around them. Their own words may be joined.
+qvTextPieces TakeMarksAcross(qvTextPieces& pieces, const qvPaintingOrder& painted) {
+  std::vector<bool> is_mark;
+  for (qvTextPiece& piece : pieces) {
+    const qvPaintingOrder::Surroundings around = painted.Look(*piece.text, piece.place);
+    piece.room = around.room;
+    is_mark.push_back(around.lies_across_smaller_words);
+  }
+  qvTextPieces marks;
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    if (is_mark[i]) marks.push_back(std::move(pieces[i]));
+  }
+  std::size_t index = 0;
+  std::erase_if(pieces, [&](const qvTextPiece&) { return is_mark[index++]; });
+  return marks;
 }
 
 }  // namespace
@@ -121,17 +137,22 @@ void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
   }
   if (!options_.area) qvTakeSharedDecorations(pieces, others);
   qvSortPieces(pieces);
-  qvJoinLines(pieces, {.apart_when_overlapping = (options_.flags & ApartWhenOverlapping) != 0,
-                       .apart_beyond_a_blank = (options_.flags & ApartBeyondABlank) != 0,
-                       .area = options_.area ? &*options_.area : nullptr,
-                       .ligatures = options_.builds_paragraphs ? qvLigatures::MayDissolve
-                                                               : qvLigatures::Count});
+  qvJoinLines(pieces, GetJoinOptions());
+}
+
+qvJoinOptions qvOptimizedDoc::GetJoinOptions() const {
+  return {.apart_when_overlapping = (options_.flags & ApartWhenOverlapping) != 0,
+          .apart_beyond_a_blank = (options_.flags & ApartBeyondABlank) != 0,
+          .area = options_.area ? &*options_.area : nullptr,
+          .ligatures = options_.builds_paragraphs ? qvLigatures::MayDissolve : qvLigatures::Count};
 }
 
 qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   qvMembers others = page.GetObjects();
   const qvCellBorders borders(others);
+  const qvPaintingOrder painted(others);
   qvTextPieces pieces = TakeTexts(others, Blanks::Go, page.FindActualTexts(), borders);
+  qvTextPieces marks = TakeMarksAcross(pieces, painted);
   qvTaggedCells cells(page);
   for (qvTextPiece& piece : pieces) {
     borders.MarkLeftOf(piece);
@@ -140,6 +161,8 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   if (options_.joins_lines) {
     qvCutCloseColumns(pieces);
     JoinLines(pieces, others);
+    qvSortPieces(marks);
+    qvJoinLines(marks, GetJoinOptions());
   }
   if (options_.builds_paragraphs) {
     options_.words->BeginPage(static_cast<std::size_t>(page.GetPage()), GetWords(pieces));
@@ -148,12 +171,23 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
                       *options_.words);
   }
 
+  const std::vector<const qvTextPiece*> texts = OrderAsRead(pieces);
+  std::vector<qvPaintingRoom> rooms;
+  for (const qvTextPiece* const text : texts)
+    rooms.push_back(text->room);
+  std::vector<std::vector<const qvTextPiece*>> gaps(others.size() + 1);
+  for (const qvTextPiece& mark : marks)
+    gaps[std::clamp(mark.place, mark.room.first, mark.room.last)].push_back(&mark);
+  const std::vector<std::size_t> places = qvFindGaps(rooms, others.size());
+  for (std::size_t i = 0; i < texts.size(); ++i)
+    gaps[places[i]].push_back(texts[i]);
+
   qvPageRewrite rewrite(page);
-  for (qvRef<qvPDFObject>& object : others) {
-    if (object) rewrite.Add(std::move(object));
+  for (std::size_t place = 0; place <= others.size(); ++place) {
+    for (const qvTextPiece* const text : gaps[place])
+      rewrite.Add(*text);
+    if (place < others.size() && others[place]) rewrite.Add(std::move(others[place]));
   }
-  for (const qvTextPiece* const piece : OrderAsRead(pieces))
-    rewrite.Add(*piece);
   return rewrite;
 }
 

@@ -1,11 +1,12 @@
 // The optimiser. A content shows its text in whatever pieces suited its maker: words, parts of
 // words, whole rows of a table. Level 1 makes one text of each line and of each cell of a row, and
-// level 2 one of each paragraph. All texts come to lie above the other objects, in reading order.
+// level 2 one of each paragraph. Texts come to lie above what they don't touch, in reading order.
 #pragma once
 
 #include <optional>
 
 #include "report/objects/containers/members.h"
+#include "report/optimizer/line_joining.h"
 #include "report/optimizer/page_rewrite.h"
 
 class qvCellBorders;
@@ -36,6 +37,7 @@ class qvOptimizedDoc {
   qvTextPieces TakeTexts(qvMembers& objects, Blanks blanks, const qvActualTexts& actual_texts,
                          const qvCellBorders& borders) const;
   void JoinLines(qvTextPieces& pieces, qvMembers& others) const;
+  qvJoinOptions GetJoinOptions() const;
 
   Options options_;
 };

@@ -56,8 +56,11 @@ bool BeginsWithRaisedSign(const qvTextPiece& line) {
 std::size_t CollectParagraphLines(LineRun lines, const qvCellBorders& borders,
                                   const qvItemLabels& labels) {
   std::size_t count = 1;
+  qvPaintingRoom room = lines.front()->room;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
+    room = room.Shared(next.room);
+    if (room.IsEmpty()) break;
     const int left = qvCompareWithTolerance(last.box.left, next.box.left, last.box.Width(), 1);
     const int right = qvCompareWithTolerance(last.box.right, next.box.right, last.box.Width(), 1);
     if (left == right && left != 0 && !(count == 1 && HasFirstLineIndent(last, next))) break;
@@ -99,11 +102,12 @@ std::int32_t FindLineDistance(LineRun lines) {
 std::size_t SplitBySpacing(LineRun lines) {
   const std::int32_t distance = FindLineDistance(lines);
   if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
+  constexpr float half_a_point = 10;  // in which many programs count
   const auto keeps_distance = [&](const qvTextPiece& last, const qvTextPiece& next) {
     const auto more = static_cast<float>(std::abs(next.baseline - last.baseline - distance));
     return qvCompareBaselines(last, next, distance) == 0 &&
-           (more <= qvUnseenMoveDown * next.em + 2 || !next.text->GetTextFont().own ||
-            IsPushedDown(last, next, distance));
+           (more <= std::max(qvUnseenMoveDown * next.em, half_a_point) + 2 ||
+            !next.text->GetTextFont().own || IsPushedDown(last, next, distance));
   };
   std::size_t count = 2;
   while (count < lines.size() && keeps_distance(*lines[count - 1], *lines[count]))
@@ -272,6 +276,7 @@ class ParagraphBuilder {
     // It keeps the box of its first line, by which it is sorted.
     qvTextPiece& head = pieces_[NumberOf(lines.front())];
     head.text = std::move(paragraph);
+    head.room = qvFindSharedRoom(lines);
     head.kind = qvTextPiece::Kind::Lines;
     head.glyphs = nullptr;
     return true;

@@ -17,6 +17,11 @@ constexpr char16_t soft_hyphen = 0xAD;
 // In em, of the lines of a justified paragraph: words in several faces don't fill them exactly.
 constexpr float most_short_of_edge = 0.2f;
 
+// More exact than that of the piece: devices draw a line on the nearest row of pixels.
+float GetBaseline(const qvTextPiece& line) {
+  return line.glyphs ? line.GetLetters().places[0].y : static_cast<float>(line.baseline);
+}
+
 class ParagraphMaker {
  public:
   ParagraphMaker(std::span<const qvTextPiece* const> lines, qvDocumentWords& words)
@@ -39,8 +44,7 @@ class ParagraphMaker {
 
     const qvRef<qvText> text = head_.text->MakeCopy();
     const auto count = static_cast<float>(lines_.size());
-    const auto distance =
-        static_cast<float>(lines_.back()->baseline - head_.baseline) / (count - 1);
+    const float distance = (GetBaseline(*lines_.back()) - GetBaseline(head_)) / (count - 1);
     const qvText::LineLayout line_layout{.indentation = indent_,
                                          .hanging = hanging_,
                                          .leading = IsFromContent() ? distance / em_ : 0};
@@ -101,7 +105,8 @@ class ParagraphMaker {
 
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
 
-  // Where raised signs have pushed some of them down, or where justified ones end a little early.
+  // Where the maker has rounded their distance, where raised signs have pushed some of them down,
+  // or where justified ones end a little early.
   void KeepLinePlaces(qvText& text, qvText::LineLayout layout, float distance) const {
     const qvFormatText laid_out = text.FormatText();
     if (laid_out.GetLines().size() != lines_.size()) return;
@@ -109,12 +114,13 @@ class ParagraphMaker {
     float most = 0;
     for (const qvFormatText::Line& line : laid_out.GetLines()) {
       const auto lines_above = static_cast<float>(places.size());
-      const auto below_head = static_cast<float>(lines_[places.size()]->baseline - head_.baseline);
+      const float below_head = GetBaseline(*lines_[places.size()]) - GetBaseline(head_);
       const float down = below_head - lines_above * distance;
       most = std::max(most, std::fabs(down));
       places.push_back({line.start, down / distance});
     }
-    if (most <= qvUnseenMoveDown * head_.em + 1 && !HasLinesToStretch()) return;
+    constexpr float rounding = 0.1f;  // twips
+    if (most <= rounding && !HasLinesToStretch()) return;
     layout.line_places = std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
     text.SetLineLayout(layout);
   }

@@ -26,8 +26,8 @@ TextFormat MakeFormat(const qvTextPiece& piece, std::size_t face, TextFormat for
   format.Set(TextAttribute::Colour, static_cast<std::int32_t>(piece.GetColor()));
   format.Set(TextAttribute::Bold, 1, (style & 1) != 0);
   format.Set(TextAttribute::Italic, 1, (style & 2) != 0);
-  format.Set(TextAttribute::Underline, 1, piece.underline);
-  format.Set(TextAttribute::StrikeOut, 1, piece.strike_out);
+  format.Set(TextAttribute::Underline, piece.underline, piece.underline != 0);
+  format.Set(TextAttribute::StrikeOut, piece.strike_out, piece.strike_out != 0);
   format.SetFace(face);
   return format;
 }
@@ -39,7 +39,7 @@ TextFormat MakeBlankFormat(const TextFormat& before, const TextFormat& next) {
   };
   TextFormat blank = rank(next) < rank(before) ? next : before;
   for (const TextAttribute line : {TextAttribute::Underline, TextAttribute::StrikeOut})
-    blank.Set(line, 1, before.Has(line) && next.Has(line));
+    blank.Set(line, before.Get(line), before.Has(line) && next.Has(line));
   return blank;
 }
 

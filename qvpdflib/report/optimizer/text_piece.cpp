@@ -112,6 +112,11 @@ bool IsSameFontKey(const qvString& a, const qvString& b) {
              qvResolveInstalledFontName(second->face_name);
 }
 
+// However near they lie.
+bool HaveSameLines(const qvTextPiece& a, const qvTextPiece& b) {
+  return (a.underline != 0) == (b.underline != 0) && (a.strike_out != 0) == (b.strike_out != 0);
+}
+
 // As makers of books do it to get even edges.
 bool IsStretchedABit(double scale, double other) {
   return std::max(scale, other) < 1.1 * std::min(scale, other);
@@ -228,7 +233,7 @@ void qvSortPieces(qvTextPieces& pieces) {
 }
 
 bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b) {
-  if (a.underline != b.underline || a.strike_out != b.strike_out) return false;
+  if (!HaveSameLines(a, b)) return false;
   if (a.glyphs && b.glyphs) {
     const qvContentText first = a.glyphs->AsShown(), second = b.glyphs->AsShown();
     return &first.font.GetRoot() == &second.font.GetRoot() &&
@@ -248,8 +253,7 @@ bool qvHaveSameFace(const qvTextPiece& a, const qvTextPiece& b) {
   if (!IsStretchedABit(matrix.a, second.em_to_page.a)) return false;
   matrix.a = second.em_to_page.a;
   return &first.font.GetRoot() == &second.font.GetRoot() &&
-         IsSameMatrix(matrix, second.em_to_page) && a.underline == b.underline &&
-         a.strike_out == b.strike_out;
+         IsSameMatrix(matrix, second.em_to_page) && HaveSameLines(a, b);
 }
 
 bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b) {
@@ -270,6 +274,13 @@ bool qvIsUnclipped(const qvTextPiece& piece) {
     if (clip->GetKind() != qvClip::Kind::Rectangle || area.United(letters) != area) return false;
   }
   return true;
+}
+
+qvPaintingRoom qvFindSharedRoom(std::span<const qvTextPiece* const> pieces) {
+  qvPaintingRoom room;
+  for (const qvTextPiece* const piece : pieces)
+    room = room.Shared(piece->room);
+  return room;
 }
 
 bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "report/content/writing/glyph_cutting.h"
+#include "report/optimizer/painting_order.h"
 #include "report/text/object/text.h"
 #include "report/text/object/text_glyphs.h"
 
@@ -25,6 +26,9 @@ struct qvTextPiece {
   std::size_t place = 0;  // of the object that it came from, in their list
   Kind kind = Kind::Turned;
   qvString link = {};  // that a file has laid over all of that object
+
+  // Where it may be painted.
+  qvPaintingRoom room = {};
 
   // Twips. Of a line from a content the box is that of its letters: without blanks at its ends, and
   // no higher than letters usually are, whatever its font claims.
@@ -50,8 +54,8 @@ struct qvTextPiece {
   const void* cell = nullptr;
 
   // What it is to get when its line is finished.
-  bool underline = false;
-  bool strike_out = false;
+  std::int32_t underline = 0;  // the values of its attributes (fonts/rich_text/text_rule.h)
+  std::int32_t strike_out = 0;
   // A short line there may be the bar of a fraction.
   bool has_bar_above = false;
   bool has_bar_below = false;
@@ -92,6 +96,8 @@ bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b);
 bool qvHaveSameFace(const qvTextPiece& a, const qvTextPiece& b);
 // Whatever their faces are, and a bit stretched or not.
 bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b);
+// Where all of them may be painted together.
+qvPaintingRoom qvFindSharedRoom(std::span<const qvTextPiece* const> pieces);
 // Are both seen, and painted, in the same way, but for their colours? Only then may they be one.
 bool qvHaveSamePaint(const qvTextPiece& a, const qvTextPiece& b);
 // The clip takes nothing from it.

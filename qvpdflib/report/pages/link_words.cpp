@@ -20,6 +20,16 @@ bool CoversHalf(const qvRectF& area, const qvRectF& box) {
   return SharedWidth(area, box) >= box.Width() / 2 && SharedHeight(area, box) >= box.Height() / 2;
 }
 
+bool IsAsLarge(const qvRectF& area, const qvRectF& box) {
+  constexpr float nearly = 0.8f;
+  return SharedWidth(area, box) >= nearly * std::max(area.Width(), box.Width()) &&
+         SharedHeight(area, box) >= nearly * std::max(area.Height(), box.Height());
+}
+
+bool IsImage(const qvPDFObject& object) {
+  return object.GetType() == qvObjectTypePicture || object.GetType() == qvObjectTypeFormXObject;
+}
+
 bool HasWords(const qvPDFObject& object) {
   return object.GetType() == qvObjectTypeText || object.GetType() == qvObjectTypePicture ||
          object.HasValidText();
@@ -79,6 +89,18 @@ bool qvLinkWords::MayLookAt(std::size_t count) {
   return looks_left_ > 0;
 }
 
+// A stamp over a page of text has the link for itself.
+const qvLinkWords::Entry* qvLinkWords::FindImage(const qvRectF& area, const Entries& covered) {
+  const auto fits = [&](const Entry& entry) {
+    return IsImage(*entry.object) && IsAsLarge(area, entry.box);
+  };
+  const auto picture = std::ranges::find_if(covered, fits);
+  if (picture != covered.end()) return &*picture;
+  const std::span<const Entry> row = FindRow(shapes_, area.top, area.bottom);
+  const auto shape = MayLookAt(row.size()) ? std::ranges::find_if(row, fits) : row.end();
+  return shape == row.end() ? nullptr : &*shape;
+}
+
 std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   SortObjects();
   std::vector<Found> found;
@@ -90,6 +112,8 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
                        [&](const Entry& words) { return CoversHalf(area, words.box); });
   if (covered.size() > words_left_) return found;
   words_left_ -= covered.size();
+  if (const Entry* const image = covered.size() > 1 ? FindImage(area, covered) : nullptr)
+    return {{image->object, true}};
   if (!covered.empty()) {
     const float line = std::max(covered.front().box.Height(), 1.0f);
     std::ranges::stable_sort(covered, {}, [=](const Entry& words) {
@@ -140,10 +164,17 @@ std::vector<qvLinkWords::Found> qvLinkWords::FindOn(const qvRectF& area) {
   return found;
 }
 
-std::shared_ptr<const qvLinkedCharacters> qvLinkWords::FindCharacters(const qvPDFObject& object,
-                                                                      const qvRectF& area) {
-  if (!object.HasValidText()) return nullptr;
-  if (!MayLookAt(static_cast<std::size_t>(object.GetText()->GetLength()))) return nullptr;
+std::vector<qvLinkedCharacters::Text::Line> qvLinkWords::FindCharacters(const qvPDFObject& object,
+                                                                        const qvRectF& area) {
+  if (!object.HasValidText()) return {};
+  // Most links cover all of a line, which nobody has to lay out then.
+  constexpr float less_than_a_letter = 10;
+  const qvRectF box = object.GetCoveredRect();
+  const bool is_line = box.Height() <= std::min(box.Width(), 1.5f * area.Height());
+  if (is_line && SharedWidth(area, box) >= box.Width() - less_than_a_letter) return {};
+  if (!MayLookAt(static_cast<std::size_t>(object.GetText()->GetLength()))) return {};
   if (!last_text_ || !last_text_->IsOf(object)) last_text_.emplace(object);
-  return last_text_->FindIn(area);
+  auto lines = last_text_->FindIn(area);
+  if (!last_text_->IsMoreThan(lines)) lines.clear();
+  return lines;
 }

@@ -18,9 +18,9 @@ class qvLinkWords {
   };
   // In the order in which they are read.
   std::vector<Found> FindOn(const qvRectF& area);
-  // Of an object that says more than the link covers; null when it has no text there.
-  std::shared_ptr<const qvLinkedCharacters> FindCharacters(const qvPDFObject& object,
-                                                           const qvRectF& area);
+  // None when the object says nothing there, or nothing else.
+  std::vector<qvLinkedCharacters::Text::Line> FindCharacters(const qvPDFObject& object,
+                                                             const qvRectF& area);
 
  private:
   // Sorted by their middles, so that the few in the row of a link are found among thousands.
@@ -33,6 +33,7 @@ class qvLinkWords {
   static void Sort(Entries& entries);
   static std::span<const Entry> FindRow(const Entries& entries, float top, float bottom);
 
+  const Entry* FindImage(const qvRectF& area, const Entries& covered);
   void SortObjects();
   void ReadLines();
   // Links as large as the page, thousands of them, would each lie on all its words. Those for which

@@ -1,5 +1,8 @@
 #include "report/pages/linked_characters.h"
 
+#include <algorithm>
+
+#include "platform/text.h"
 #include "report/text/object/kept_places.h"
 #include "report/text/object/text.h"
 
@@ -10,45 +13,65 @@ qvPointF CornerOf(const qvPDFObject& words) {
   return {box.left, box.top};
 }
 
+std::ptrdiff_t CountLetters(std::u16string_view text) {
+  return std::ranges::count_if(text, [](char16_t one) { return !IsSpace(one); });
+}
+
 }  // namespace
 
 qvLinkedCharacters::Text::Text(const qvPDFObject& words)
     : words_(&words),
       corner_(CornerOf(words)),
       layout_(words.FormatText()),
-      positions_(layout_.GetCharPositions()),
       text_(std::make_shared<const std::u16string>(words.GetText()->ToWide())) {}
 
-std::shared_ptr<const qvLinkedCharacters> qvLinkedCharacters::Text::FindIn(
+std::vector<qvLinkedCharacters::Text::Line> qvLinkedCharacters::Text::FindIn(
     const qvRectF& area) const {
-  const float row = (area.top + area.bottom) / 2;
-  const auto is_on_it = [&](std::size_t at) {
-    const qvPointF here = positions_[at], next = positions_[at + 1];
-    const float middle = next.y == here.y ? (here.x + next.x) / 2 : here.x;
-    return here.y <= row && row < here.y + layout_.GetLineHeight() && area.left <= middle &&
-           middle < area.right;
-  };
-  const std::size_t end = std::min(text_->size(), positions_.size() - 1);
-  std::size_t first = 0;
-  while (first < end && !is_on_it(first))
-    ++first;
-  std::size_t last = first;
-  while (last + 1 < end && is_on_it(last + 1))
-    ++last;
-  if (first == end) return nullptr;
-  const std::vector<qvRectF> rects = layout_.GetTextRangeRects({first, last});
-  if (rects.size() != 1) return nullptr;
-  return std::make_shared<const qvLinkedCharacters>(text_, qvFormatText::Range{first, last},
-                                                    rects[0].Offset(-corner_.x, -corner_.y));
+  std::vector<Line> lines;
+  const std::vector<qvFormatText::Range> ranges = layout_.FindRangesIn(area);
+  for (const qvFormatText::Range& range : ranges) {
+    const std::vector<qvRectF> rects = layout_.GetTextRangeRects(range);
+    if (rects.size() != 1 || range.last >= text_->size()) continue;
+    lines.push_back({std::make_shared<const qvLinkedCharacters>(
+                         text_, range, rects[0].Offset(-corner_.x, -corner_.y)),
+                     ranges.size() == 1 ? area : area.Intersected(rects[0])});
+  }
+  return lines;
+}
+
+bool qvLinkedCharacters::Text::IsMoreThan(const std::vector<Line>& lines) const {
+  std::ptrdiff_t count = 0;
+  for (const Line& line : lines) {
+    const auto [first, last] = line.characters->range_;
+    count += CountLetters(std::u16string_view(*text_).substr(first, last + 1 - first));
+  }
+  return count < CountLetters(*text_);
+}
+
+bool qvLinkedCharacters::HasMostOf(std::size_t start, std::size_t end) const {
+  const std::size_t first = std::max(start, range_.first);
+  const std::size_t behind = std::min(end, range_.last + 1);
+  return first < behind && 2 * (behind - first) > end - start;
 }
 
 std::optional<qvFormatText::Range> qvLinkedCharacters::FindRange(const std::u16string& text) const {
   if (text == *text_) return range_;
   const qvTextOrigins origins = qvFindOrigins(*text_, text);
   std::optional<qvFormatText::Range> range;
-  for (std::size_t at = 0; at < origins.size(); ++at) {
-    if (origins[at] < range_.first || origins[at] > range_.last) continue;
-    range = {range ? range->first : at, at};
+  std::size_t behind_last = 0;  // of those that were there before
+  for (std::size_t at = 0, next = 0; at < text.size(); at = next) {
+    next = at + 1;
+    bool is_linked = false;
+    if (origins[at] == qvNewUnit) {
+      // What is written in the place of linked words is linked, too.
+      while (next < text.size() && origins[next] == qvNewUnit)
+        ++next;
+      is_linked = HasMostOf(behind_last, next < text.size() ? origins[next] : text_->size());
+    } else {
+      is_linked = HasMostOf(origins[at], origins[at] + 1);
+      behind_last = origins[at] + 1;
+    }
+    if (is_linked) range = {range ? range->first : at, next - 1};
   }
   return range;
 }

@@ -17,14 +17,19 @@ class qvLinkedCharacters {
    public:
     explicit Text(const qvPDFObject& words);
     bool IsOf(const qvPDFObject& words) const { return words_ == &words; }
-    // Null when no character has its middle in the area.
-    std::shared_ptr<const qvLinkedCharacters> FindIn(const qvRectF& area) const;
+    // Line by line those whose middle lies in the area, with the part of it that is on them.
+    struct Line {
+      std::shared_ptr<const qvLinkedCharacters> characters;
+      qvRectF area;
+    };
+    std::vector<Line> FindIn(const qvRectF& area) const;
+    // Is there anything else to be read?
+    bool IsMoreThan(const std::vector<Line>& lines) const;
 
    private:
     const qvPDFObject* words_;
     qvPointF corner_;
     qvFormatText layout_;
-    std::vector<qvPointF> positions_;
     std::shared_ptr<const std::u16string> text_;
   };
 
@@ -41,6 +46,7 @@ class qvLinkedCharacters {
 
  private:
   std::optional<qvFormatText::Range> FindRange(const std::u16string& text) const;
+  bool HasMostOf(std::size_t start, std::size_t end) const;
 
   std::shared_ptr<const std::u16string> text_;
   qvFormatText::Range range_;

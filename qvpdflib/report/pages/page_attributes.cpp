@@ -15,56 +15,20 @@ HRESULT SetFormat(qvReportPage& page, const qvPageFormat& format) {
   return page.GetDocument()->SetPageFormat(static_cast<std::size_t>(page.GetPage()), format);
 }
 
-// What is hidden stays hidden: of the part that is shown, those edges move that lay on the paper's.
-void FitCropBox(qvPageFormat& format, const qvPageFormat& before) {
-  if (!before.CropBox) return;
-  using Box = qvPageFormat::Box;
-  const auto paper = [](const qvPageFormat& of) {
-    return Box{of.Origin.x, of.Origin.y, of.Origin.x + of.Width, of.Origin.y + of.Length};
-  };
-  const Box old = paper(before), now = paper(format);
-  Box shown = *before.CropBox;
-  shown.left = shown.left <= old.left ? now.left : std::max(shown.left, now.left);
-  shown.bottom = shown.bottom <= old.bottom ? now.bottom : std::max(shown.bottom, now.bottom);
-  shown.right = shown.right >= old.right ? now.right : std::min(shown.right, now.right);
-  shown.top = shown.top >= old.top ? now.top : std::min(shown.top, now.top);
-  if (shown.left < shown.right && shown.bottom < shown.top) format.CropBox = shown;
-}
-
-// The paper of a page that has anything on it grows and shrinks at the bottom.
-qvPageFormat Resized(const qvReportPage& page, std::int32_t width, std::int32_t length) {
-  qvPageFormat format = FormatOf(page);
+// A page without anything on it begins at the origin, as new ones do.
+void MoveEmptyPaper(const qvReportPage& page, qvPageFormat& format) {
   const bool is_empty = page.PeekObjects().empty() && page.Pdf() && !page.Pdf()->GetSource() &&
                         page.Pdf()->Get("Contents").IsEmpty() && !page.WaitsForConversion();
-  const double left = is_empty ? 0 : format.Origin.x;
-  const double top = is_empty ? length : format.Origin.y + format.Length;
-  format.CropBox.reset();
-  format.PaperSize = 0;
-  format.SetMediaBox(qvTwipsToPoints(left), qvTwipsToPoints(top - length),
-                     qvTwipsToPoints(left + width), qvTwipsToPoints(top));
-  FitCropBox(format, FormatOf(page));
-  return format;
+  if (is_empty && !format.CropBox) format.Origin = {};
 }
 
-// Width and length change places, those of the part that is shown too.
-qvPageFormat Turned(const qvReportPage& page) {
-  const qvPageFormat before = FormatOf(page);
-  qvPageFormat format = Resized(page, before.Length, before.Width);
-  if (!before.CropBox) return format;
-  const qvPageFormat::Box& shown = *before.CropBox;
-  const std::int32_t left = format.Origin.x + shown.left - before.Origin.x;
-  const std::int32_t top =
-      format.Origin.y + format.Length + shown.top - before.Origin.y - before.Length;
-  const std::int32_t right = left + shown.top - shown.bottom;
-  const std::int32_t bottom = top - shown.right + shown.left;
-  // The paper has to reach as far.
-  const std::int32_t farthest = std::max(format.Origin.x + format.Width, right);
-  const std::int32_t lowest = std::min(format.Origin.y, bottom);
-  format.SetMediaBox(format.Origin.x / qvTwipsPerPoint, lowest / qvTwipsPerPoint,
-                     farthest / qvTwipsPerPoint,
-                     (format.Origin.y + format.Length) / qvTwipsPerPoint);
-  format.CropBox = {left, bottom, right, top};
-  return format;
+// That is what records hold.
+void SetPaper(qvReportPage& page, std::int32_t width, std::int32_t length) {
+  qvPageFormat format = FormatOf(page);
+  if (format.Width == width && format.Length == length) return;
+  format.SetMediaSize(width, length);
+  MoveEmptyPaper(page, format);
+  SetFormat(page, format);
 }
 
 template <auto Member>
@@ -94,11 +58,11 @@ constexpr AttributeAccess number =
     qvAccess<qvReportPage>([](const qvReportPage& page) { return page.GetPage() + 1; });
 constexpr AttributeAccess width =
     InFormat<&qvPageFormat::Width>([](qvReportPage& page, AttributeValue&& value) {
-      page.SetSize(value.ToInteger(), FormatOf(page).Length);
+      SetPaper(page, value.ToInteger(), FormatOf(page).Length);
     });
 constexpr AttributeAccess length =
     InFormat<&qvPageFormat::Length>([](qvReportPage& page, AttributeValue&& value) {
-      page.SetSize(FormatOf(page).Width, value.ToInteger());
+      SetPaper(page, FormatOf(page).Width, value.ToInteger());
     });
 constexpr AttributeAccess rotation = InFormat<&qvPageFormat::Rotation>([](qvReportPage& page,
                                                                           AttributeValue&& value) {
@@ -120,8 +84,9 @@ constexpr AttributeAccess media_type = qvAccess<qvReportPage>(
 constexpr AttributeAccess landscape =
     qvAccess<qvReportPage>([](const qvReportPage& page) { return FormatOf(page).IsShownWide(); },
                            [](qvReportPage& page, AttributeValue&& value) {
+                             const qvPoint size = page.GetDisplayedSize();
                              if (FormatOf(page).IsShownWide() != (value.ToInteger() != 0))
-                               SetFormat(page, Turned(page));
+                               page.SetDisplayedSize({size.y, size.x});
                            });
 // Only records bring a list: its objects join those that are there.
 constexpr AttributeAccess objects = qvAccess<qvReportPage>(
@@ -136,6 +101,12 @@ constexpr AttributeAccess objects = qvAccess<qvReportPage>(
         object->MakeIndependent();
         page.GetDocument()->AddObject(object, static_cast<std::size_t>(page.GetPage()));
       }
+    });
+
+constexpr AttributeAccess locked = qvAccess<qvReportPage>(
+    [](const qvReportPage& page) { return page.Pdf() && page.Pdf()->IsLocked(); },
+    [](qvReportPage& page, AttributeValue&& value) {
+      if (page.Pdf()) page.Pdf()->SetLocked(value.ToInteger() != 0);
     });
 
 template <qvPageEvent event>
@@ -158,8 +129,8 @@ constexpr std::uint32_t read_only = AttributeIsReadOnly;
 constexpr Attribute rows[] = {
     qvRowMakers::WithAccess(qvRowMakers::WithOptions(qvObjectRows::Name, derived | read_only), name),
     qvObjectRows::ObjectType,
-    {.Id = 1, .Category = '*', .Name = u"Width", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page width in twips", .Access = width, .Check = IsSize},
-    {.Id = 2, .Category = '*', .Name = u"Length", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Page length in twips", .Access = length, .Check = IsSize},
+    {.Id = 1, .Category = '*', .Name = u"Width", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Paper width in twips, before any rotation or cropping", .Access = width, .Check = IsSize},
+    {.Id = 2, .Category = '*', .Name = u"Length", .Type = AttributeType::Int32, .Options = kept, .HelpString = u"Paper length in twips, before any rotation or cropping", .Access = length, .Check = IsSize},
     {.Id = 3, .Category = '*', .Name = u"Landscape", .Type = AttributeType::Boolean, .Options = derived, .HelpString = u"The page is wider than long", .Access = landscape},
     {.Id = 4, .Category = '*', .Name = u"Rotate", .Type = AttributeType::Enum, .Default = -1, .Options = kept, .HelpString = u"Clockwise rotation", .Values = u"/0None/90Right/180Upside down/270Left", .Access = rotation, .Check = IsQuarterTurn},
     {.Id = 5, .Category = '*', .Name = u"PaperSize", .Type = AttributeType::Int32, .Options = derived | read_only, .HelpString = u"Paper size as printers count", .Access = paper_size},
@@ -171,6 +142,7 @@ constexpr Attribute rows[] = {
     {.Id = 11, .Name = u"Objects", .Type = AttributeType::ObjArray, .Options = kept | read_only | AttributeIsHidden, .HelpString = u"Objects on the page", .Access = objects},
     {.Id = 12, .Category = 'N', .Name = u"PageOpenAction", .Type = AttributeType::Object, .Options = derived | AttributeIsSharedByName, .HelpString = u"An action to be performed when the page becomes the current page", .Access = action<qvPageEvent::Open>},
     {.Id = 13, .Category = 'N', .Name = u"PageCloseAction", .Type = AttributeType::Object, .Options = derived | AttributeIsSharedByName, .HelpString = u"An action to be performed when the page is no longer the current page", .Access = action<qvPageEvent::Close>},
+    {.Id = 14, .Category = 'A', .Name = u"Locked", .Type = AttributeType::Boolean, .Options = kept, .HelpString = u"Nobody can change the page in a view", .Access = locked},
 };
 // clang-format on
 
@@ -186,11 +158,13 @@ bool qvReportPage::IsPossibleSize(std::int32_t width, std::int32_t length) {
   return width > 0 && length > 0 && width <= most && length <= most;
 }
 
-HRESULT qvReportPage::SetSize(std::int32_t width, std::int32_t length) {
-  if (!IsPossibleSize(width, length)) return E_INVALIDARG;
-  const qvPageFormat format = FormatOf(*this);
-  if (format.Width == width && format.Length == length) return S_OK;
-  return SetFormat(*this, Resized(*this, width, length));
+HRESULT qvReportPage::SetDisplayedSize(qvPoint size) {
+  if (!IsPossibleSize(size.x, size.y)) return E_INVALIDARG;
+  qvPageFormat format = FormatOf(*this);
+  if (format.GetShownSize() == size) return S_OK;
+  format.SetShownSize(size);
+  MoveEmptyPaper(*this, format);
+  return SetFormat(*this, format);
 }
 
 HRESULT qvReportPage::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue&) {

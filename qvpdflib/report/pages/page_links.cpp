@@ -43,6 +43,14 @@ std::vector<qvPoint> Moved(std::vector<qvPoint> points, const qvMatrix& move) {
   return points;
 }
 
+bool HasSize(const qvRectF& a, const qvRectF& b) {
+  return std::fabs(a.Width() - b.Width()) < point && std::fabs(a.Height() - b.Height()) < point;
+}
+
+bool IsFar(qvPointF distance) {
+  return std::fabs(distance.x) >= point || std::fabs(distance.y) >= point;
+}
+
 // Are these neighbours in one line?
 bool GoesOnWith(const qvRectF& words, const qvRectF& next) {
   const float height = std::min(words.Height(), next.Height());
@@ -103,10 +111,8 @@ void qvPageLinks::Note(Objects links, Objects objects) {
     by_link_[link.get()] = links_.size();
     links_.push_back({qvWeak<qvPDFObject>(link.get()), link->GetBoundRect()});
     for (const qvRectF& area : qvGetLinkAreas(*link)) {
-      for (const auto& [object, is_whole] : words.FindOn(area)) {
-        const qvRectF shared = is_whole ? area.Intersected(object->GetCoveredRect()) : area;
-        Add(*object, shared.IsEmpty() ? area : shared, is_whole, links_.size() - 1, words);
-      }
+      for (const auto& [object, is_whole] : words.FindOn(area))
+        Add(*object, area, is_whole, links_.size() - 1, words);
     }
   }
 }
@@ -114,10 +120,16 @@ void qvPageLinks::Note(Objects links, Objects objects) {
 void qvPageLinks::Add(qvPDFObject& object, const qvRectF& area, bool is_whole, std::size_t link,
                       qvLinkWords& words) {
   const qvRectF place = object.GetCoveredRect();
-  const bool stretches = is_whole && 2 * area.Width() >= place.Width();
-  Add({qvWeak<qvPDFObject>(&object), place, area, is_whole, stretches,
-       is_whole ? nullptr : words.FindCharacters(object, area)},
-      link);
+  const qvRectF shared = is_whole ? area.Intersected(place) : area;
+  Piece piece{qvWeak<qvPDFObject>(&object), place, shared.IsEmpty() ? area : shared, is_whole};
+  const auto lines = words.FindCharacters(object, piece.area);
+  piece.stretches = lines.empty() && is_whole && 2 * piece.area.Width() >= place.Width();
+  if (lines.empty()) Add(piece, link);
+  for (const auto& [characters, part] : lines) {
+    piece.characters = characters;
+    piece.area = part;
+    Add(piece, link);
+  }
 }
 
 void qvPageLinks::Add(Piece piece, std::size_t link) {
@@ -161,12 +173,15 @@ std::vector<qvRectF> qvPageLinks::FindAreas(const Piece& piece) {
               .BoundsOf(piece.area)};
 }
 
+bool qvPageLinks::IsEdited(const Link& link) {
+  return std::ranges::any_of(link.pieces, [&](const Piece& piece) {
+    return IsThere(piece, link) && FindEditedWords(piece);
+  });
+}
+
 // Are all its words there, and have they gone the same way?
-bool qvPageLinks::StaysTogether(const Link& link) {
+bool qvPageLinks::GoesOneWay(const Link& link) {
   if (link.has_parted) return false;
-  for (const Piece& piece : link.pieces) {
-    if (IsThere(piece, link) && FindEditedWords(piece)) return false;
-  }
   const Piece& first = link.pieces.front();
   const qvRectF now = IsThere(first, link) ? first.words->GetCoveredRect() : qvRectF();
   return std::ranges::all_of(link.pieces, [&](const Piece& piece) {
@@ -191,20 +206,35 @@ qvPointF qvPageLinks::DistanceOf(const Piece& piece) {
 void qvPageLinks::TakePlace(Link& link) {
   const qvRectF& now = link.object->GetBoundRect();
   const qvRectF before = std::exchange(link.place, now);
-  if (now.DistanceOfEdges(before) < 1 || link.has_parted || !StaysTogether(link)) return;
+  if (now.DistanceOfEdges(before) < 1 || link.pieces.empty() || !GoesOneWay(link)) return;
   const qvPointF words = DistanceOf(link.pieces.front());
   link.ahead = {link.ahead.x + now.left - before.left - words.x,
                 link.ahead.y + now.top - before.top - words.y};
-  const qvMatrix move = MoveBetween(before, now, true);
-  for (Piece& piece : link.pieces)
-    piece.area = move.BoundsOf(piece.area);
-  StartHere(link);
+  if (!IsFar(link.ahead)) link.ahead = {};
+  MoveAreas(link, before);
+  // The text may have got longer since they were moved.
+  StartHere(link, !HasSize(now, before));
 }
 
-void qvPageLinks::StartHere(Link& link) {
+void qvPageLinks::LetWordsCatchUp(Link& link) {
+  if (link.ahead == qvPointF() || !GoesOneWay(link)) return;
+  const qvPointF words = DistanceOf(link.pieces.front());
+  if (!IsFar(words)) return;
+  const qvPointF ahead = std::exchange(link.ahead, {});
+  if (!IsFar({words.x - ahead.x, words.y - ahead.y})) StartHere(link, false);
+}
+
+void qvPageLinks::MoveAreas(Link& link, const qvRectF& from) {
+  const qvMatrix move = MoveBetween(from, link.place, true);
+  for (Piece& piece : link.pieces)
+    piece.area = move.BoundsOf(piece.area);
+}
+
+void qvPageLinks::StartHere(Link& link, bool takes_size) {
   link.is_off = true;
   for (Piece& piece : link.pieces) {
-    piece.place = piece.words->GetCoveredRect();
+    const qvPointF words = DistanceOf(piece);
+    piece.place = takes_size ? piece.words->GetCoveredRect() : piece.place.Offset(words.x, words.y);
     const qvRectF shared = piece.area.Intersected(piece.place);
     link.is_off &= 2 * shared.Height() < std::min(piece.area.Height(), piece.place.Height()) ||
                    2 * shared.Width() < std::min(piece.area.Width(), piece.place.Width());
@@ -215,20 +245,15 @@ std::optional<std::vector<qvLinkPlace>> qvPageLinks::FindPlaces(const qvPDFObjec
   Link* const link = Find(object);
   if (!link || link->pieces.empty()) return {};
   TakePlace(*link);
-  if (StaysTogether(*link)) {
+  LetWordsCatchUp(*link);
+  if (link->is_off) return {};
+  if (GoesOneWay(*link) && !IsEdited(*link)) {
     const Piece& first = link->pieces.front();
     const qvMatrix move = MoveBetween(first.place, first.words->GetCoveredRect(), first.stretches);
     if (move.IsIdentity()) return {};
-    const qvPointF distance = DistanceOf(first);
-    const qvPointF ahead = std::exchange(link->ahead, {});
-    const bool has_caught_up = ahead != qvPointF() && std::fabs(distance.x - ahead.x) < point &&
-                               std::fabs(distance.y - ahead.y) < point;
-    if (has_caught_up) StartHere(*link);
-    if (has_caught_up || link->is_off) return {};
     return std::vector{
         qvLinkPlace{move.BoundsOf(link->place), Moved(object.GetQuadPoints(), move)}};
   }
-  if (link->is_off) return {};
   std::vector<qvLinkPlace> places;
   bool follows = false;
   for (const Piece& piece : link->pieces) {
@@ -255,11 +280,12 @@ bool qvPageLinks::Settle() {
       link.object = nullptr;
       are_all_known = false;
     }
-    if (!places || !StaysTogether(link)) continue;
+    if (!places || !GoesOneWay(link) || IsEdited(link)) continue;
     object->SetBoundRect(places->front().rect);
     object->SetQuadPoints(std::move(places->front().quads));
     object->SetModified(true);
-    TakePlace(link);
+    MoveAreas(link, std::exchange(link.place, object->GetBoundRect()));
+    StartHere(link, true);
     link.ahead = {};
   }
   return are_all_known;
@@ -337,7 +363,7 @@ qvPageLinks::Succession::Succession(qvPageLinks* links,
   for (std::size_t index = 0; index < links_->links_.size(); ++index) {
     Link& link = links_->links_[index];
     if (link.pieces.empty() || !IsOnPage(link)) continue;
-    const bool has_parted = !StaysTogether(link);
+    const bool has_parted = !GoesOneWay(link) || IsEdited(link);
     const std::size_t former_count = heirs_.size();
     for (std::size_t number = 0; number < link.pieces.size(); ++number) {
       const Piece& piece = link.pieces[number];
@@ -373,10 +399,12 @@ void qvPageLinks::Inherit(std::size_t index, std::span<const Heir> heirs, qvLink
   std::vector<Piece> former = std::exchange(links_[index].pieces, {});
   for (const Heir& heir : heirs) {
     former[heir.number].words = nullptr;
+    if (goes_on(heir) && heir.piece.characters) {
+      Add(*heir.piece.words.get(), heir.piece.area, heir.piece.is_whole, index, words);
+      continue;
+    }
     if (goes_on(heir)) {
-      Piece piece = heir.piece;
-      if (piece.characters) piece.characters = words.FindCharacters(*piece.words.get(), piece.area);
-      Add(std::move(piece), index);
+      Add(heir.piece, index);
       continue;
     }
     for (const auto& [object, is_whole] : words.FindOn(heir.piece.area))

@@ -83,9 +83,10 @@ class qvPageLinks {
     qvWeak<qvPDFObject> words;
     qvRectF place;  // of the words, and below of the link on them, when they were noted
     qvRectF area;
-    bool is_whole;   // the link is that of the whole object
-    bool stretches;  // and covers it, however it grows
-    std::shared_ptr<const qvLinkedCharacters> characters = {};  // of a longer text
+    bool is_whole;           // the link is that of the whole object
+    bool stretches = false;  // and covers it, however it grows
+    // Of a text that says more.
+    std::shared_ptr<const qvLinkedCharacters> characters = {};
   };
   struct Link {
     qvWeak<qvPDFObject> object;
@@ -110,12 +111,15 @@ class qvPageLinks {
   void Inherit(std::size_t index, std::span<const Heir> heirs, qvLinkWords& words);
   static bool IsOnPage(const Link& link);
   static bool IsThere(const Piece& piece, const Link& link);
-  static bool StaysTogether(const Link& link);
+  static bool GoesOneWay(const Link& link);
+  static bool IsEdited(const Link& link);
   static std::optional<std::vector<qvRectF>> FindEditedWords(const Piece& piece);
   static std::vector<qvRectF> FindAreas(const Piece& piece);
   static qvPointF DistanceOf(const Piece& piece);
   static void TakePlace(Link& link);
-  static void StartHere(Link& link);
+  static void LetWordsCatchUp(Link& link);
+  static void MoveAreas(Link& link, const qvRectF& from);
+  static void StartHere(Link& link, bool takes_size);
   template <class Test>
   qvPDFObject* FindLinkOn(const qvPDFObject& object, Test test);
 

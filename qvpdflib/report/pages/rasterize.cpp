@@ -19,7 +19,7 @@ qvRef<qvPicture> MakePicture(qvReportDoc& document, std::size_t page, int resolu
                                                   .page_number = false});
   if (!canvas) return nullptr;
   auto picture = qvMakeRef<qvPicture>(&document);
-  const double unit = qvUserUnitOf(*document.Pdf().GetPagePtr(page));
+  const double unit = document.Pdf().GetPagePtr(page)->GetUserUnit();
   const auto twips = static_cast<float>(1440 / (resolution * unit));
   picture->SetBoundRect(qvRectF{0, 0, static_cast<float>(canvas->Width()) * twips,
                                 static_cast<float>(canvas->Height()) * twips});

@@ -214,9 +214,7 @@ void qvReportPage::Clear() {
 }
 
 qvPoint qvReportPage::GetDisplayedSize() const {
-  if (!pdf_) return {};
-  const qvPageFormat& format = pdf_->GetPageFormat();
-  return {format.GetDisplayedWidth(), format.GetDisplayedLength()};
+  return pdf_ ? pdf_->GetPageFormat().GetShownSize() : qvPoint();
 }
 
 void qvReportPage::DrawContent(qvDC& dc) {

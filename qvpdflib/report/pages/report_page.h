@@ -106,9 +106,6 @@ class qvReportPage : public qvPDFObject {
 
   // ---- Attributes (page_attributes.cpp) ----
   const AttributeTable& GetAttributeTable() const override;
-  // In twips, before the rotation. What lies on the page keeps its distance from the top left
-  // corner.
-  HRESULT SetSize(std::int32_t width, std::int32_t length);
   static bool IsPossibleSize(std::int32_t width, std::int32_t length);
 
   // ---- Content (content/writing/page_writer.cpp) ----
@@ -134,8 +131,10 @@ class qvReportPage : public qvPDFObject {
   // What marked content says of the glyphs of one of its texts.
   std::vector<std::pair<std::size_t, std::u16string>> FindGlyphWords(const qvText& text) const;
 
-  // What is shown, in twips.
+  // What is shown, in twips. Set, what lies on the page keeps its distance from the upper left
+  // corner.
   qvPoint GetDisplayedSize() const;
+  HRESULT SetDisplayedSize(qvPoint size);
 
   // ---- Annotations (page_annotations.cpp) ----
   // The page's list of them follows what happened to their objects. False when the picture of one

@@ -90,7 +90,8 @@ HRESULT qvReportDoc::InitTable(std::size_t rows, std::size_t columns) {
   const qvUndoManager::Pause part_of_beginning(GetUndoManager());
   qvReportPage& page = *target.GetPage(0);
   const std::int32_t length = sheet->GetIntegerRect().bottom;
-  if (length > page.GetDisplayedSize().y) page.SetSize(page.GetDisplayedSize().x, length);
+  if (const qvPoint size = page.GetDisplayedSize(); length > size.y)
+    page.SetDisplayedSize({size.x, length});
   target.AddObject(sheet, 0);
   SetModified(false);
   RefreshContainerEx(Reason::qvRefreshDocumentOpened);

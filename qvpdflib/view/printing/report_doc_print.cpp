@@ -32,8 +32,9 @@ qvPrintRequest MakePrintRequest(const std::string& printer, int copies, std::int
 // In a file lies no paper yet: it is that of the document, where this has one of the usual two.
 qvPaper FindUsualPaper(qvReportDoc& document, std::int32_t first_page) {
   constexpr int letter = 1, a4 = 9;
-  const auto page = document.Pdf().GetPageDimensions(static_cast<std::size_t>(first_page) - 1);
-  const int number = qvFindPaperNumber(page.width, page.height);
+  const qvPDFPage* const page = document.Pdf().GetPagePtr(static_cast<std::size_t>(first_page) - 1);
+  const qvPoint size = page ? page->GetPageFormat().GetShownSize() : qvPoint();
+  const int number = qvFindPaperNumber(size.x, size.y);
   return number == a4 ? qvPaper::A4 : number == letter ? qvPaper::Letter : qvGetDefaultPaper();
 }
 

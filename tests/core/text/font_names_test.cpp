@@ -20,6 +20,10 @@ TEST(FontNames, KeysStandForRecords) {
   EXPECT_EQ(qvParseFontKey(u"Arial"), (qvFontRecord{.face_name = u"Arial", .size = 80000}));
   EXPECT_EQ(qvParseFontKey(u"Courier New,10,400,0,0")->size, 100000);
   EXPECT_FALSE(qvParseFontKey(u"a,1,2,3,4,5,6,7"));
+  for (const char16_t* const key : {u"", u"Arial", u"Courier New,10", u"Univers 55,9.5,700,,1"})
+    EXPECT_TRUE(qvIsFontKey(key));
+  for (const char16_t* const key : {u"Arial 14", u"Arial,-5", u"Arial,12,bold"})
+    EXPECT_FALSE(qvIsFontKey(key));
   EXPECT_TRUE(qvSameFontKey(u"Arial,9,400", u"Arial,12.0000,400,0,0,0,0"));
   EXPECT_FALSE(qvSameFontKey(u"Arial,9,400", u"Arial,9,700"));
 }

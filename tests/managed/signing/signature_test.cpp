@@ -193,6 +193,8 @@ TEST_F(Signing, ASaveKeepsSignaturesOrSaysThatItDidNot) {
     document->GetPage(1).Objects();
     document->GetCurrentPageAsImage(20);
     EXPECT_FALSE(document->DigitalSignature("Edda", "", "", "", 0, 0, 0, 0, 0));
+    for (const char* const name : {"PdfVersion", "Metadata"})
+      document->Attribute(name).SetValue(document->Attribute(name).Value());
     for (int i = 0; i < 2; ++i) {
       std::ostringstream copy;
       ASSERT_TRUE(document->Save(copy));

@@ -1,31 +1,14 @@
 // Joining keeps all that a page shows, and each page is joined for itself.
 #include "tests/managed/reopen.h"
-#include "tests/managed/sample_page.h"
+#include "tests/managed/tables/page_texts.h"
 
 namespace {
-
-std::vector<std::string> TextsOf(const IqvPage& page) {
-  std::vector<std::string> texts;
-  for (const IqvObject& object : page.Objects()) {
-    if (object.Type() == qvObjectTypeText)
-      texts.push_back(object.Attribute("Text").Value().ToString());
-  }
-  return texts;
-}
-
-Picture PictureOf(IqvDocument& document) {
-  return SavedFile(document).Show(Reader::Poppler);
-}
 
 double InkOf(const Picture& picture) {
   double ink = 0;
   for (const char channel : picture.pixels)
     ink += 255 - static_cast<unsigned char>(channel);
   return ink;
-}
-
-std::string At(int x, int y, const std::string& text) {
-  return SampleText(x, y, '(' + text + ") Tj");
 }
 
 const std::string prose =
@@ -85,7 +68,7 @@ TEST(JoinedPage, KeepsWordsBoldThatWerePaintedSeveralTimes) {
   IqvDocument document = SamplePage{content}.Open();
   const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
-  EXPECT_EQ(TextsOf(document.GetPage(1)), std::vector<std::string>{"bold words"});
+  EXPECT_EQ(PageTextsOf(document.GetPage(1)), std::vector<std::string>{"bold words"});
   EXPECT_NEAR(InkOf(PictureOf(document)) / InkOf(before), 1, .15);
 
   // The outline that makes them bold has their colour.
@@ -126,7 +109,7 @@ TEST(JoinedPage, SaysLeadersAsTheirMarksDo) {
                                     SampleText(60, 80, "( . .) Tj") + "EMC" + At(84, 80, "f.")}
                              .Open();
   ASSERT_TRUE(document.OptimizeDocument(1));
-  EXPECT_THAT(TextsOf(document.GetPage(1)), testing::Contains(HasSubstr(". . . .")));
+  EXPECT_THAT(PageTextsOf(document.GetPage(1)), testing::Contains(HasSubstr(". . . .")));
 }
 
 TEST(JoinedPage, GivesItsTextsToADuplicate) {
@@ -135,7 +118,7 @@ TEST(JoinedPage, GivesItsTextsToADuplicate) {
               document.DuplicatePage(2));
   for (int number = 1; number <= 3; ++number) {
     const IqvPage page = document.GetPage(number);
-    ASSERT_EQ(TextsOf(page), std::vector<std::string>{joined_prose}) << number;
+    ASSERT_EQ(PageTextsOf(page), std::vector<std::string>{joined_prose}) << number;
     ASSERT_TRUE(FindText(page, joined_prose)
                     .Attribute("Text")
                     .SetValue("Dear " + std::to_string(number) + " and all of yours, hello"));
@@ -145,7 +128,7 @@ TEST(JoinedPage, GivesItsTextsToADuplicate) {
               ElementsAre("Dear 1 and all of yours, hello", "Dear 2 and all of yours, hello",
                           "Dear 3 and all of yours, hello"));
   ASSERT_TRUE(document.Undo());
-  EXPECT_EQ(TextsOf(document.GetPage(3)), std::vector<std::string>{joined_prose});
+  EXPECT_EQ(PageTextsOf(document.GetPage(3)), std::vector<std::string>{joined_prose});
 }
 
 TEST(JoinedPage, IsJoinedWheneverItCame) {
@@ -161,7 +144,7 @@ TEST(JoinedPage, IsJoinedWheneverItCame) {
   EXPECT_EQ(level_of(document), 0);
   ASSERT_TRUE(document.OptimizeDocument(2));
   EXPECT_EQ(level_of(document), 2);
-  EXPECT_EQ(TextsOf(document.GetPage(2)), joined);
+  EXPECT_EQ(PageTextsOf(document.GetPage(2)), joined);
   EXPECT_EQ(document.GetPage(1).Objects(), std::vector{first});
 
   // Somebody writes on a page that was joined while it was empty.
@@ -169,12 +152,13 @@ TEST(JoinedPage, IsJoinedWheneverItCame) {
   AddText(drawn, "one", {1000, 1000, 1360, 1300}, "Courier,10");
   AddText(drawn, "two", {1500, 1000, 1860, 1300}, "Courier,10");
   ASSERT_TRUE(document.OptimizeDocument(2));
-  EXPECT_EQ(TextsOf(drawn), std::vector<std::string>{"one two"});
+  EXPECT_EQ(PageTextsOf(drawn), std::vector<std::string>{"one two"});
   ASSERT_TRUE(document.Undo());
-  EXPECT_EQ(TextsOf(drawn), (std::vector<std::string>{"one", "two"}));
+  EXPECT_EQ(PageTextsOf(drawn), (std::vector<std::string>{"one", "two"}));
   const IqvDocument stamp = SamplePage{At(6, 20, "stamp")}.Open();
   ASSERT_TRUE(document.Redo() && document.Merge(stamp) && document.OptimizeDocument(2));
-  EXPECT_THAT(TextsOf(document.GetPage(1)), testing::UnorderedElementsAre(joined_prose, "stamp"));
+  EXPECT_THAT(PageTextsOf(document.GetPage(1)),
+              testing::UnorderedElementsAre(joined_prose, "stamp"));
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Loose words joined into lines and paragraphs, and made a table.
 #include "tests/managed/links.h"
 #include "tests/managed/reopen.h"
-#include "tests/managed/sample_page.h"
+#include "tests/managed/tables/page_texts.h"
 
 namespace {
 
@@ -20,10 +20,6 @@ std::vector<std::string> TextsOf(const IqvDocument& document) {
 
 int NumberOf(const IqvObject& object, const char* name) {
   return object.Attribute(name).Value().ToInt();
-}
-
-Picture PictureOf(IqvDocument& document) {
-  return SavedFile(document).Show(Reader::Poppler);
 }
 
 std::string At(int x, const std::string& text, int y = 80) {
@@ -457,8 +453,7 @@ TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
     return document.ObjectByName(name + ".Cells" + place);
   };
   EXPECT_EQ(NumberOf(cell("[1,1]"), "xSpan"), 2);
-  // As high as the heading, so that the rule below doesn't run through it.
-  EXPECT_EQ(NumberOf(document.ObjectByName(name + ".Rows[1]"), "Height"), 248);
+  EXPECT_EQ(cell("[1,1]").Coordinates().bottom, (100 - 77) * 20);  // where the rule was
   EXPECT_THAT(cell("[3,2]").Attribute("Value").Value().ToString(), HasSubstr("7.5"));
   EXPECT_EQ(NumberOf(cell("[3,2]"), "HorzAlign"), 3);
   EXPECT_EQ(NumberOf(cell("[2,2]"), "HorzBorders"), 1);

@@ -31,7 +31,7 @@ class Grid : public testing::Test {
 };
 
 TEST_F(Grid, GapsBetweenColumnsAreColumnsAndNoTextIsLost) {
-  document->GetPage(0)->SetSize(12240, 10000);
+  document->GetPage(0)->SetDisplayedSize({12240, 10000});
   AddText(u"left", {1000, 1000, 3000, 1200});
   AddText(u"right", {4000, 1000, 6000, 1200});
   AddText(u"on top of it", {4040, 1000, 6000, 1200});
@@ -46,7 +46,7 @@ TEST_F(Grid, GapsBetweenColumnsAreColumnsAndNoTextIsLost) {
 
 // A text below them ends among those that are in line at their right.
 TEST_F(Grid, TextsInLineShareTheirColumnWhereverTheyBegin) {
-  document->GetPage(0)->SetSize(12240, 10000);
+  document->GetPage(0)->SetDisplayedSize({12240, 10000});
   for (const std::int32_t width : {400, 700, 1000}) {
     AddText(u"name", {1000, 1000 + width, 1900, 1200 + width});
     AddText(u"1.00", {6000 - width, 1000 + width, 6000, 1200 + width});

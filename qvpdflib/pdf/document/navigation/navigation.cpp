@@ -12,19 +12,22 @@
 
 namespace {
 
-// Hosts count in twips from the upper left corner of the page, files from its origin upwards.
+// Hosts count in twips from the upper left corner that is seen, files from the origin upwards.
 qvPoint ToPage(const qvPDFPage& page, std::int32_t x, std::int32_t y) {
-  const qvPageFormat& format = page.GetPageFormat();
-  const auto in_file = [&](std::int32_t twips) {
-    return static_cast<std::int32_t>(std::lround(twips / double{page.GetFitScale()}));
+  const qvMatrix to_shown = page.GetPageFormat().GetMatrixToShown();
+  const qvPointF place =
+      to_shown.Inverse().value_or(qvMatrix()).Apply({static_cast<float>(x), static_cast<float>(y)});
+  const auto in_file = [&](float twips) {
+    return static_cast<std::int32_t>(std::lround(twips / page.GetFitScale()));
   };
-  return {in_file(format.Origin.x + x), in_file(format.Origin.y + format.GetDisplayedLength() - y)};
+  return {in_file(place.x), in_file(place.y)};
 }
 
 void AddLink(qvPDFPage& page, const qvRect& rect, qvRef<qvPDFAnnot> link) {
   const qvPoint first = ToPage(page, rect.left, rect.top);
   const qvPoint second = ToPage(page, rect.right, rect.bottom);
-  for (const std::int32_t corner : {first.x, second.y, second.x, first.y})
+  const qvRect place = qvRect{first.x, first.y, second.x, second.y}.Normalized();
+  for (const std::int32_t corner : {place.left, place.top, place.right, place.bottom})
     link->Rect.Add(qvVariant::Double(corner / qvTwipsPerPoint));
   for (int i = 0; i < 3; ++i)
     link->Border.Add(qvVariant::Integer(0));

@@ -135,6 +135,11 @@ qvVariant& qvPDFPage::MakeOwn(std::string_view name) {
   return *keys_.Find(name);
 }
 
+void qvPDFPage::SetLocked(bool locked) {
+  keys_.Remove("Locked");
+  if (locked) keys_.Set("Locked", qvVariant::Integer(1));
+}
+
 // ---- Size ------------------------------------------------------------------------------
 
 // Two opposite corners in ascending order; false when there is no box that has an area.
@@ -231,9 +236,7 @@ void qvPDFPage::KeepFormat() {
 }
 
 qvPDFPage::Size qvPDFPage::GetShownSize() const {
-  const qvPageFormat::Box all{format_.Origin.x, format_.Origin.y, format_.Origin.x + format_.Width,
-                              format_.Origin.y + format_.Length};
-  const qvPageFormat::Box shown = format_.CropBox.value_or(all);
+  const qvPageFormat::Box shown = format_.GetShownBox();
   Size size{(shown.right - shown.left) / qvTwipsPerPoint,
             (shown.top - shown.bottom) / qvTwipsPerPoint};
 
@@ -254,6 +257,12 @@ qvPDFPage::Size qvPDFPage::GetShownSize() const {
   }
   if (format_.IsQuarterTurn()) std::swap(size.width, size.height);
   return size;
+}
+
+double qvPDFPage::GetUserUnit() const {
+  const double unit = Resolve("UserUnit").ToDouble();
+  constexpr double largest = 75'000;
+  return unit > 0 && unit <= largest ? unit : 1;
 }
 
 // ---- Content ---------------------------------------------------------------------------

@@ -61,6 +61,8 @@ class qvPDFPage : public qvPDFObjBase {
     double height;
   };
   virtual Size GetShownSize() const;
+  // How many times larger the page is on paper than its points and twips say.
+  double GetUserUnit() const;
 
   // ---- Keys of the dictionary ----
   // As they stand in the file, references not followed; empty when the key is missing.
@@ -99,9 +101,11 @@ class qvPDFPage : public qvPDFObjBase {
   // The page as hosts walk it, its lists made anew with each call.
   qvPDFCorePage& GetCorePage();
 
+  // Nobody is to change it in a view.
+  bool IsLocked() const { return GetInteger("Locked") > 0; }
+  void SetLocked(bool locked);
+
   // ---- For the report document's pages ----
-  virtual bool IsLocked() const { return false; }
-  virtual void SetLocked(bool) {}
   // Called for all pages of a save before the first is written, for those that make their content
   // from objects: fonts must know all their glyphs by then. False when that failed.
   virtual bool PrepareContent() { return true; }

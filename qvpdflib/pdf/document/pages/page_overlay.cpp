@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/document/annotations/annot_move.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/syntax/objects/class_table.h"
@@ -22,90 +23,32 @@ std::string NameOn(qvPDFPage& page, const qvRef<qvPDFResource>& resource) {
   return name;
 }
 
-// The corner of the media box that is shown at the lower left.
-qvPointF ShownCorner(const qvPageFormat& format) {
-  const auto left = static_cast<float>(format.Origin.x);
-  const auto bottom = static_cast<float>(format.Origin.y);
-  const auto right = left + static_cast<float>(format.Width);
-  const auto top = bottom + static_cast<float>(format.Length);
-  switch (format.Rotation) {
-    case 90:
-      return {right, bottom};
-    case 180:
-      return {right, top};
-    case 270:
-      return {left, top};
-    default:
-      return {left, bottom};
-  }
-}
-
-// Pairs of coordinates, also inside further arrays.
-void Transform(CVariantArray& points, const qvMatrix& matrix) {
-  for (qvVariant& item : points) {
-    if (CVariantArray* strokes = item.GetArray()) Transform(*strokes, matrix);
-  }
-  for (std::size_t i = 0; i + 1 < points.GetCount(); i += 2) {
-    if (!points[i].IsNumber() || !points[i + 1].IsNumber()) return;
-    const double x = points[i].ToDouble();
-    const double y = points[i + 1].ToDouble();
-    points[i] = qvVariant::Double(matrix.a * x + matrix.c * y + matrix.e);
-    points[i + 1] = qvVariant::Double(matrix.b * x + matrix.d * y + matrix.f);
-  }
-}
-
-void Transform(qvPDFAnnot& annotation, const qvMatrix& matrix) {
-  if (matrix.IsIdentity()) return;
-  Transform(annotation.Rect, matrix);
-  if (annotation.figure) {
-    auto& [quads, line, vertices] = annotation.figure.Edit();
-    for (CVariantArray* points : {&quads, &line, &vertices})
-      Transform(*points, matrix);
-  }
-  auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation);
-  if (markup && markup->comment) {
-    Transform(markup->comment.Edit().InkList, matrix);
-    Transform(markup->comment.Edit().CL, matrix);
-  }
-  // A turned rectangle has other corners.
-  CVariantArray& rect = annotation.Rect;
-  for (std::size_t i = 0; i < 2 && rect.GetCount() == 4; ++i) {
-    if (rect[i].ToDouble() > rect[i + 2].ToDouble()) std::swap(rect[i], rect[i + 2]);
-  }
-}
-
 }  // namespace
 
+// The corners that are seen meet, and the page keeps the size that it has on paper.
 qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& page, const qvPDFPage& target,
                                     std::uint32_t options) {
   const qvPageFormat below = target.GetFormatInFile();
-  const qvPageFormat own = page.GetFormatInFile();
-  if (options & (MergeAtOrigin | MergeAtTop)) {
-    const std::int32_t x = below.Origin.x - own.Origin.x;
-    std::int32_t y = below.Origin.y - own.Origin.y;
-    if (options & MergeAtTop) y += below.Length - own.Length;
-    return qvMatrix::Translation(x / qvTwipsPerPoint, y / qvTwipsPerPoint);
-  }
-  const int turn = (below.Rotation - own.Rotation + 360) % 360;
-  if (!(options & MergeTurned) || turn == 0) return {};
-  constexpr qvMatrix quarters[] = {
-      {}, {0, 1, -1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, -1, 1, 0, 0, 0}};
-  qvMatrix matrix = quarters[turn / 90 % 4];
-  const qvPointF corner = ShownCorner(below);
-  const qvPointF turned = matrix.Apply(ShownCorner(own));
-  matrix.e = (corner.x - turned.x) / qvTwipsPerPoint;
-  matrix.f = (corner.y - turned.y) / qvTwipsPerPoint;
-  return matrix;
+  qvPageFormat own = page.GetFormatInFile();
+  const bool is_turned = (options & (MergeTurned | MergeAtOrigin | MergeAtTop)) == MergeTurned;
+  if (!is_turned) own.Rotation = below.Rotation;
+  const double scale = page.GetUserUnit() / target.GetUserUnit();
+  const double free_above =
+      options & MergeAtTop ? 0 : below.GetShownSize().y - own.GetShownSize().y * scale;
+  qvMatrix place = own.GetMatrixToShown()
+                       .Then({scale, 0, 0, scale, 0, free_above})
+                       .Then(below.GetMatrixToShown().Inverse().value_or(qvMatrix()));
+  place.e /= qvTwipsPerPoint;
+  place.f /= qvTwipsPerPoint;
+  return place;
 }
 
 void qvPDFPageOverlay::MakeForm() {
   Bytes content = page_->GetContent();
   if (content.size() < 2 || !page_->GetDocument()) return;
-  const qvPageFormat format = page_->GetFormatInFile();
+  const auto [left, bottom, right, top] = page_->GetFormatInFile().GetShownBox();
   CVariantArray box;
-  for (const std::int32_t corner :
-       {format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
-        format.Origin.y + format.Length})
+  for (const std::int32_t corner : {left, bottom, right, top})
     box.Add(qvVariant::Double(corner / qvTwipsPerPoint));
 
   qvDictionary resources;
@@ -129,6 +72,7 @@ void qvPDFPageOverlay::MakeForm() {
 }
 
 void qvPDFPageOverlay::MergeAnnotations(qvPDFPage& target, const qvMatrix& place) {
+  qvAnnotMove move(moved_by_.Inverse().value_or(qvMatrix()).Then(place));
   for (std::size_t i = 0; i < page_->GetAnnotCount(); ++i) {
     qvRef<qvPDFAnnot> annotation(page_->GetAnnot(i));
     if (!annotation) continue;
@@ -140,7 +84,7 @@ void qvPDFPageOverlay::MergeAnnotations(qvPDFPage& target, const qvMatrix& place
       annotation = qvRef<qvPDFAnnot>(dynamic_cast<qvPDFAnnot*>(copy.get()));
     }
     annotation->Remove("P");  // the page that it was on
-    Transform(*annotation, moved_by_.Inverse().value_or(qvMatrix()).Then(place));
+    move.Move(*annotation);
     target.AddAnnot(std::move(annotation));
   }
 }

@@ -11,7 +11,7 @@ enum PDFMergeOption : std::uint32_t {
   MergeCyclic = 1,       // begin with the first page again when all were drawn
   MergeOver = 2,         // over the content that is there, not beneath it
   MergeLayers = 4,       // the content of each document in a layer of its own
-  MergeAtOrigin = 8,     // lower left corner on lower left corner
+  MergeAtOrigin = 8,     // lower left corner on lower left corner, as they are seen: the usual
   MergeAtTop = 16,       // the same with the upper left corners
   MergeTurned = 32,      // upright, when the pages are turned differently
   MergeRepeatLast = 64,  // draw the last page on all that are left

@@ -7,29 +7,8 @@
 #include "report/content/targets/content_drawing.h"
 
 qvMatrix qvPageToTwips(const qvPDFPage& page) {
-  const qvPageFormat& format = page.GetPageFormat();
-  const qvPageFormat::Box all{format.Origin.x, format.Origin.y, format.Origin.x + format.Width,
-                              format.Origin.y + format.Length};
-  const auto [left, bottom, right, top] = format.CropBox.value_or(all);
   const double twips = qvTwipsPerPoint * page.GetFitScale();
-  switch (qvPageFormat::NormalizeRotation(format.Rotation)) {
-    case 90:
-      return {0, twips, twips, 0, -double(bottom), -double(left)};
-    case 180:
-      return {-twips, 0, 0, twips, double(right), -double(bottom)};
-    case 270:
-      return {0, -twips, -twips, 0, double(top), double(right)};
-    default:
-      return {twips, 0, 0, -twips, -double(left), double(top)};
-  }
-}
-
-double qvUserUnitOf(const qvPDFPage& page) {
-  qvPDFSource* const source = page.GetSource();
-  const qvVariant& value = page.Get("UserUnit");
-  const double unit = (source ? source->Resolve(value) : value).ToDouble();
-  constexpr double largest = 75'000;
-  return unit > 0 && unit <= largest ? unit : 1;
+  return qvMatrix::Scale(twips, twips).Then(page.GetPageFormat().GetMatrixToShown());
 }
 
 qvRectF qvShownAreaOf(const qvPDFPage& page) {

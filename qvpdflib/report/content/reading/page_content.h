@@ -12,8 +12,6 @@ class qvResourceMap;
 
 // From the page's user space to twips below the top left corner of what is shown of it.
 qvMatrix qvPageToTwips(const qvPDFPage& page);
-// How many times larger the page is on paper than its points and twips say.
-double qvUserUnitOf(const qvPDFPage& page);
 // In those twips: what is shown of the page, and all of it with what is cropped away.
 qvRectF qvShownAreaOf(const qvPDFPage& page);
 qvRectF qvPaperAreaOf(const qvPDFPage& page);

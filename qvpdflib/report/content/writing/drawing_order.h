@@ -10,7 +10,7 @@
 #include "report/objects/pdf_object.h"
 
 struct qvOrderedObject {
-  const qvPDFObject* object;
+  qvPDFObject* object;
   std::size_t drawn;  // behind so many elements of the content
   // The element that it was, for those that should be drawn there.
   std::optional<std::size_t> home;

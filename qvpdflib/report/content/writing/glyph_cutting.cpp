@@ -55,8 +55,14 @@ bool IsSeen(const qvPDFFont& font, std::uint32_t code) {
 bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& text) {
   text.clear();
   font.AppendText(code, text);
-  if (text.empty() ? code != ' ' : text.size() > 1 || !(qvIsBlankChar(text[0]) || text[0] == u'\t'))
-    return false;
+  // Others also show the end of each line.
+  const auto is_blank = [](char16_t character) {
+    return qvIsBlankChar(character) ||
+           std::u16string_view(u"\t\r\n").find(character) != std::u16string_view::npos;
+  };
+  const bool may_be_blank =
+      text.empty() ? code == ' ' || font.IsEmbedded() : std::ranges::all_of(text, is_blank);
+  if (!may_be_blank) return false;
   return !IsSeen(font, code);
 }
 

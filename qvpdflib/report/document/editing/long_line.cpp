@@ -77,14 +77,14 @@ class LongLine {
     const float from_right = std::max(own_.right, std::min(column.right, until_others));
     if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
-      return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left};
+      return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left, left};
     }
     if (alignment == Across::Center) {
       const float middle = (own_.left + own_.right) / 2;
       const float most = std::min(middle - paper_.left, paper_.right - middle);
       const float half =
           std::min(std::max(std::min(middle - from_left, from_right - middle), word / 2), most);
-      return qvLongLine{middle - half, middle + half, alignment, width / 2 <= most};
+      return qvLongLine{middle - half, middle + half, alignment, width / 2 <= most, middle - half};
     }
     const bool ends_at_paper = !is_in_paragraphs_ && from_right == column.right;
     // A letter or two in the margin do less harm than a word on a line of its own.
@@ -94,10 +94,10 @@ class LongLine {
     const float farthest = std::max(from_right, end) + alike;
     if (own_.left + width <= farthest || own_.right > paper_.right) return {};
     if (is_late_ && own_.right - width >= from_left)
-      return qvLongLine{from_left, own_.right, Across::Right, true};
+      return qvLongLine{from_left, own_.right, Across::Right, true, from_left};
     const float widest = std::min(own_.left + word, std::max(paper_.right, from_right));
     return qvLongLine{own_.left, std::max(from_right, widest), alignment,
-                      own_.left + width <= paper_.right};
+                      own_.left + width <= paper_.right, std::max(from_left, paper_.left)};
   }
 
  private:
@@ -369,4 +369,20 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width
       place.AddFar(*object);
   }
   return place.Find(width, word);
+}
+
+qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {
+  if (!text.IsInDocument() || !text.GetTurn().IsIdentity()) return {};
+  const qvReportPage* const page =
+      text.GetDocument()->PeekPage(static_cast<std::size_t>(text.GetPage()));
+  if (!page || !page->Pdf()) return {};
+  const qvRectF paper = qvShownAreaOf(*page->Pdf()), rect = text.GetBoundRect().Normalized();
+  const auto back = [](float growth, float beyond, float room) {
+    return std::min(-std::min({growth, beyond, room}), 0.0f);
+  };
+  if (text.GetTextLayout().single_line)
+    return {back(rect.Width() - former.Width(), rect.right - paper.right, rect.left - paper.left),
+            0};
+  return {0,
+          back(rect.Height() - former.Height(), rect.bottom - paper.bottom, rect.top - paper.top)};
 }

@@ -16,7 +16,13 @@ struct qvLongLine {
   float right = 0;
   qvTextLayout::Across alignment = qvTextLayout::Across::Left;
   bool fits_paper = false;  // in one line
+  // Up to what stands before it. Where there is no room for more lines, it begins there.
+  float farthest_left = 0;
 };
 
 // For its new width, and that of its widest word. Null when it simply ends further to the right.
 std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word);
+
+// Where a text has to go that was this large and has grown over an edge of the paper: a line to the
+// left, and several lines up.
+qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former);

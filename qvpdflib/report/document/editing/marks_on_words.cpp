@@ -39,9 +39,15 @@ qvMarksOnWords::qvMarksOnWords(const qvPDFObject& paragraph) : former_(paragraph
   for (const qvRef<qvPDFObject>& object : page ? page->PeekObjects() : qvReportPage::Objects()) {
     if (!MarksWords(*object) || object->GetCoveredRect().Intersected(former_).IsEmpty()) continue;
     if (!words) words.emplace(paragraph);
-    Mark mark{object, qvGetLinkAreas(*object), {}};
-    for (const qvRectF& area : mark.areas)
-      mark.characters.push_back(words->FindIn(area));
+    Mark mark{object, {}, {}};
+    for (const qvRectF& area : qvGetLinkAreas(*object)) {
+      auto lines = words->FindIn(area);
+      if (lines.empty()) lines.push_back({nullptr, area});
+      for (auto& [characters, part] : lines) {
+        mark.areas.push_back(part);
+        mark.characters.push_back(std::move(characters));
+      }
+    }
     marks_.push_back(std::move(mark));
   }
 }

@@ -125,12 +125,13 @@ void TellLinks(const qvPDFObject& original, qvReportPage& page, qvPDFObject& cop
     page.GetDocument()->topDocument().File().has_page_links |= qvFindLinkedPage(target).has_value();
     page.WhereShown(*object, [&] {
       for (const qvRectF& area : qvGetLinkAreas(*object)) {
-        const auto characters = area.Intersected(box).IsEmpty() ? nullptr : text.FindIn(area);
-        if (!characters) continue;
-        const auto [first, last] = characters->GetRange();
-        copy.GetFormattedText()->SetAttribute(static_cast<int>(first), static_cast<int>(last),
-                                              TextAttribute::Name,
-                                              qvRegisterFontName(target.ToWide()));
+        if (area.Intersected(box).IsEmpty()) continue;
+        for (const auto& line : text.FindIn(area)) {
+          const auto [first, last] = line.characters->GetRange();
+          copy.GetFormattedText()->SetAttribute(static_cast<int>(first), static_cast<int>(last),
+                                                TextAttribute::Name,
+                                                qvRegisterFontName(target.ToWide()));
+        }
       }
     });
   }

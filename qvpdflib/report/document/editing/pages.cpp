@@ -187,9 +187,9 @@ HRESULT qvReportDoc::RotatePage(std::size_t index, int degrees) {
   return SetPageRotation(index, page->Pdf()->GetPageFormat().Rotation + degrees % 360);
 }
 
-static const qvPageFormat& GetCurrentFormat(qvPDFDocument& document) {
+static qvPoint GetCurrentSize(qvPDFDocument& document) {
   const qvPDFPage* const page = document.GetCurrentPage();
-  return page ? page->GetPageFormat() : document.GetPageFormat();
+  return (page ? page->GetPageFormat() : document.GetPageFormat()).GetShownSize();
 }
 
 static HRESULT SetCurrentSize(qvReportDoc& document, std::int32_t width, std::int32_t length) {
@@ -197,15 +197,15 @@ static HRESULT SetCurrentSize(qvReportDoc& document, std::int32_t width, std::in
   document.Pdf().GetPageFormat().SetMediaBox(0, 0, width / qvTwipsPerPoint,
                                              length / qvTwipsPerPoint);
   qvReportPage* const page = document.GetCurrentPage();
-  return page ? page->SetSize(width, length) : S_OK;
+  return page ? page->SetDisplayedSize({width, length}) : S_OK;
 }
 
 std::int32_t qvReportDoc::GetPageWidth() {
-  return GetCurrentFormat(Pdf()).Width;
+  return GetCurrentSize(Pdf()).x;
 }
 
 std::int32_t qvReportDoc::GetPageLength() {
-  return GetCurrentFormat(Pdf()).Length;
+  return GetCurrentSize(Pdf()).y;
 }
 
 HRESULT qvReportDoc::SetPageWidth(std::int32_t width) {

@@ -15,6 +15,7 @@
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
+#include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
 
 namespace {
@@ -291,7 +292,46 @@ std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& 
   return finder.Find();
 }
 
+// Recorded for undo as a level of its own.
+void Apply(std::span<const Shift> shifts, qvReportDoc& document) {
+  if (shifts.empty()) return;
+  qvReportPage::Objects moved;
+  for (const Shift& shift : shifts)
+    moved.emplace_back(shift.object);
+  qvUndoManager::Objects recorded;
+  for (const qvRef<qvPDFObject>& object : moved)
+    recorded.push_back(object.get());
+  // As whole objects, so that an undo leaves them as their file has them.
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(recorded);
+  qvSettleLinks(moved);
+  for (const Shift& shift : shifts)
+    shift.Apply();
+}
+
 }  // namespace
+
+void qvMakeRoomBelowTable(qvTable& table, const qvRectF& former, float from) {
+  const float by = std::ceil(table.GetBoundRect().Normalized().Height() - former.Height());
+  qvReportDoc& document = *table.GetDocument();
+  qvReportPage* const page = document.GetPage(static_cast<std::size_t>(table.GetPage()));
+  if (by <= unseen || !page || !page->Pdf()) return;
+  constexpr float line = 240;
+  RoomFinder finder(former, line, by, qvShownAreaOf(*page->Pdf()));
+  std::vector<Shift> shifts;
+  for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
+    const qvRectF rect = object->GetCoveredRect();
+    const bool is_inside = rect.left < former.right - unseen && rect.right > former.left + unseen &&
+                           rect.top < former.bottom - unseen && rect.bottom > from + unseen &&
+                           rect.bottom < former.bottom + line;
+    if (object.get() == &table || object->IsLocked()) continue;
+    if (!is_inside)
+      finder.Add(*object);
+    else if (rect.top >= from - unseen || CanStretch(*object))
+      shifts.push_back({.object = object.get(), .stretches = rect.top < from - unseen, .by = by});
+  }
+  if (auto below = finder.Find()) std::ranges::copy(*below, std::back_inserter(shifts));
+  Apply(shifts, document);
+}
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
   qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
@@ -334,16 +374,5 @@ void qvRoomBelow::Make() const {
   } else if (by > unseen && is_paragraph) {
     shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
   }
-  if (!shifts || shifts->empty()) return;
-  qvReportPage::Objects moved;
-  for (const Shift& shift : *shifts)
-    moved.emplace_back(shift.object);
-  qvUndoManager::Objects recorded;
-  for (const qvRef<qvPDFObject>& object : moved)
-    recorded.push_back(object.get());
-  // As whole objects, so that an undo leaves them as their file has them.
-  if (undo) undo->RecordChange(recorded);
-  qvSettleLinks(moved);
-  for (const Shift& shift : *shifts)
-    shift.Apply();
+  if (shifts) Apply(*shifts, document);
 }

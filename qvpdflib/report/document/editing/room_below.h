@@ -11,6 +11,11 @@
 // Whether a text could be so much higher. Without room it would cover the words below.
 bool qvHasRoomBelow(const qvText& text, float growth);
 
+class qvTable;
+// The same after a table has got higher from that y on. What lies in it further down without being
+// part of it, like the grounds of its rows, goes with them.
+void qvMakeRoomBelowTable(qvTable& table, const qvRectF& former, float from);
+
 class qvRoomBelow {
  public:
   // Before the object changes. Lines only push what goes on with them (rest_of_line.h), and all but

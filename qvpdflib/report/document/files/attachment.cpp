@@ -152,20 +152,20 @@ std::int32_t qvReportAttachment::GetFileSize() const {
   return data ? static_cast<std::int32_t>(std::min<std::size_t>(data->size(), INT32_MAX)) : 0;
 }
 
-// Files are read and written each time.
+// Files are read and written each time that somebody names one.
 bool qvReportAttachment::KeepsValue(const Attribute& row, const AttributeValue& value) {
   const bool acts = row.Id == SaveToFile || row.Id == SaveToFolder || row.Id == ReadFrom;
-  return !acts && qvPDFObject::KeepsValue(row, value);
+  return (!acts || value.ToString().IsEmpty()) && qvPDFObject::KeepsValue(row, value);
 }
 
 HRESULT qvReportAttachment::OnAttributeChanged(const Attribute& attribute) {
   switch (attribute.Id) {
     case SaveToFile:
-      return SaveAs(PathOf(save_path_)) ? S_OK : E_FAIL;
+      return save_path_.IsEmpty() || SaveAs(PathOf(save_path_)) ? S_OK : E_FAIL;
     case SaveToFolder:
-      return SaveTo(PathOf(save_path_)) ? S_OK : E_FAIL;
+      return save_path_.IsEmpty() || SaveTo(PathOf(save_path_)) ? S_OK : E_FAIL;
     case ReadFrom:
-      return ReadFromFile();
+      return read_path_.IsEmpty() ? S_OK : ReadFromFile();
     case FileName:
     case Description:
     case MimeType:

@@ -39,7 +39,8 @@ bool qvPermits(const qvReportDoc& document, qvRight right) {
 bool qvPermitsChange(const qvPDFObject& object) {
   const qvReportDoc* const document = object.GetDocument();
   return !document || qvPermits(*document, qvRight::Modify) ||
-         (object.IsAnnotation() && !BelongsToField(object) && qvPermits(*document, qvRight::Annotate));
+         (object.IsAnnotation() && !BelongsToField(object) &&
+          qvPermits(*document, qvRight::Annotate));
 }
 
 bool qvPermitsChange(const qvObject& object, const Attribute& attribute) {
@@ -77,7 +78,15 @@ bool qvMayCopy(qvReportDoc& document) {
   return qvPermits(document, qvRight::Copy);
 }
 
+static bool IsOnLockedPage(const qvReportDoc& document, const qvPDFObject& object) {
+  if (object.GetPage() == qvPDFObject::no_page) return false;
+  const qvPDFPage* const page =
+      document.Pdf().GetPagePtr(static_cast<std::size_t>(object.GetPage()));
+  return page && page->IsLocked();
+}
+
 bool qvMayChange(qvReportDoc& document, const qvPDFObject& object) {
+  if (IsOnLockedPage(document, object)) return false;
   return qvMayModify(document) || (object.IsAnnotation() && qvMayAnnotate(document));
 }
 

@@ -1,8 +1,9 @@
 // The bookmarks that lead to a page which is deleted. They leave the outline with the page, and
-// come back with it.
+// come back with it; one that has others below it stays, and leads to the first of them.
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <vector>
 
 #include "platform/base.h"
@@ -29,8 +30,10 @@ class qvPageBookmarks {
     std::size_t place;
     std::size_t below;  // how many have taken that place
   };
+  void LeadToFirstBelow(qvPDFBookmark& bookmark);
   void TakeOutBelow(qvPDFBookmark& parent, const qvPDFPage& page);
 
   std::vector<Item> items_;
+  std::vector<std::function<void()>> lead_back_;
   bool parents_go_ = false;
 };

@@ -59,6 +59,10 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
       if (!object.GetPath()) return false;  // its points may be turned or dragged anywhere
       break;
     case qvObjectTypePicture:
+    case qvObjectTypeLine:
+      break;
+    case qvObjectTypeFrame:  // its words may go on below it
+      if (object.HasValidText()) return false;
       break;
     case qvObjectTypeText:  // glyphs stand out, and lines go on below the box
       if (static_cast<const qvText&>(object).MayOverflow()) return false;
@@ -224,7 +228,8 @@ class PageDrawing {
   // Who reads the text of a page wants that of its open notes too. In an export they would hide
   // what lies beneath them, or come into the midst of its words.
   bool ShowsNotes() const {
-    return ShowsMarks() || (!dc_.HasPixels() && dc_.purpose == DrawingPurpose::View);
+    return parts_.notes || ShowsMarks() ||
+           (!dc_.HasPixels() && dc_.purpose == DrawingPurpose::View);
   }
   bool ShowsMarks() const { return parts_.marks && dc_.purpose == DrawingPurpose::View; }
 
@@ -288,7 +293,7 @@ double ZoomOf(qvReportDoc& document, int zoom) {
 // Of the current page, as large as hosts are told that it is.
 qvMatrix MatrixOfZoom(qvReportDoc& document, double zoom) {
   const qvReportPage* const page = document.GetCurrentPage();
-  const double unit = page && page->Pdf() ? qvUserUnitOf(*page->Pdf()) : 1;
+  const double unit = page && page->Pdf() ? page->Pdf()->GetUserUnit() : 1;
   const double scale = unit * qvDotsPerInchOfZoom(zoom) / qvTwipsPerInch;
   return qvMatrix::Scale(scale, scale);
 }
@@ -374,7 +379,7 @@ std::string qvReportDoc::GetPageText(std::size_t page) {
 // than one pixel for each point, it must fit into the memory that the document may have.
 static bool IsTooLarge(const qvPDFPage& page, double dots_per_inch) {
   const qvPDFPage::Size size = page.GetShownSize();
-  const double scale = qvUserUnitOf(page) * std::min(dots_per_inch / 72, 1.0);
+  const double scale = page.GetUserUnit() * std::min(dots_per_inch / 72, 1.0);
   const double bytes = size.width * scale * size.height * scale * sizeof(std::uint32_t);
   const std::uint64_t allowed = page.GetDocument()->GetLimits().Get().memory;
   return bytes > static_cast<double>(allowed);
@@ -388,7 +393,7 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   if (rendering.area.IsEmpty()) {
     if (IsTooLarge(*pdf, rendering.dots_per_inch)) return nullptr;
     scaled.area = qvShownAreaOf(*pdf);
-    scaled.dots_per_inch *= qvUserUnitOf(*pdf);
+    scaled.dots_per_inch *= pdf->GetUserUnit();
   }
   return Render(scaled.area, scaled, [&](qvDC& dc) {
     PageDrawing(*this, dc,

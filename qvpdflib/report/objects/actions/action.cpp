@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <ranges>
+#include <sstream>
 
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/metadata/file_specification.h"
 #include "pdf/document/pages/page.h"
+#include "platform/text.h"
 #include "report/document/engine_state.h"
 #include "report/document/report_doc.h"
 #include "report/model/object_rows.h"
@@ -265,14 +267,76 @@ void qvGotoAction::SetPage(std::int32_t page) {
   go.D.Set(std::move(destination));
 }
 
+namespace {
+
+// The ways to show a page, with the count of their numbers.
+struct View {
+  std::string_view kind;
+  std::size_t numbers;
+};
+constexpr View views[] = {{"XYZ", 3},   {"FitR", 4},  {"FitH", 1}, {"FitV", 1},
+                          {"FitBH", 1}, {"FitBV", 1}, {"Fit", 0},  {"FitB", 0}};
+
+}  // namespace
+
+qvString qvGotoAction::GetView() const {
+  const qvPDFDestination* const destination = As<qvPDFActionGoTo>().GetDestination();
+  const auto* const view =
+      destination ? std::ranges::find(views, destination->GetKind(), &View::kind) : std::end(views);
+  if (view == std::end(views) || GetPage() < 0) return {};
+  std::string text(view->kind);
+  for (std::size_t i = 0; i < view->numbers; ++i) {
+    text += ' ';
+    if (const std::optional<double> number = destination->GetParameter(i))
+      WriteNumber(text, *number);
+    else
+      text += "null";
+  }
+  return qvString::FromUTF8(text);
+}
+
+void qvGotoAction::SetView(const qvString& text) {
+  auto& go = As<qvPDFActionGoTo>();
+  const qvPDFDestination* const former = go.GetDestination();
+  std::istringstream words(text.ToUTF8());
+  std::string word;
+  words >> word;
+  const auto* const view = std::ranges::find(views, word, &View::kind);
+  if (view == std::end(views) || !former || !former->GetPage()) return;
+  std::optional<double> numbers[4];
+  for (std::size_t i = 0; i < view->numbers && words >> word; ++i) {
+    std::size_t used = 0;
+    const double number = ReadNumber(word, &used);
+    if (used > 0) numbers[i] = number;
+  }
+  const auto& [first, second, third, fourth] = numbers;
+  auto destination = qvMakeRef<qvPDFDestination>();
+  if (view->numbers == 0) destination->Set(former->GetPage(), view->kind);
+  if (view->numbers == 1) destination->Set(former->GetPage(), view->kind, {first});
+  if (view->numbers == 3) destination->Set(former->GetPage(), view->kind, {first, second, third});
+  if (view->numbers == 4)
+    destination->Set(former->GetPage(), view->kind, {first, second, third, fourth});
+  go.D.Set(std::move(destination));
+}
+
 const AttributeTable& qvGotoAction::GetAttributeTable() const {
   using This = qvGotoAction;
   static constexpr Attribute rows[] = {
-      qvObjectRows::Name, qvObjectRows::ObjectType, next_row,
+      qvObjectRows::Name,
+      qvObjectRows::ObjectType,
+      next_row,
       Row(2, u"Page", AttributeType::Int32, u"Page to go to",
           qvAccess<This>([](const This& go) { return go.GetPage(); },
                          [](This& go, AttributeValue&& value) { go.SetPage(value.ToInteger()); }),
-          -1)};
+          -1),
+      {.Id = 3,
+       .Name = u"View",
+       .Type = AttributeType::QVString,
+       .Options = AttributeIsHidden | AttributeHasNoDefault,
+       .HelpString = u"How the page is shown: XYZ 30 200 null",
+       .Access =
+           qvAccess<This>([](const This& go) { return go.GetView(); },
+                          [](This& go, AttributeValue&& value) { go.SetView(value.ToString()); })}};
   static const AttributeTable table(rows);
   return table;
 }

@@ -63,6 +63,9 @@ class qvGotoAction : public qvAction {
   // From 0; -1 when it leads to none here.
   std::int32_t GetPage() const;
   void SetPage(std::int32_t page);
+  // How the page is shown, as files say it: "XYZ 30 200 null". Empty when it leads to none.
+  qvString GetView() const;
+  void SetView(const qvString& view);
 };
 
 class qvShowHideAnnotationAction : public qvAction {

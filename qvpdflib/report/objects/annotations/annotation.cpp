@@ -8,6 +8,7 @@
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/annotations/appearance.h"
+#include "report/objects/annotations/text_style.h"
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/pdf_object_rows.h"
 
@@ -245,6 +246,8 @@ HRESULT qvAnnotation::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
     qvTextStyle style = GetTextStyle();
     style.font = look.font_key;
     style.color = look.color;
+    const std::string said = qvAnnotationKeys(annotation).Get("DS").PDFText().ToUTF8();
+    if (!said.empty()) qvReadTextStyle(said, style);
     SetTextStyle(style);
   }
   return result;

@@ -41,7 +41,7 @@ class qvAnnotation : public qvPDFObject {
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   bool WriteAnnotation(qvPDFAnnot& annotation) override;
   bool KeysTellLook() const override { return !HasOwnForms(); }
-  bool StretchesAppearance() const override { return subtype_ != "FreeText"; }
+  bool StretchesAppearance() const override { return true; }
   qvRef<qvPDFObject> MakeUnread() const override { return qvMakeRef<qvAnnotation>(GetDocument()); }
 
  private:

@@ -224,6 +224,11 @@ void qvAnnotationKeys::Follow(const qvAnnotationKeys& before, const qvAnnotation
 
 void qvAnnotationKeys::Transform(const qvMatrix& matrix) {
   if (keys_.Find("Rect")) SetRect(matrix.BoundsOf(GetRect()));
+  if (std::vector<float> free = GetNumbers("RD"); free.size() == 4 && matrix.b == 0) {
+    for (std::size_t side = 0; side < 4; ++side)
+      free[side] *= static_cast<float>(side % 2 == 0 ? matrix.a : matrix.d);
+    SetNumbers("RD", free);
+  }
   for (const std::string_view key : point_keys)
     SetPoints(key, GetPoints(key), matrix);
   CVariantArray strokes;

@@ -1,6 +1,7 @@
 #include "report/objects/annotations/annotation_source.h"
 
 #include <ranges>
+#include <unordered_map>
 
 #include "pdf/document/annotations/annot_ex.h"
 
@@ -34,9 +35,28 @@ std::shared_ptr<qvAnnotationSource> qvAnnotationSource::Clone(
   const qvRef<qvPDFAnnot> copy = copy_as_read(*annotation_);
   if (!copy) return nullptr;
   copy->NM = qvString();
-  qvPDFAnnot* const window = AsRead().Popup.Get();
-  qvSetPopup(*copy, window ? copy_as_read(*window) : nullptr);
-  return std::make_shared<qvAnnotationSource>(copy);
+  const auto copy_window = [&](const qvPDFAnnot& original, qvPDFAnnot& to) {
+    qvPDFAnnot* const window = original.Popup.Get();
+    qvSetPopup(to, window ? copy_as_read(*window) : nullptr);
+  };
+  copy_window(AsRead(), *copy);
+  const auto clone = std::make_shared<qvAnnotationSource>(copy);
+
+  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies{{annotation_.get(), copy}};
+  for (const qvRef<qvPDFAnnot>& reply : replies) {
+    const qvRef<qvPDFAnnot> own = copy_as_read(*reply);
+    if (!own) continue;
+    own->NM = qvString();
+    copy_window(*reply, *own);
+    copies.emplace(reply.get(), own);
+    clone->replies.push_back(own);
+  }
+  for (const qvRef<qvPDFAnnot>& reply : clone->replies) {
+    auto* const markup = dynamic_cast<qvPDFAnnotEx*>(reply.get());
+    const auto answered = markup ? copies.find(markup->comment->IRT.Get()) : copies.end();
+    if (answered != copies.end()) markup->comment.Edit().IRT.Set(answered->second);
+  }
+  return clone;
 }
 
 qvPDFAnnot& qvAnnotationSource::AsRead() const {

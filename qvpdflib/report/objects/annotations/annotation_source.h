@@ -16,7 +16,7 @@ class qvAnnotationSource {
   explicit qvAnnotationSource(qvRef<qvPDFAnnot> annotation) : annotation_(std::move(annotation)) {}
   // For an object that came from no annotation.
   static std::shared_ptr<qvAnnotationSource> MakeNew(std::string_view subtype);
-  // Another annotation that says what this one said, with a window of its own and no replies.
+  // Another annotation that says what this one said, with a window and replies of its own.
   std::shared_ptr<qvAnnotationSource> Clone(const qvPDFClassTable& classes) const;
 
   const qvRef<qvPDFAnnot>& Get() const { return annotation_; }

@@ -74,7 +74,15 @@ struct qvComment::Rows : qvPDFObjectRows {
             .Access = access};
   }
   static constexpr Attribute BackColor(COLORREF value) {
-    return Color(6, u"BackColor", value, qvAccessMember<&qvComment::back_color_>());
+    return Color(
+        6, u"BackColor", value,
+        qvAccess<qvComment>(
+            [](const qvComment& comment) { return static_cast<std::int32_t>(comment.back_color_); },
+            [](qvComment& comment, AttributeValue&& value) {
+              const auto color = static_cast<COLORREF>(value.ToInteger());
+              if (HasOpacity(color)) comment.SetAlpha(AlphaOf(color));
+              comment.back_color_ = HasOpacity(color) ? color & 0xFFFFFF : color;
+            }));
   }
   static constexpr Attribute TitleFont(std::uint16_t id) {
     return {.Id = id,

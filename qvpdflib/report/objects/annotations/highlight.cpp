@@ -41,12 +41,6 @@ bool qvHighlight::HasQuads() const {
   return !GetQuadPoints().empty() && GetQuadPoints().size() % 4 == 0;
 }
 
-float qvHighlight::GetAlpha() const {
-  const std::uint32_t alpha = back_color_ >> 24;
-  if (alpha != 0 && alpha != 255) return static_cast<float>(alpha) / 255;
-  return static_cast<float>(std::clamp(GetOpacity(), 0, 100)) / 100;
-}
-
 void qvHighlight::DrawMark(qvDC& dc) {
   const float alpha = GetAlpha();
   if (alpha == 0) return;
@@ -86,12 +80,6 @@ HRESULT qvHighlight::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const HRESULT result = qvComment::ReadFromPDFAnnotation(annotation);
   if (FAILED(result)) return result;
   if (annotation.C.GetCount() > 0) back_color_ = qvColorToCOLORREF(annotation.C) & 0xFFFFFF;
-  const auto* const markup = dynamic_cast<const qvPDFAnnotEx*>(&annotation);
-  if (markup && markup->CA != 1) {
-    const auto alpha = static_cast<std::uint32_t>(std::clamp(markup->CA, 0.0, 1.0) * 255);
-    back_color_ |= alpha << 24;
-    if (alpha == 0) SetOpacity(0);  // as part of a colour, 0 is opaque
-  }
   const auto& quads = GetQuadPoints();
   if (quads.size() == 4) {
     const auto [left, right] = std::minmax({quads[0].x, quads[1].x, quads[2].x, quads[3].x});
@@ -105,7 +93,6 @@ HRESULT qvHighlight::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
 
 void qvHighlight::DescribeAnnotation(qvAnnotationDescription& description) const {
   qvComment::DescribeAnnotation(description);
-  description.keys.Set("CA", qvVariant::Real(GetAlpha()));
   description.keys.SetColor("C", back_color_ & 0xFFFFFF);
   if (HasQuads()) return;
   // Readers want to know where the marked text stands.

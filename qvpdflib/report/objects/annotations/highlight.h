@@ -21,6 +21,4 @@ class qvHighlight : public qvComment {
 
  private:
   bool HasQuads() const;  // else the rectangle is marked
-  // 0 to 1: the colour says it, or else the object.
-  float GetAlpha() const;
 };

@@ -74,6 +74,55 @@ void LeaveQuadsToTheMove(const qvAnnotationKeys& before, qvAnnotationKeys& now) 
     now.Set("QuadPoints", before.Get("QuadPoints"));
 }
 
+// What the states of a picture say, and of the forms inside of it.
+void ReadBlending(const qvResourceMap& resources, int& looks, BlendMode& mode, double& opacity) {
+  for (const auto& [key, link] : resources.GetLinks()) {
+    if (looks-- <= 0) return;
+    if (key.type == ResourceType::ExtGState) {
+      const auto* const state = dynamic_cast<const qvPDFExtGState*>(link.Get());
+      if (!state) continue;
+      if (state->GetBlendMode() != BlendMode::Normal) mode = state->GetBlendMode();
+      opacity = std::min(opacity, state->ca);
+    } else if (key.type == ResourceType::XObject) {
+      const auto* const form = dynamic_cast<const qvPDFImage*>(link.Get());
+      if (form && form->IsForm()) ReadBlending(form->GetResources(), looks, mode, opacity);
+    }
+  }
+}
+
+struct Blending {
+  explicit Blending(const qvPDFAnnot& annotation) {
+    int looks = 20;
+    const auto picture = annotation.FindAppearanceByState();
+    const auto* const form = dynamic_cast<const qvPDFImage*>(picture.get());
+    if (form) ReadBlending(form->GetResources(), looks, mode, opacity);
+  }
+  BlendMode mode = BlendMode::Normal;
+  double opacity = 1;
+};
+
+// Some programs say only in the picture how much shows through.
+double ReadOpacity(const qvAnnotationKeys& keys, const qvPDFAnnot& annotation) {
+  static constexpr std::string_view marks[] = {"Square", "Circle", "Polygon",  "PolyLine",
+                                               "Line",   "Ink",    "Highlight"};
+  const bool has_key = !keys.Get("CA").IsEmpty();
+  if (has_key || std::ranges::find(marks, annotation.Subtype.View()) == std::end(marks))
+    return std::clamp(keys.Get("CA").ToDouble(1), 0.0, 1.0);
+  return std::clamp(Blending(annotation).opacity, 0.0, 1.0);
+}
+
+// What the keys don't say of a picture that is drawn anew. Readers draw the ends of a mark without
+// one round, as a felt pen leaves them; one that came with its picture ends where its words do.
+qvStandardLook LookOf(const qvPen& pen, const qvAnnotationKeys& keys,
+                      const qvAnnotationSource& source) {
+  const qvPDFAnnot& as_read = source.AsRead();
+  qvStandardLook look{pen, BlendMode::Normal};
+  if (keys.Get("Subtype").IsName("Highlight"))
+    look.corners.SetLineCap(as_read.AP.IsEmpty() ? LineCap::Round : LineCap::Butt);
+  if (!as_read.AP.IsEmpty()) look.blend_mode = Blending(as_read).mode;
+  return look;
+}
+
 // The form of that state, in any case; without a state the first one.
 qvRef<qvPDFResource> ChooseForm(const qvAppearanceForms& forms, std::string_view state) {
   qvRef<qvPDFResource> exact = forms.Find([=](std::string_view own) { return own == state; });
@@ -118,6 +167,10 @@ struct qvPDFObject::AnnotationChange {
     keys.Follow(before.keys, now.keys);
     const auto text = [](const qvAnnotationDescription& of) { return of.keys.Get("Contents"); };
     if (!(text(before) == text(now))) keys.Set("RC", {});  // the same text with formats
+    if (!(before.keys.Get("DA") == now.keys.Get("DA"))) {
+      for (const char* const of_former_font : {"DS", "RC"})
+        keys.Set(of_former_font, {});
+    }
 
     // A colour of the border itself would hide the new one.
     qvAnnotationKeys border = keys.GetPart("BS");
@@ -162,6 +215,7 @@ HRESULT qvPDFObject::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
     text.color = said.color;
   }
   SetTextStyle(text);
+  SetAlpha(static_cast<float>(ReadOpacity(keys, annotation)));
   flags_.visible = (annotation.F & AnnotationFlag::Printed) != 0;
   SetHidden(annotation.F & (AnnotationFlag::Hidden | AnnotationFlag::NoView) ? always_hidden : 0);
   SetLocked((annotation.F & AnnotationFlag::ReadOnly) != 0);
@@ -230,6 +284,7 @@ void qvPDFObject::DescribeAnnotation(qvAnnotationDescription& description) const
   keys.Set("Subtype", qvVariant::Name(GetAnnotationSubtype()));
   keys.SetText("NM", GetName());
   keys.Set("BS", MakeBorder(GetBorder().width, GetBorder().style));
+  if (GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
 
   if (const auto layer = layer_.IsEmpty() ? nullptr : GetDocument()->FindLayerGroup(layer_)) {
     keys.Set("OC", qvVariant::Object(layer));
@@ -326,9 +381,12 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
       corners.LineTo(corner);
     keys.SetRect(keys.GetRect().United(corners.Finish()->Bounds()));
   }
-  const float reach = change.look == AnnotationChange::Look::Own ? 0 : qvStandardReach(keys);
+  const float reach = change.look == AnnotationChange::Look::Own
+                          ? 0
+                          : qvStandardReach(keys, LookOf(pen_, keys, *GetAnnotationSource()));
   keys.SetRect(keys.GetRect().Inflated(reach, reach));
   if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
+  if (keys.Get("CA").IsEmpty() && GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
   keys.Set("AP", {});
   keys.Set("AS", {});
 }
@@ -354,7 +412,7 @@ bool qvPDFObject::DrawForms(qvDC& dc) {
   const bool blends = blending.transparency.blend_mode != BlendMode::Normal;
   if (blends) dc.BeginGroup(blending);
   if (!has_forms) {
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, LookOf(pen_, keys, *source));
   } else {
     const std::optional<PDFAppearance> kind = GetMouseAppearance();
     qvRef<qvPDFResource> form =
@@ -411,7 +469,8 @@ bool qvPDFObject::WriteAnnotation(qvPDFAnnot& annotation) {
   const qvRectF covered = annotation.Subtype == "Text" ? qvStandardNoteIcon(area) : area;
   return qvWriteAppearance(*this, annotation, covered, [&](qvDC& dc) {
     dc.SetClipPath(GetDrawnClip());
-    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page, pen_);
+    qvDrawStandardAppearance(dc, *GetDocument(), keys, to_page,
+                             LookOf(pen_, keys, *GetAnnotationSource()));
   });
 }
 

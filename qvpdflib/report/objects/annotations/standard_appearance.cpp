@@ -78,7 +78,12 @@ class Painter {
  public:
   Painter(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys, const qvMatrix& to_page,
           const qvPen& corners)
-      : dc_(dc), document_(document), keys_(keys), to_page_(to_page), pen_(keys.GetPen()) {
+      : dc_(dc),
+        document_(document),
+        keys_(keys),
+        to_page_(to_page),
+        pen_(keys.GetPen()),
+        has_round_ends_(corners.GetLineCap() == LineCap::Round) {
     color_ = keys.GetColor("C");
     pen_.SetLineCap(corners.GetLineCap());
     pen_.SetLineJoin(corners.GetLineJoin());
@@ -167,7 +172,7 @@ class Painter {
     qvPathBuilder area;
     ForEachQuad([&](const qvMatrix& along, float length, float height) {
       qvPathBuilder quad;
-      const float bulge = std::fabs(height) / 4;  // as a pen leaves it
+      const float bulge = has_round_ends_ ? std::fabs(height) / 4 : 0;
       quad.MoveTo({0, 0});
       quad.CurveTo({-bulge, height / 4}, {-bulge, height * 3 / 4}, {0, height});
       quad.LineTo({length, height});
@@ -352,6 +357,7 @@ class Painter {
   const qvAnnotationKeys& keys_;
   const qvMatrix to_page_;
   qvPen pen_;
+  bool has_round_ends_;
   COLORREF color_;
 };
 
@@ -387,26 +393,28 @@ bool qvHasStandardAppearance(std::string_view subtype) {
 }
 
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
-                              const qvMatrix& to_page, const qvPen& corners) {
+                              const qvMatrix& to_page, const qvStandardLook& look) {
   const auto kind =
       std::ranges::find(appearance_kinds, keys.Get("Subtype").Bytes(), &AppearanceKind::subtype);
   const auto opacity = static_cast<float>(std::min(keys.Get("CA").ToDouble(1), 1.0));
   if (kind == std::end(appearance_kinds) || opacity <= 0) return;
   qvTransparency transparency;
   transparency.stroke_alpha = transparency.fill_alpha = opacity;
-  transparency.blend_mode = kind->blend_mode;
+  const bool has_own = look.blend_mode != BlendMode::Normal;
+  transparency.blend_mode = has_own ? look.blend_mode : kind->blend_mode;
   dc.SetTransparency(transparency);
   dc.SetColors(nullptr, nullptr);
-  Painter painter(dc, document, keys, to_page, corners);
+  Painter painter(dc, document, keys, to_page, look.corners);
   (painter.*kind->paint)();
   dc.SetTransparency({});
 }
 
-float qvStandardReach(const qvAnnotationKeys& keys) {
+float qvStandardReach(const qvAnnotationKeys& keys, const qvStandardLook& look) {
   const auto length = [&](std::string_view key) {
     return static_cast<float>(std::fabs(keys.Get(key).ToDouble()));
   };
   if (keys.Get("Subtype").IsName("Highlight")) {
+    if (look.corners.GetLineCap() != LineCap::Round) return 0;
     // The ends of a mark bulge by a part of its height, whichever way it stands.
     const std::vector<qvPointF> corners = keys.GetPoints("QuadPoints");
     float height = corners.size() < 4 ? keys.GetRect().Height() : 0;

@@ -4,18 +4,23 @@
 
 #include <string_view>
 
+#include "platform/canvas/blend.h"
 #include "report/objects/annotations/annotation_keys.h"
 
 class qvDC;
 class qvReportDoc;
 
 bool qvHasStandardAppearance(std::string_view subtype);
-// The matrix leads from the annotation's user space to the page. No key says how lines end and
-// meet: that is taken from the pen.
+// What no key says.
+struct qvStandardLook {
+  qvPen corners;                             // how lines end and meet
+  BlendMode blend_mode = BlendMode::Normal;  // in place of the usual one of its kind
+};
+// The matrix leads from the annotation's user space to the page.
 void qvDrawStandardAppearance(qvDC& dc, qvReportDoc& document, const qvAnnotationKeys& keys,
-                              const qvMatrix& to_page, const qvPen& corners);
+                              const qvMatrix& to_page, const qvStandardLook& look);
 // How far its lines reach beyond their points, with ends, leaders and corners; in points.
-float qvStandardReach(const qvAnnotationKeys& keys);
+float qvStandardReach(const qvAnnotationKeys& keys, const qvStandardLook& look);
 
 // The icon of a note: a sheet with a folded corner, and one of five signs on it.
 void qvDrawNoteIcon(qvDC& dc, const qvRectF& place, int sign, COLORREF paper, COLORREF ink);

@@ -22,6 +22,7 @@ class qvStickyNote : public qvComment {
   void DescribeAnnotation(qvAnnotationDescription& description) const override;
   void ReadWindowLook(const qvAnnotationKeys& look) override;
   void DescribeWindowLook(qvAnnotationKeys& look) const override;
+  bool StretchesAppearance() const override { return true; }
   bool KeysTellLook() const override {
     return icon_ == 0 && title_text_color_ == 0 && !has_own_border_;
   }

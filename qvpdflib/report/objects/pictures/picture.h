@@ -62,6 +62,7 @@ class qvPicture : public qvPDFObject {
   // how large it is; it may be turned, mirrored or slanted in there.
   qvMatrix GetPlacement() const;
   void SetPlacement(const qvMatrix& to_page);  // the rectangle becomes its bounds
+  Frame GetFrame() const override { return {GetPlacement(), pixels_.context.get()}; }
   void Rotate(int degrees, std::int32_t page_width, std::int32_t page_height) override;
   void Transform(const qvMatrix& matrix) override;
 

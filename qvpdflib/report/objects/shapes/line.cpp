@@ -176,6 +176,17 @@ qvRectF qvLine::GetAppearanceRect() const {
   return GetAnnotatedRect().Inflated(reach, reach);
 }
 
+// Its ends may stand at the edge of a clip, as they have no width of their own.
+qvRectF qvLine::GetShownRect() const {
+  const qvRectF rect = GetBoundRect();
+  const float length = std::hypot(rect.Width(), rect.Height());
+  const float reach = std::max(GetPen().GetWidth(), 2.0f) / 2;
+  if (length == 0 || GetPen().GetLineCap() != LineCap::Butt)
+    return rect.Normalized().Inflated(reach, reach);
+  return rect.Normalized().Inflated(reach * std::fabs(rect.Height()) / length,
+                                    reach * std::fabs(rect.Width()) / length);
+}
+
 // ---- Arrow ----
 
 qvArrow::qvArrow(qvReportDoc* document) : qvSegment(qvObjectTypeArrow, document) {

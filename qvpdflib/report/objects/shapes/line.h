@@ -40,6 +40,7 @@ class qvLine : public qvSegment {
   HRESULT ReadFromPDFAnnotation(qvPDFAnnot& annotation) override;
   void DrawBorder(qvDC& dc, bool force = false) override;
   void DrawOutline(qvDC& dc) override;
+  qvRectF GetShownRect() const override;
 
  protected:
   void DrawContent(qvDC& dc) override;

@@ -7,6 +7,7 @@
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
 #include "report/objects/annotations/annotation_source.h"
+#include "report/objects/outline_change.h"
 #include "report/objects/shapes/shape_rows.h"
 #include "report/text/object/editable_text.h"
 
@@ -84,7 +85,7 @@ qvFill qvShape::GetDrawnFill() const {
   fill.brush = nullptr;
   if (fill.color == qvNoColor) return qvFill::None();
   const bool has_own = fill.color >> 24 != 0;
-  if (GetOpacity() < 100 && !has_own) fill.color = WithOpacity(fill.color, GetOpacity() / 100.0);
+  if (GetAlpha() < 1 && !has_own) fill.color = WithOpacity(fill.color, GetAlpha());
   return fill.color == qvNoColor ? qvFill::None() : fill;
 }
 
@@ -107,7 +108,9 @@ bool qvShape::GetEditableText(qvEditableText& text) {
 }
 
 bool qvShape::SetEditableText(const FString& text) {
+  const qvOutlineChange outline(*this);
   *GetFormattedText() = text;
+  outline.Follow();
   OnTextEdited();
   return true;
 }
@@ -136,7 +139,6 @@ HRESULT qvShape::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const bool is_frame = annotation.Subtype == "Square" || annotation.Subtype == "Circle";
   COLORREF inside = keys.GetColor("IC");
   if (inside == qvNoColor && is_frame && !HasOwnLook()) inside = keys.GetColor("C");
-  if (inside != qvNoColor) inside = WithOpacity(inside, keys.Get("CA").ToDouble(1));
   if (inside != qvNoColor) SetFill(qvFill::Solid(inside));
   if (const int hatch = own_look.Get("HatchStyle").ToInteger(); hatch > 0 && hatch <= 6) {
     qvFill fill = GetFill();
@@ -157,10 +159,11 @@ void qvShape::DescribeAnnotation(qvAnnotationDescription& description) const {
   qvAnnotationKeys& keys = description.keys;
   keys.SetText("Contents", *GetText());
   keys.SetPen(GetPen());
-  const qvFill fill = GetDrawnFill();
+  const qvFill& fill = GetFill();
   const bool is_hatched = fill.style == FillStyle::Hatch;
-  const bool is_filled = is_hatched || fill.style == FillStyle::Solid;
-  const double opacity = is_filled ? qvOpacity(fill.color) : 1;
+  const bool is_filled = (is_hatched || fill.style == FillStyle::Solid) && fill.color != qvNoColor;
+  const double opacity =
+      is_filled && qvShapeRows::HasOpacity(fill.color) ? qvOpacity(fill.color) : GetAlpha();
   if (is_filled) keys.SetColor("IC", fill.color);
   if (opacity < 1) keys.Set("CA", qvVariant::Real(opacity));
 

@@ -24,6 +24,7 @@ class qvShape : public qvPDFObject {
   void DrawOutline(qvDC& dc) override { Draw(dc); }
   bool CopyFrom(qvObject& source) override;
   qvRectF GetAppearanceRect() const override;
+  qvRectF GetShownRect() const override { return GetAppearanceRect().United(GetTextArea()); }
 
  protected:
   qvShape(ObjectTypeConstants type, qvReportDoc* document);

@@ -30,8 +30,16 @@ struct qvShapeRows : qvPDFObjectRows, qvTextRows, qvShapeRowMakers {
       .Type = AttributeType::Color,
       .Default = 0xFFFFFF,
       .HelpString = u"Fill (background) color",
-      .Access = Fill([](const qvFill& fill) { return fill.color; },
-                     [](qvFill& fill, int color) { fill.color = static_cast<COLORREF>(color); })};
+      .Access = qvAccess<qvPDFObject>(
+          [](const qvPDFObject& object) {
+            return static_cast<std::int32_t>(object.GetFill().color);
+          },
+          [](qvPDFObject& object, AttributeValue&& value) {
+            qvFill fill = object.GetFill();
+            if (HasOpacity(fill.color)) object.SetAlpha(AlphaOf(fill.color));  // stays
+            fill.color = static_cast<COLORREF>(value.ToInteger());
+            object.SetFill(fill);
+          })};
   static constexpr Attribute FillStyle{
       .Id = 7,
       .Category = '*',

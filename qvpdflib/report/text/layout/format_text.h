@@ -135,6 +135,9 @@ class qvFormatText {
   std::optional<std::size_t> FindCharAt(qvPointF point) const;
   // The areas of a range, one for each line.
   std::vector<qvRectF> GetTextRangeRects(const Range& range) const;
+  // Of each line what lies between the first and the last character whose middle is in the
+  // rectangle.
+  std::vector<Range> FindRangesIn(const qvRectF& rect) const;
   // The characters whose middle lies in the rectangle, with breaks between paragraphs.
   std::u16string GetTextInRect(const qvRectF& rect) const;
 

@@ -1,9 +1,13 @@
 // A layout on the page: drawn, and asked where its characters are.
+#include <cmath>
+
 #include "dc/text/paragraph.h"
 #include "dc/text/text_line.h"
 #include "fonts/rich_text/rich_text_names.h"
+#include "fonts/rich_text/text_rule.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
+#include "platform/units.h"
 #include "report/document/engine_state.h"
 #include "report/text/layout/format_text.h"
 
@@ -82,6 +86,26 @@ std::optional<std::size_t> qvFormatText::FindCharAt(qvPointF point) const {
     if (GetArea(*line, at, at + 1).Contains(point.x, point.y)) return at;
   }
   return std::nullopt;
+}
+
+std::vector<qvFormatText::Range> qvFormatText::FindRangesIn(const qvRectF& rect) const {
+  std::vector<Range> ranges;
+  const std::optional<qvMatrix> to_box = to_page_.Inverse();
+  if (!to_box) return ranges;
+  const qvRectF area = to_box->BoundsOf(rect.Normalized());
+  const float row = (area.top + area.bottom) / 2;
+  for (const Line& line : lines_) {
+    const float middle = line.origin.y + line_height_ / 2;
+    const bool lies_within = std::fabs(middle - row) <= line_height_ / 2;
+    if (!lies_within && (middle < area.top || middle >= area.bottom)) continue;
+    std::optional<Range> range;
+    for (std::size_t at = line.start; at < line.end; ++at) {
+      const float center = (GetCaretX(line, at) + GetCaretX(line, at + 1)) / 2;
+      if (area.left <= center && center < area.right) range = {range ? range->first : at, at};
+    }
+    if (range) ranges.push_back(*range);
+  }
+  return ranges;
 }
 
 std::u16string qvFormatText::GetTextInRect(const qvRectF& rect) const {
@@ -192,7 +216,25 @@ void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, 
   run.shape = font.IsUpright() ? qvMatrix{0, -1, 1, 0, 0, 0}.Then(glyph_shape_) : glyph_shape_;
   dc.SelectFont(part.font.get());
   dc.SetTextColor(part.color);
+  const TextFormat& format = rich_text_.GetFormatAt(static_cast<int>(start));
+  const auto under = qvTextRule::FromValue(format.Get(TextAttribute::Underline));
+  const auto through = qvTextRule::FromValue(format.Get(TextAttribute::StrikeOut));
+  if ((!under && !through) || dc.GetKind() == DCKind::Export) {
+    dc.DrawText(run);
+    return;
+  }
+  const bool is_underlined = font.IsUnderlined(), is_struck_out = font.IsStruckOut();
+  part.font->SetLines(is_underlined && !under, is_struck_out && !through);
   dc.DrawText(run);
+  part.font->SetLines(is_underlined, is_struck_out);
+  const auto draw_rule = [&](const qvTextRule& rule) {
+    const float em = qvPointsToTwips(font.GetSize());
+    const float middle = rule.down * em, half = rule.thickness * em / 2;
+    const qvTextLine text(font, run);
+    qvFillArea(dc, {0, middle - half, text.Width(), middle + half}, text.ToPage(), part.color);
+  };
+  if (under && is_underlined) draw_rule(*under);
+  if (through && is_struck_out) draw_rule(*through);
 }
 
 void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {

@@ -13,6 +13,7 @@
 #include "report/document/editing/long_line.h"
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
+#include "report/objects/outline_change.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/kept_lines.h"
@@ -300,7 +301,9 @@ bool qvText::SetEditableText(const FString& text) {
   if (GetDocument()) GetDocument()->InvalidateArea(GetCoveredRect(), GetPage());
   FString changed = text;
   if (IsJoinedParagraph()) qvKeepLines(settings_->text, changed, GetTextFont(), GetTextLayout());
+  const qvOutlineChange outline(*this);
   SetRichText(changed);
+  outline.Follow();
   OnTextEdited();
   return true;
 }
@@ -447,6 +450,7 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   const qvTextLayout layout = GetTextLayout();
   qvRectF rect = GetBoundRect().Normalized();
   const float margins = 2 * (layout.gap + layout.box.left - rect.left);
+  const qvRectF former = rect;
   rect.bottom = rect.top + margins + HeightOf(laid_out);
   if (layout.single_line) {
     SetBoundRect(rect);
@@ -460,6 +464,9 @@ void qvText::FitTo(const qvFormatText& laid_out) {
     rect.right = is_left ? rect.left + width : std::max(rect.right, rect.left + width);
   }
   SetBoundRect(rect);
+  if (!settings_->own_font) return;  // a host knows what it wants
+  const qvPointF way = qvFindWayOntoPaper(*this, former);
+  if (way != qvPointF()) SetBoundRect(rect.Offset(way.x, way.y));
 }
 
 // A line that has to wrap is a paragraph like those that are joined from lines from then on.
@@ -478,7 +485,12 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   if (spare < 0 &&
       qvTightenBlanks(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
     spare = 0;
-  if (spare < 0 && !(place->fits_paper && !HasRoomToWrap(rect))) {
+  const bool has_to_wrap = spare < 0 && HasRoomToWrap(rect);
+  if (spare < 0 && !has_to_wrap && !place->fits_paper) {
+    rect.left = std::max(place->farthest_left, std::min(rect.left, rect.right - width));
+    spare = rect.Width() - width;
+  }
+  if (has_to_wrap || (spare < 0 && !place->fits_paper)) {
     settings_->single_line = false;
     settings_->leading = laid_out.GetLineHeight() / em;
     ReadFromRight();

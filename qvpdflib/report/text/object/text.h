@@ -94,6 +94,9 @@ class qvText : public qvPDFObject {
   bool SetEditableText(const FString& text) override;
   qvMatrix GetTurn() const override;
   std::uint32_t GetAnnotationFlags() const override { return 9; }
+  // Its letters, from the middle of the first line down to the last baseline, as cells of tables
+  // clip their lines closely.
+  qvRectF GetShownRect() const override;
   qvRectF GetTextReach() const override;
   qvRectF GetAppearanceRect() const override;
   void Transform(const qvMatrix& matrix) override;

@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/annotation_keys.h"
+#include "report/objects/outline_change.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
@@ -269,6 +271,27 @@ qvRectF qvText::GetTextReach() const {
   qvTextReach drawn(const_cast<qvText*>(this));
   DrawCharacters(drawn);
   return area.United(drawn.GetArea());
+}
+
+qvRectF qvText::GetShownRect() const {
+  if (HasBox() || (!MayOverflow() && qvOutlineChange::HasRoomInClip(*this)))
+    return GetCoveredRect();
+  const std::u16string text = GetText()->ToWide();
+  const auto first = std::ranges::find_if_not(text, qvIsBlankChar);
+  const auto end = std::find_if_not(text.rbegin(), text.rend(), qvIsBlankChar).base();
+  if (first == text.end()) return {};
+  const qvFormatText laid_out = FormatText();
+  const std::vector<qvRectF> lines =
+      laid_out.GetTextRangeRects({static_cast<std::size_t>(first - text.begin()),
+                                  static_cast<std::size_t>(end - text.begin()) - 1});
+  qvRectF letters;
+  for (const qvRectF& line : lines)
+    letters = letters.United(line);
+  if (lines.empty() || !GetTurn().IsIdentity() || GetTextLayout().quarter_turns != 0)
+    return letters;
+  const float inset = std::min(10.0f, letters.Width() / 4);
+  return {letters.left + inset, letters.top + 0.3f * laid_out.GetAscent(), letters.right - inset,
+          lines.back().top + laid_out.GetAscent()};
 }
 
 // The border lies half outside.

@@ -19,7 +19,7 @@ void qvText::TakePaint(const qvText& other) {
   SetColors(other.GetFillColor(), other.GetStrokeColor());
   SetClip(other.GetClip());
   SetTransparency(other.GetTransparency());
-  SetOpacity(other.GetOpacity());
+  SetAlpha(other.GetAlpha());
   SetLayer(other.GetLayer());
   SetHyperLink(other.GetHyperLink());
   SetHidden(other.GetHidden());

@@ -225,8 +225,8 @@ TEST(Merge, PlacesThePageAsAsked) {
     std::uint32_t options;
     std::string keys;
     std::string content;
-  } cases[] = {{0, shifted, "\nq /Im0 Do Q\n\n%1"},
-               {MergeOver, shifted, "q\n\n%1\n\nQ\nq /Im0 Do Q\n"},
+  } cases[] = {{0, shifted, "\nq 1 0 0 1 -36 -72 cm /Im0 Do Q\n\n%1"},
+               {MergeOver, "", "q\n\n%1\n\nQ\nq /Im0 Do Q\n"},
                {MergeAtOrigin, shifted, "\nq 1 0 0 1 -36 -72 cm /Im0 Do Q\n\n%1"},
                {MergeAtTop, shifted, "\nq 1 0 0 1 -36 -22 cm /Im0 Do Q\n\n%1"},
                {MergeTurned, "", "\nq /Im0 Do Q\n\n%1"},

@@ -4,6 +4,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/navigation/bookmark.h"
 #include "pdf/document/pages/page_list.h"
+#include "report/document/files/rights.h"
 #include "tests/report/document/editing.h"
 
 namespace {
@@ -125,6 +126,21 @@ TEST(Pages, PaperGrowsAtTheRightAndAtTheBottom) {
   EXPECT_EQ(picture.At(175, 25), 0xFFFF00u);
   EXPECT_LT(editing.DifferenceWhenSaved(0), 0.002);
   EXPECT_EQ(editing->GetPage(editing->AddPage(1))->GetDisplayedSize(), (qvPoint{5000, 3000}));
+}
+
+TEST(Pages, AreScaledAllAtOnceAndLocked) {
+  Editing editing(2);
+  const qvRef<qvPDFObject> line = editing.Create(qvObjectTypeLine, {200, 400, 800, 600}, 1);
+  ASSERT_EQ(editing->ScaleAllContents(50), S_OK);
+  EXPECT_EQ(line->GetIntegerRect(), (qvRect{100, 200, 400, 300}));
+  editing.undo.Undo();
+  EXPECT_EQ(line->GetIntegerRect(), (qvRect{200, 400, 800, 600}));
+  EXPECT_EQ(editing->ScaleAllContents(0), E_INVALIDARG);
+
+  EXPECT_TRUE(qvMayChange(*editing.document, *line));
+  ASSERT_EQ(editing->GetPage(0)->SetAttribute(u"Locked", 1), S_OK);
+  EXPECT_FALSE(qvMayChange(*editing.document, *line));
+  EXPECT_EQ(editing->GetPage(0)->Pdf()->GetInteger("Locked"), 1);
 }
 
 TEST(Pages, ADuplicateHasObjectsOfItsOwn) {

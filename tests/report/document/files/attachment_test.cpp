@@ -68,6 +68,8 @@ TEST(Attachment, IsReadSavedAndReplacedThroughItsAttributes) {
   EXPECT_EQ(SetPath(*again, u"SaveToFile", folder / "own name"), S_OK);
   EXPECT_EQ(ReadFileBytes(folder / "own name").size(), 10);
   EXPECT_EQ(SetPath(*again, u"SaveToFile", folder / "no folder" / "file"), E_FAIL);
+  EXPECT_EQ(SetPath(*again, u"SaveToFile", {}), S_OK);
+  EXPECT_FALSE(std::filesystem::exists("a plan"));  // in the current folder
 }
 
 // The name of an attachment comes out of the file.

@@ -275,6 +275,7 @@ TEST(Annotations, TakeTheirWindowsAndRepliesAlong) {
   EXPECT_EQ(file.Saved("pages/1/Annots/4/IRT/Contents"), "(first)");
   EXPECT_EQ(file.Saved("pages/2/Annots/4/IRT/Contents"), "(second)");
   EXPECT_EQ(file.Saved("pages/3/Annots/2/Parent/Contents"), "(third)");
+  EXPECT_EQ(file.Saved("pages/3/Annots/3/IRT/Contents"), "(third)");
 }
 
 TEST(Annotations, GiveTheirPicturesAsObjectsThatCanBeChanged) {

@@ -94,8 +94,8 @@ TEST(Highlight, SaysHowMuchShowsThrough) {
     const auto highlight = qvMakeRef<qvHighlight>(document.get());
     highlight->SetPage(0);
     highlight->SetBoundRect(qvRect{200, 400, 1200, 600});
-    highlight->SetAttribute(u"BackColor", static_cast<std::int32_t>(c.color));
     highlight->SetAttribute(u"Opacity", c.opacity);
+    highlight->SetAttribute(u"BackColor", static_cast<std::int32_t>(c.color));
     const auto written = highlight->WriteToPDFAnnotation();
     auto* const markup = dynamic_cast<qvPDFAnnotEx*>(written.get());
     ASSERT_TRUE(markup);

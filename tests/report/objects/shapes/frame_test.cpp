@@ -141,10 +141,11 @@ TEST(Frames, OfOtherProgramsComeBackWithTheirColours) {
     const char* text;
     COLORREF fill;
     COLORREF line;
+    int opacity;
   };
-  for (const Case& c : {Case{"/C [1 0 0] /CA 0.5", 0x7F0000FF, pure_red},
-                        {"/C [0 0 0] /IC [1 0 0]", pure_red, 0},
-                        {"/C [1 0 0] /CA 0", qvRGB(255, 255, 255), pure_red}}) {
+  for (const Case& c : {Case{"/C [1 0 0] /CA 0.5", pure_red, pure_red, 50},
+                        {"/C [0 0 0] /IC [1 0 0]", pure_red, 0, 100},
+                        {"/C [1 0 0] /CA 0", pure_red, pure_red, 0}}) {
     const auto annotation = qvMakeRef<qvPDFAnnotEx>("Square");
     ASSERT_TRUE(annotation->ReadText(std::string("<< /Subtype /Square /Rect [100 100 200 150] ") +
                                      "/Contents (text) " + c.text + " >>"));
@@ -152,6 +153,7 @@ TEST(Frames, OfOtherProgramsComeBackWithTheirColours) {
     frame->SetPage(0);
     ASSERT_EQ(frame->ReadFromPDFAnnotation(*annotation), S_OK);
     EXPECT_EQ(frame->GetFill().color, c.fill) << c.text;
+    EXPECT_EQ(frame->GetOpacity(), c.opacity) << c.text;
     EXPECT_EQ(frame->GetPen().GetColor(), c.line) << c.text;
     EXPECT_EQ(frame->GetPen().GetWidth(), 20) << c.text;
     EXPECT_EQ(frame->WriteToPDFAnnotation().get(), annotation.get());
