@@ -40,10 +40,18 @@ bool LacksLook(const qvPDFAnnot& annotation) {
          });
 }
 
+// Readers end a mark with a curve, as a felt pen does.
+qvStandardLook LookWithoutPicture(const qvAnnotationKeys& keys) {
+  qvStandardLook look;
+  if (keys.Get("Subtype").IsName("Highlight")) look.corners.SetLineCap(LineCap::Round);
+  return look;
+}
+
 // What readers draw goes by the points, wherever the rectangle lies.
 qvRectF FindDrawnRect(const qvAnnotationKeys& keys) {
   qvRectF rect = keys.GetRect();
-  const float reach = qvStandardReach(keys) + static_cast<float>(keys.GetPen().GetWidth() / 20);
+  const float reach = qvStandardReach(keys, LookWithoutPicture(keys)) +
+                      static_cast<float>(keys.GetPen().GetWidth() / 20);
   const auto cover = [&](const std::vector<qvPointF>& points) {
     for (const qvPointF& point : points)
       rect = rect.United({point.x - reach, point.y - reach, point.x + reach, point.y + reach});
@@ -69,7 +77,9 @@ void DrawComments(qvReportDoc& document, std::size_t index) {
     KeepForLater(document, *annotation);
     qvWriteAppearance(
         *object, *annotation, annotation->Subtype == "Text" ? qvStandardNoteIcon(area) : area,
-        [&](qvDC& dc) { qvDrawStandardAppearance(dc, document, keys, to_page, qvPen()); });
+        [&](qvDC& dc) {
+          qvDrawStandardAppearance(dc, document, keys, to_page, LookWithoutPicture(keys));
+        });
   }
 }
 
