@@ -22,6 +22,29 @@ TEST(TextLooks, FromTheRightArabicIsJoinedAndNumbersKeepTheirOrder) {
   EXPECT_FALSE(show(typed, true) == show(typed, false));
 }
 
+TEST(TextLooks, OtherReadersFindTheLettersThatWereTyped) {
+  for (const std::string text :
+       {"السلام عليكم", "الأول لا إله", "قال Hello 45 مرحبا", "שלום 12 עולם"}) {
+    IqvDocument document = MakePages(1);
+    const IqvObject object = AddText(document.GetPage(1), text, {1000, 3000, 11000, 4500});
+    EXPECT_TRUE(object.Attribute("RightToLeft").SetValue(true));
+    const SavedFile file(document);
+    // Without the signs that say which way it goes.
+    std::string found = file.Ask("pdftotext {} - | sed 's/\xE2\x80[\xAA-\xAE]//g'");
+    std::erase(found, ' ');
+    std::string wanted = text;
+    std::erase(wanted, ' ');
+    EXPECT_THAT(found, HasSubstr(wanted));
+
+    IqvDocument saved;
+    ASSERT_TRUE(saved.Open(file.Path()));
+    EXPECT_THAT(saved.GetPageText(1), HasSubstr(text.substr(0, text.find(' '))));
+    const IqvObject line = FindText(saved.GetPage(1), text.substr(0, text.find(' ')));
+    ASSERT_TRUE(line.Attribute("Text").SetValue(text + " " + text));
+    EXPECT_EQ(SavedFile(saved).Texts().size(), 1u);
+  }
+}
+
 TEST(TextLooks, ALetterThatAFontHasOnlyInALigatureIsShownByThat) {
   const auto open = [](const std::string& codes) {
     return SamplePage{

@@ -52,6 +52,7 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
        R"( Data="M30,10 H70 A20,10 0 0 1 90,20 V80 Q90,90 70,90 H30 a20,10 0 0 1 -20,-10 V20 Z"/>)"},
       {"dashes", R"(<Path Stroke="#0000FF" StrokeThickness="6" StrokeDashArray="3 1")"
                  R"( StrokeDashOffset="1" Data="M10,20 H190 L100,90"/>)"},
+      {"the thinnest line", R"(<Path Stroke="#000000" StrokeThickness="0" Data="M10,50.5 H190"/>)"},
       {"caps of dashes",
        R"(<Path Stroke="#000000" StrokeThickness="8" StrokeDashArray="1 3")"
        R"( StrokeDashCap="Round" StrokeDashOffset="2.5" Data="M10,20 H190 V90 H10"/>)"},
