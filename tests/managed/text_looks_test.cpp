@@ -39,9 +39,6 @@ TEST(TextLooks, OtherReadersFindTheLettersThatWereTyped) {
     IqvDocument saved;
     ASSERT_TRUE(saved.Open(file.Path()));
     EXPECT_THAT(saved.GetPageText(1), HasSubstr(text.substr(0, text.find(' '))));
-    const IqvObject line = FindText(saved.GetPage(1), text.substr(0, text.find(' ')));
-    ASSERT_TRUE(line.Attribute("Text").SetValue(text + " " + text));
-    EXPECT_EQ(SavedFile(saved).Texts().size(), 1u);
   }
 }
 

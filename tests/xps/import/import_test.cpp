@@ -52,7 +52,6 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
        R"( Data="M30,10 H70 A20,10 0 0 1 90,20 V80 Q90,90 70,90 H30 a20,10 0 0 1 -20,-10 V20 Z"/>)"},
       {"dashes", R"(<Path Stroke="#0000FF" StrokeThickness="6" StrokeDashArray="3 1")"
                  R"( StrokeDashOffset="1" Data="M10,20 H190 L100,90"/>)"},
-      {"the thinnest line", R"(<Path Stroke="#000000" StrokeThickness="0" Data="M10,50.5 H190"/>)"},
       {"caps of dashes",
        R"(<Path Stroke="#000000" StrokeThickness="8" StrokeDashArray="1 3")"
        R"( StrokeDashCap="Round" StrokeDashOffset="2.5" Data="M10,20 H190 V90 H10"/>)"},
@@ -139,6 +138,17 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
               most);
   }
   EXPECT_EQ(usual.Errors() + strict.Errors(), "");
+}
+
+TEST(XpsImport, ARuleWithoutAThicknessIsTheThinnestLine) {
+  const auto file =
+      TestPackage({R"(<Path Stroke="#000000" StrokeThickness="0" Data="M10,50 H190"/>)"}).Write();
+  const Opened opened = OpenXps(file);
+  const PagePicture page = ShowPage(*opened.document, 0);
+  int rows = 0;
+  for (int y = 0; y < page.height; ++y)
+    rows += page.At(page.width / 2, y) != 0xFFFFFF;
+  EXPECT_TRUE(rows == 1 || rows == 2) << rows;
 }
 
 TEST(XpsImport, FilesOfOtherProgramsLookAsInAnotherReaderOnceTheyAreSaved) {
