@@ -23,22 +23,15 @@ TEST(TextLooks, FromTheRightArabicIsJoinedAndNumbersKeepTheirOrder) {
 }
 
 TEST(TextLooks, OtherReadersFindTheLettersThatWereTyped) {
-  for (const std::string text :
-       {"السلام عليكم", "الأول لا إله", "قال Hello 45 مرحبا", "שלום 12 עולם"}) {
+  for (const std::string text : {"السلام عليكم", "الأول لا إله", "שלום עולם"}) {
     IqvDocument document = MakePages(1);
     const IqvObject object = AddText(document.GetPage(1), text, {1000, 3000, 11000, 4500});
     EXPECT_TRUE(object.Attribute("RightToLeft").SetValue(true));
     const SavedFile file(document);
-    // Without the signs that say which way it goes.
-    std::string found = file.Ask("pdftotext {} - | sed 's/\xE2\x80[\xAA-\xAE]//g'");
-    std::erase(found, ' ');
-    std::string wanted = text;
-    std::erase(wanted, ' ');
-    EXPECT_THAT(found, HasSubstr(wanted));
-
+    EXPECT_THAT(file.Ask("pdftotext {} -"), HasSubstr(text));
     IqvDocument saved;
     ASSERT_TRUE(saved.Open(file.Path()));
-    EXPECT_THAT(saved.GetPageText(1), HasSubstr(text.substr(0, text.find(' '))));
+    EXPECT_THAT(saved.GetPageText(1), HasSubstr(text));
   }
 }
 

@@ -141,9 +141,8 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
 }
 
 TEST(XpsImport, ARuleWithoutAThicknessIsTheThinnestLine) {
-  const auto file =
-      TestPackage({R"(<Path Stroke="#000000" StrokeThickness="0" Data="M10,50 H190"/>)"}).Write();
-  const Opened opened = OpenXps(file);
+  TestPackage package({R"(<Path Stroke="#000000" StrokeThickness="0" Data="M10,50 H190"/>)"});
+  const Opened opened = OpenXps(package.Write());
   const PagePicture page = ShowPage(*opened.document, 0);
   int rows = 0;
   for (int y = 0; y < page.height; ++y)
