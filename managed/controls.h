@@ -22,9 +22,11 @@ class FOLVANE_API IqvPropertiesCtrl {
   virtual void AddObject(const std::string& /*name*/) {}
 
   // The user has asked for the list. It is told by which command, gets its object, and is opened:
-  // with DoModeless when it is always visible, else with DoModal.
+  // with DoModeless when it is always visible, else with DoModal. Which of these holds is the
+  // host's to set.
   virtual void AnnounceCommand(IqvCommandTool /*command*/) {}
   virtual bool AlwaysVisible() const { return false; }
+  virtual void SetAlwaysVisible(bool /*visible*/) {}
   virtual void DoModal() {}
   virtual void DoModeless() {}
 };

@@ -8,6 +8,8 @@
 #include "platform/units.h"
 #include "report/document/editing/room_below.h"
 #include "report/pages/report_page.h"
+#include "view/commands/selection.h"
+#include "view/window/report_view_wnd.h"
 
 namespace Varkel::Folvane {
 
@@ -209,6 +211,14 @@ bool IqvObject::Activate() const {
 void IqvObject::ScrollIntoView() const {
   With(*this, [](qvObject& object, Session&) {
     if (auto* const drawn = dynamic_cast<qvPDFObject*>(&object)) drawn->EnsureVisible();
+  });
+}
+
+bool IqvObject::ShowProperties(bool modal) const {
+  return With(*this, [&](qvObject& object, Session& session) {
+    auto* const drawn = dynamic_cast<qvPDFObject*>(&object);
+    auto* const view = dynamic_cast<qvReportViewWnd*>(session.Document().ResolveView());
+    return drawn && view && qvShowProperties(*view, *drawn, modal);
   });
 }
 

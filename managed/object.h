@@ -105,6 +105,9 @@ class FOLVANE_API IqvObject {
   bool Activate() const;
   // Its page becomes the current one.
   void ScrollIntoView() const;
+  // Opens the list of attributes that the host lends its view (controls.h) for this object, be it
+  // selected or not. False without a view or a list, and for objects that aren't drawn.
+  bool ShowProperties(bool modal) const;
   // Its place is drawn anew; with Refresh, the host hears of it too.
   void Redraw() const;
   void Refresh() const;

@@ -145,6 +145,8 @@ class qvTopWindow : public qvWindow {
   bool SendGesture(const GestureEvent& event);
   bool SendAppCommand(AppCommand command);
   bool SendFind(const FindRequest& request);
+  // Whatever is under the pointer, until it isn't busy any more.
+  void ShowBusy(bool is_busy) { hooks_.ShowCursor(is_busy ? Cursor::Busy : cursor_); }
   // For what repeats while a button is held. The host runs them.
   qvTimers& GetTimers() { return timers_; }
 

@@ -1,9 +1,14 @@
 #include "apps/folvane-view/document_widget.h"
 
 #include <QDesktopServices>
+#include <QFile>
 #include <QInputDialog>
+#include <QMainWindow>
 #include <QMessageBox>
+#include <QStatusBar>
 #include <QUrl>
+
+constexpr int ruler_depth = 22;
 
 DocumentWidget::DocumentWidget() {
   view_.Create({});
@@ -17,7 +22,7 @@ DocumentWidget::DocumentWidget() {
 }
 
 void DocumentWidget::resizeEvent(QResizeEvent*) {
-  constexpr int ruler = 22, bar = 16;
+  constexpr int ruler = ruler_depth, bar = 16;
   const int inner_width = width() - ruler - bar, inner_height = height() - ruler - bar;
   Guarded([&] {
     Resize(width(), height());
@@ -59,6 +64,61 @@ int DocumentWidget::FireAlertHandler(Sender, IqvAlertEventArgs& alert) {
   box.setTextFormat(Qt::PlainText);
   const int chosen = box.exec();
   return chosen == Box::Ok ? 1 : chosen == Box::No ? 3 : chosen == Box::Yes ? 4 : 2;
+}
+
+// A picture without pixels is a spot that nobody sees.
+int DocumentWidget::FireNewObjectHandler(Sender, IqvEventArgs& made) {
+  if (made.qvObject.Type() != IqvObjectType::qvObjectTypePicture) return IqvNoAnswer;
+  IqvFileChoice choice;
+  choice.title = "Insert Picture";
+  choice.filter = "Pictures (*.bmp *.gif *.jpg *.jpeg *.png *.tif *.tiff)";
+  if (!ChooseFile(choice)) return 0;
+  QFile file(QString::fromStdString(choice.path));
+  const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+  // What the tool did is one step to undo, and that is recorded next.
+  const IqvAttribute records = document_.Attribute("UndoRedoEnabled");
+  const IqvValue recorded = records.Value();
+  records.SetValue(false);
+  const bool is_read = made.qvObject.Attribute("ImageFileData")
+                           .SetValue(IqvValue::Bytes(bytes.begin(), bytes.end()));
+  records.SetValue(recorded);
+  if (!is_read) ShowMessage("The picture could not be read.", "Insert Picture");
+  return is_read;
+}
+
+int DocumentWidget::FireMouseDownHandler(Sender, IqvEventArgs& press) {
+  is_on_object_ = static_cast<bool>(press.qvObject);
+  return IqvNoAnswer;
+}
+
+// Who reads hits no content, and may well try to change it.
+void DocumentWidget::mouseDoubleClickEvent(QMouseEvent* event) {
+  PanelWidget::mouseDoubleClickEvent(event);
+  Guarded([&] {
+    if (!is_on_object_ && !document_.CanModify()) ExplainProtection();
+  });
+}
+
+void DocumentWidget::ExplainProtection() {
+  constexpr int milliseconds = 10'000;
+  if (const auto* const main = qobject_cast<QMainWindow*>(window())) {
+    main->statusBar()->showMessage("This document is protected: it may be read, but not changed.",
+                                   milliseconds);
+  }
+}
+
+QRect DocumentWidget::FindMatch() {
+  const IqvDocument::TextMatch match = document_.LastMatch();
+  if (match.page_number == 0) return {};
+  const IqvRectangle page = view_.GetScreenCoordinates(document_.GetPage(match.page_number).Name());
+  const auto pixels = [&](int twips) { return twips * document_.ZoomFactor() / 2000; };
+  QRect all;
+  for (const IqvRectangle& rect : match.rectangles) {
+    all |= QRect(ruler_depth + page.left + pixels(rect.left),
+                 ruler_depth + page.top + pixels(rect.top), pixels(rect.Width()),
+                 pixels(rect.Height()));
+  }
+  return all;
 }
 
 bool DocumentWidget::DoModal() {

@@ -16,9 +16,15 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   int ScrollWindow(int x, int y) override { return view_.Scroll(x, y); }
   int FireClickHyperlinkHandler(Sender, IqvEventArgs& click) override;
   int FireAlertHandler(Sender, IqvAlertEventArgs& alert) override;
+  int FireNewObjectHandler(Sender, IqvEventArgs& made) override;
+  int FireMouseDownHandler(Sender, IqvEventArgs& press) override;
+  // Says below the document why it doesn't do what its user wants.
+  void ExplainProtection();
 
  protected:
   void resizeEvent(QResizeEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  QRect FindMatch() override;
 
  private:
   bool DoModal() override;
@@ -33,4 +39,5 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   IqvRulerBar corner_{*this, view_, RulerBarPosition::POS_CORNER};
   int grid_step_ = 0;
   int alert_count_ = 0;
+  bool is_on_object_ = false;  // the last press of a button
 };

@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 
 FindDialog::FindDialog(QWidget* parent, const std::function<void(const Request&)>& send)
     : QDialog(parent),
@@ -48,4 +49,18 @@ void FindDialog::Show(bool with_replace) {
 
 void FindDialog::ShowNote(const std::string& text) {
   note_->setText(QString::fromStdString(text));
+}
+
+void FindDialog::LeaveFree(const QRect& place) {
+  const QRect now = frameGeometry(), room = screen()->availableGeometry();
+  constexpr int distance = 20;
+  const QRect taken = place.adjusted(-distance, -distance, distance, distance);
+  if (!isVisible() || !place.isValid() || !now.intersects(taken)) return;
+  const QPoint beside[] = {{now.x(), taken.bottom() + 1},
+                           {now.x(), taken.top() - now.height()},
+                           {taken.right() + 1, now.y()},
+                           {taken.left() - now.width(), now.y()}};
+  for (const QPoint& corner : beside) {
+    if (room.contains(QRect(corner, now.size()))) return move(corner);
+  }
 }

@@ -18,6 +18,8 @@ class FindDialog : public QDialog {
   void Show(bool with_replace);
   // What came of the last press.
   void ShowNote(const std::string& text);
+  // Moves beside a place on the screen that it covers.
+  void LeaveFree(const QRect& place);
 
  private:
   QFormLayout* form_;

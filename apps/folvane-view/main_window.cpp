@@ -219,7 +219,11 @@ void MainWindow::AddCommandMenus() {
         continue;
       }
       QAction* const action = menu->addAction(entry.text, QKeySequence(entry.shortcut), [&] {
-        shown_->Guarded([&] { Document().DoCommandTool(entry.command); });
+        shown_->Guarded([&] {
+          const bool is_done = Document().DoCommandTool(entry.command);
+          if (!is_done && entry.command == qvCommandToolDesignMode && !Document().CanModify())
+            shown_->ExplainProtection();
+        });
       });
       connect(menu, &QMenu::aboutToShow, [this, action, &entry] {
         shown_->Guarded([&] { ShowStatus(*action, Document().UpdateCommandTool(entry.command)); });

@@ -190,7 +190,11 @@ int PanelWidget::ShowMenu(const std::vector<IqvMenuItem>& items, int x, int y) {
 void PanelWidget::Find(const IqvFindRequest& request) {
   find_dialog_.ShowNote({});
   is_finding_ = true;
-  Guarded([&] { SendFind(request); });
+  Guarded([&] {
+    SendFind(request);
+    const QRect match = FindMatch();
+    find_dialog_.LeaveFree(match.translated(mapToGlobal(QPoint())));
+  });
   is_finding_ = false;
 }
 

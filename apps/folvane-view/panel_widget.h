@@ -35,6 +35,8 @@ class PanelWidget : public QWidget, public IqvPanel {
   std::optional<std::string> ReadClipboard(const std::string& format) override;
 
  protected:
+  // Where the last search has ended, in the widget; invalid without a match.
+  virtual QRect FindMatch() { return {}; }
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;

@@ -19,6 +19,7 @@ class PropertiesTable : public QDockWidget, public IqvPropertiesCtrl {
   void InitObjectList() override;
   void AddObject(const std::string& name) override;
   bool AlwaysVisible() const override { return true; }
+  void DoModal() override { show(); }  // it stands beside the document in any case
   void DoModeless() override { show(); }
 
  private:

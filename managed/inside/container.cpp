@@ -103,6 +103,14 @@ IqvWindowHooks* qvControlContainerManaged::GetWindowHooks() {
   return window ? &window->GetHooks() : nullptr;
 }
 
+void qvControlContainerManaged::SetBusy(bool busy) {
+  const auto* const window = dynamic_cast<qvWindow*>(session_.Document().ResolveView());
+  qvTopWindow* const top = session_.panel ? &session_.panel->Top()
+                           : window       ? window->GetTop()
+                                          : nullptr;
+  if (top) top->ShowBusy(busy);
+}
+
 qvUndoManager* qvControlContainerManaged::GetUndoManager() {
   return &session_.UndoManager();
 }

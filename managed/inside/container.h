@@ -32,6 +32,7 @@ class qvControlContainerManaged final : public IqvControlContainer {
   qvUndoManager* GetUndoManager() override;
   qvReportDoc* GetReportDoc() override;
   qvReportView* GetReportView() override;
+  void SetBusy(bool busy) override;
   bool GetAutoRefresh() override { return auto_refresh_; }
   void SetAutoRefresh(bool refresh) override { auto_refresh_ = refresh; }
   int ScrollWindow(int x, int y) override;

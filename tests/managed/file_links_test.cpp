@@ -177,7 +177,7 @@ TEST(FileLinks, StayWhenTheirTextsGetTheValueThatTheyHave) {
   const std::string before = LinksOf(SavedFile(document));
   for (const IqvObject& object : document.GetPage(1).Objects()) {
     const IqvAttribute link = object.Attribute("HyperLink");
-    if (link) EXPECT_TRUE(link.SetValue(link.Value()));
+    EXPECT_TRUE(!link || link.SetValue(link.Value()));
   }
   EXPECT_EQ(document.UndoLevels(), 0);
   EXPECT_EQ(LinksOf(SavedFile(document)), before);
@@ -285,8 +285,8 @@ TEST(FileLinks, GoIntoCellsWithTheirWords) {
   EXPECT_EQ(document.ObjectByName(table + ".Cells[1,1]").Attribute("HyperLink").Value(),
             "Pages[2]");
   EXPECT_THAT(LinksOf(SavedFile(document)),
-              AllOf(HasSubstr("1 10,10,72,60 #page=2\n"), HasSubstr("1 72,60,104,70 a:lines\n"),
-                    HasSubstr("1 10,80,72,110 a:words\n")));
+              AllOf(HasSubstr("1 8,9,68,59 #page=2\n"), HasSubstr("1 68,59,102,69 a:lines\n"),
+                    HasSubstr("1 8,81,68,111 a:words\n")));
   while (document.Undo()) {
   }
   EXPECT_EQ(LinksOf(SavedFile(document)), before);

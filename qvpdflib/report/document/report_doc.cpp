@@ -137,6 +137,15 @@ void qvReportDoc::ObjectChanged(qvObject& object) {
   if (qvReportDoc* const parent = GetParentDocument()) parent->ObjectChanged(*this);
 }
 
+void qvReportDoc::ObjectMoved(qvPDFObject& object, const qvRectF& from, const qvRectF& to) {
+  // A part of a picture of the page can't be renewed.
+  if (GetParentDocument() || GetSetting(u"DrawAsImage").ToInteger()) return ObjectChanged(object);
+  ++changes_;
+  SetModified(true);
+  InvalidateArea(from, object.GetPage());
+  InvalidateArea(to, object.GetPage());
+}
+
 void qvReportDoc::InvalidateArea(const qvRectF& area, std::int32_t page) const {
   qvReportView* const view = ResolveView();
   if (!view) return;

@@ -338,7 +338,7 @@ class qvReportDoc : public qvPDFObject {
   qvRef<qvPDFObject> AddObjectFromStream(std::string_view bytes);
 
   // ---- What the user points at (editing/selection.cpp) ----
-  // The topmost object that can be taken there, the template's first; `handle` says by what.
+  // What is meant there (showing/pointed_object.h), the template's first; `handle` says by what.
   qvPDFObject* ObjectFromPoint(std::size_t page, qvPoint point, int* handle = nullptr);
   // The topmost object's place in the page's list, locked or not; no_object when there is none.
   static constexpr std::size_t no_object = static_cast<std::size_t>(-1);
@@ -595,6 +595,8 @@ class qvReportDoc : public qvPDFObject {
   qvUndoManager* GetUndoManager();
   // Called after a change: the document is modified, pictures of the object's page are old.
   void ObjectChanged(qvObject& object);
+  // The same for an object of which it is known where it painted, and paints now.
+  void ObjectMoved(qvPDFObject& object, const qvRectF& from, const qvRectF& to);
   // Has a place on a page drawn anew, where a view shows it; no_page = the current one.
   void InvalidateArea(const qvRectF& area, std::int32_t page) const;
   // Has all of the object's page drawn anew; all pages when it lies on none.

@@ -183,12 +183,11 @@ HRESULT qvObject::Change(const Attribute& row, AttributeValue&& value) {
   // With the value goes what the object itself does about it.
   qvReportDoc* const recording = GetDocument();
   qvUndoManager::Attempt attempt(recording ? recording->GetUndoManager() : nullptr);
-  std::optional<qvUndoManager::Step> together(std::in_place,
-                                              recording ? recording->GetUndoManager() : nullptr);
-  const qvFollowers followers(*this, row);
   // The cells of a table have a document of their own, and record themselves.
-  std::optional<qvUndoManager::RecordedChange> as_a_whole(
-      std::in_place, recording ? recording->topDocument().GetUndoManager() : nullptr);
+  qvUndoManager* const of_all = recording ? recording->topDocument().GetUndoManager() : nullptr;
+  std::optional<qvUndoManager::Step> together(std::in_place, of_all);
+  const qvFollowers followers(*this, row);
+  std::optional<qvUndoManager::RecordedChange> as_a_whole(std::in_place, of_all);
   if (flags_.undo_enabled) RecordUndo();
   const qvOutlineChange outline(*this);
   // Fields record themselves in the hook, and what their scripts did stays.

@@ -32,12 +32,33 @@ void qvPDFObject::Move(float dx, float dy) {
   Move(rect_.Offset(dx, dy));
 }
 
+// Where the object paints, for the kinds of which that is known.
+static std::optional<qvRectF> FindPaintedArea(const qvPDFObject& object) {
+  if (object.IsAnnotation() || !object.GetView()) return std::nullopt;
+  switch (object.GetType()) {
+    case qvObjectTypeText:
+    case qvObjectTypePicture:
+    case qvObjectTypeLine:
+      return object.GetCoveredRect().United(object.GetAppearanceRect());
+    case qvObjectTypeFrame:
+    case qvObjectTypeRoundFrame:
+    case qvObjectTypeEllipse:
+    case qvObjectTypePolygon:
+    case qvObjectTypeFreehand:  // words go on below the figure
+      if (object.HasValidText()) return std::nullopt;
+      return object.GetCoveredRect().United(object.GetAppearanceRect());
+    default:
+      return std::nullopt;
+  }
+}
+
 void qvPDFObject::Move(const qvRectF& rect) {
   const qvRectF old = rect_;
   qvRectF now = rect;
   ConstrainRect(now);
   if (now == old) return;
   const qvRectF covered = GetCoveredRect();
+  const std::optional<qvRectF> painted = FindPaintedArea(*this);
   constexpr float rounding = 0.01f;
   const bool is_shift = std::fabs(now.Width() - old.Width()) < rounding &&
                         std::fabs(now.Height() - old.Height()) < rounding;
@@ -51,7 +72,8 @@ void qvPDFObject::Move(const qvRectF& rect) {
   NotifyState(qvReportDoc::Reason::qvRefreshObjectMoved);
   qvReportDoc* const document = GetDocument();
   if (!document) return;
-  document->ObjectChanged(*this);
+  const std::optional<qvRectF> paints = painted ? FindPaintedArea(*this) : std::nullopt;
+  paints ? document->ObjectMoved(*this, *painted, *paints) : document->ObjectChanged(*this);
   document->InvalidateArea(covered, GetPage());
   Invalidate(qvReportDoc::Reason::qvRefreshObjectMoved);
 }

@@ -8,6 +8,7 @@
 #include "report/content/targets/shown_lines.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
+#include "report/document/host/busy_pointer.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/export/export_driver.h"
@@ -108,6 +109,7 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
   options_.page = static_cast<std::uint32_t>(page);
   options_.resolution = 200;
 
+  const qvBusyPointer busy(document_);
   const double density = options_.resolution * sheet.unit;
   COCRImage image;
   image.resolution = static_cast<int>(options_.resolution);

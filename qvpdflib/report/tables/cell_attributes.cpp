@@ -14,6 +14,8 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
   static Value Converted(const AttributeValue& value) {
     if constexpr (std::is_same_v<Value, qvString>) {
       return value.ToString();
+    } else if constexpr (std::is_same_v<Value, float>) {
+      return value.ToFloat();
     } else {
       return static_cast<Value>(value.ToInteger());
     }
@@ -140,6 +142,9 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {.Id = 26, .Name = u"Value", .Type = TaggedFString, .Options = hidden, .HelpString = u"What is shown in place of \"Text\": the result of a formula that begins with \"=\", or what was typed into an editable cell", .Access = Rows::TaggedValue()},
       Rows::WithId(Rows::CanActivate, 121),
       {.Id = 30, .Category = 'E', .Name = u"Single line", .Type = Boolean, .HelpString = u"Text is limited to a single line", .Access = qvAccessMember<&qvReportCell::single_line_>()},
+      {.Id = 41, .Name = u"xShift", .Type = Single, .Options = hidden, .HelpString = u"How far right the text stands from where it would, in twips", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::x>()},
+      {.Id = 42, .Name = u"yShift", .Type = Single, .Options = hidden, .HelpString = u"The same downwards", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::y>()},
+      {.Id = 43, .Name = u"AutoHeight", .Type = Boolean, .Options = hidden, .HelpString = u"The row grows with the text", .Access = qvAccessMember<&qvReportCell::grows_>()},
       Rows::TextFontId};
   // clang-format on
   static const AttributeTable table(rows);
@@ -159,7 +164,7 @@ const qvString& qvReportCell::NeedName() {
 
 HRESULT qvReportCell::OnGetAttribute(const Attribute& attribute) {
   if (attribute.Id == AttributeId::Name) NeedName();
-  if (attribute.Name == u"Result" && HasFormula() && GetDocument() && IsRunning()) {
+  if (attribute.Name == u"Result" && HasFormula() && GetDocument()) {
     const qvRef<qvReportCell> alive(this);
     rare_.Set(&Rare::result, GetDocument()->EvaluateExpression(*this, value_.GetPlainText()));
   }
@@ -191,6 +196,10 @@ HRESULT qvReportCell::OnAttributeChanged(const Attribute& attribute) {
   // The kerning of one face is nonsense in another.
   if (attribute.Name == u"Font" && !GetTextFont().own) text_.CopyFloatArrayFrom({});
   OnTextAttributeChanged(attribute);
+  // Who aligns a text doesn't want it where it was on the page.
+  if (attribute.Id == Rows::HorzAlign.Id) shift_.x = 0;
+  if (attribute.Id == Rows::VertAlign.Id) shift_.y = 0;
+  if (attribute.Category == 'E') GrowWithText();
   if (GetDocument()) GetDocument()->InvalidateArea(GetBoundRect(), GetPage());
   return qvPDFObject::OnAttributeChanged(attribute);
 }
@@ -205,6 +214,8 @@ bool qvReportCell::CopyFrom(qvObject& source) {
   rare_ = other->rare_;
   borders_ = other->borders_;
   single_line_ = other->single_line_;
+  shift_ = other->shift_;
+  grows_ = other->grows_;
   // Two cells that both have the usual style share it.
   if (&GetTextStyle() != &other->GetTextStyle()) SetTextStyle(other->GetTextStyle());
   SetFill(other->GetFill());

@@ -126,7 +126,90 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   layout.single_line = single_line_;
   qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
+  if (grid && shift_ != qvPointF()) {
+    const qvPointF shift = grid->GetMatrix().ApplyVector(shift_);
+    const qvRectF cell = std::exchange(layout.box, layout.box.Offset(shift.x, shift.y));
+    // Lines that break stay inside.
+    const bool is_inside = grid->GetQuarterTurns() == 0 && 2 * std::fabs(shift.x) < cell.Width();
+    if (is_inside && layout.horizontal == qvTextLayout::Across::Left)
+      layout.box.right = std::min(layout.box.right, cell.right);
+    if (is_inside && layout.horizontal == qvTextLayout::Across::Right)
+      layout.box.left = std::max(layout.box.left, cell.left);
+  }
   return layout;
+}
+
+void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
+                              std::span<const float> places) {
+  grows_ = true;
+  const auto length = static_cast<std::size_t>(text_.GetLength());
+  const bool knows_places = places.size() == length + 1;
+  if (knows_places || (single_line_ && length > 0)) {
+    const qvTextFont font = GetTextFont();
+    const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
+    text_.CopyFloatArrayFrom({});
+    const qvFormatText laid_out = FormatText();
+    // Another face, as joined letters get it, takes the same room.
+    const float missing = (right - start_of_baseline.x - laid_out.GetTextWidth()) /
+                          static_cast<float>(std::max<std::size_t>(length, 1));
+    std::vector<float> advances;
+    for (std::size_t at = 0; at < length; ++at) {
+      const float gap =
+          knows_places ? places[at + 1] - places[at] - laid_out.GetCharWidth(at) : missing;
+      advances.push_back(gap / std::max(qvGetEmAlong(text_, at, size, font), 1.0f));
+    }
+    text_.CopyFloatArrayFrom(advances);
+    if (!HasFormula() && !value_.IsEmpty()) value_ = text_;
+  }
+  const qvFormatText laid_out = FormatText();
+  if (laid_out.GetLines().empty()) return;
+  const qvPointF origin = laid_out.GetLines().front().origin;
+  shift_ = {start_of_baseline.x - origin.x, start_of_baseline.y - origin.y - laid_out.GetAscent()};
+}
+
+void qvReportCell::TakeLook(const qvReportCell& other) {
+  SetTextStyle(other.GetTextStyle());
+  SetFill(other.GetFill());
+  own_font_ = other.own_font_;
+  borders_ = other.borders_;
+  shift_ = other.shift_;
+  grows_ = other.grows_;
+  text_ = FString(qvString(), other.text_.GetFormatAt(0));
+}
+
+void qvReportCell::TakeText(const FString& text) {
+  const bool had_text_as_value =
+      grows_ && !HasFormula() && value_.GetPlainText().IsEqual(text_.GetPlainText());
+  text_ = text;
+  if (had_text_as_value) value_ = text;
+  GrowWithText();
+  OnTextEdited();
+}
+
+bool qvReportCell::HasRoomInLine() const {
+  const qvTextLayout layout = GetTextLayout();
+  const bool is_on_side = layout.quarter_turns % 2 != 0;
+  const float room = is_on_side ? layout.box.Height() : layout.box.Width();
+  return FormatText().GetTextWidth() <= room - 2 * layout.gap;
+}
+
+void qvReportCell::GrowWithText() {
+  qvTableGrid* const grid = grows_ ? GetGrid() : nullptr;
+  const auto position = grid ? grid->GetCellPosition(*this) : std::nullopt;
+  if (!position || GetOwner() != this || text_.IsEmpty() || (single_line_ && HasRoomInLine()))
+    return;
+  qvTextLayout layout = GetTextLayout();
+  layout.single_line = layout.limited_to_box = false;
+  const qvFormatText laid_out(text_, GetTextFont(), layout);
+  const bool is_on_side = layout.quarter_turns % 2 != 0;
+  const float room = is_on_side ? layout.box.Width() : layout.box.Height();
+  const float missing = laid_out.GetTextHeight() + 2 * layout.gap - room;
+  if (laid_out.GetLines().size() < 2) return;
+  if (single_line_ || shift_.y != 0) grid->RecordChange(*this);
+  single_line_ = false;
+  shift_.y = 0;  // or lines would leave the cell
+  if (missing > 0)
+    grid->GrowRow(grid->GetMergedRange(*position).last.row, qvRounded(std::ceil(missing)));
 }
 
 void qvReportCell::ScaleText(double scale) {
@@ -135,6 +218,7 @@ void qvReportCell::ScaleText(double scale) {
   style.font = GetTextFont().GetKey();
   SetTextStyle(style);
   TransformText(qvMatrix::Scale(scale, scale));
+  shift_ = qvMatrix::Scale(scale, scale).Apply(shift_);
 }
 
 FString qvReportCell::InDesignedFormat(const qvString& plain) const {
@@ -173,12 +257,20 @@ bool qvReportCell::GetEditableText(qvEditableText& text) {
   text.layout.box = text.layout.box.Inflated(-border, -border);
   text.background = GetFill().color;
   text.fits_font = false;
+  text.keeps_places = grows_ && single_line_;
+  if (grows_) text.layout.single_line = single_line_ && !HasRoomInLine();
   return true;
 }
 
 bool qvReportCell::SetEditableText(const FString& text) {
-  if (qvTableGrid* const grid = GetGrid()) grid->RecordChange(*this);
-  (IsRunning() ? value_ : text_) = text;
+  qvTableGrid* const grid = GetGrid();
+  const qvUndoManager::Step with_its_row(grid ? grid->GetUndoManager() : nullptr);
+  if (grid) grid->RecordChange(*this);
+  if (!IsRunning()) {
+    TakeText(text);
+    return true;
+  }
+  value_ = text;
   OnTextEdited();
   return true;
 }
@@ -278,7 +370,9 @@ void qvReportCell::DrawBorders(qvDC& dc) const {
       qvPen(qvPointsToTwips(static_cast<float>(std::max(borders_.width, 0))), borders_.color));
   for (int side = 0; side < 4; ++side) {
     const int first = side + 4 - grid->GetQuarterTurns();
-    const qvPointF from = corners[first % 4], to = corners[(first + 1) % 4];
-    if (sides[side]) dc.DrawLine(from.x, from.y, to.x, to.y);
+    const qvPointF a = corners[first % 4], b = corners[(first + 1) % 4];
+    // As makers of pages draw them: readers round the ends by the direction.
+    if (sides[side])
+      dc.DrawLine(std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y));
   }
 }

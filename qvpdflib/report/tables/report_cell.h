@@ -45,10 +45,19 @@ class qvReportCell : public qvPDFObject {
   const qvCellMerge& GetMerge() const { return merge_; }
 
   // ---- For those who fill a table: nothing is recorded, and nobody is told ----
-  // The text is the value too, but never a formula. The font is one of the document that the style's
-  // key describes.
+  // The text is the value too, but never a formula. The font is one of the document that the
+  // style's key describes.
   void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr);
   void SetSingleLine(bool single_line) { single_line_ = single_line; }
+  // After that, for what a page has shown: its first line goes from that point of the page to the
+  // right, and its characters stand at these places, as far as they are known. From then on the row
+  // grows with the text.
+  void KeepOnPage(qvPointF start_of_baseline, float right, std::span<const float> places);
+  // All that is seen of the other one but its words.
+  void TakeLook(const qvReportCell& other);
+  // In place of the words that are designed. They may break, and then need a higher row.
+  void TakeText(const FString& text);
+  void GrowWithText();
   bool IsSingleLine() const { return single_line_; }
   const Borders& GetBorders() const { return borders_; }
   void SetBorders(const Borders& borders) { borders_ = borders; }
@@ -127,6 +136,7 @@ class qvReportCell : public qvPDFObject {
   void ScaleText(double scale);
   bool IsRunning() const;
   qvReportCell* GetOwner() const;
+  bool HasRoomInLine() const;
   FString InDesignedFormat(const qvString& plain) const;
   void DrawInCell(qvDC& dc, const qvFormatText& text) const;
   void DrawBackground(qvDC& dc) const;
@@ -143,6 +153,8 @@ class qvReportCell : public qvPDFObject {
   std::uint32_t column_ = 0;
   std::int32_t x_ = 0;
   std::int32_t width_ = 0;
+  qvPointF shift_;         // twips, from where the text would stand
   float exact_width_ = 0;  // so that a table that is squeezed and stretched keeps its proportions
   bool single_line_ = false;
+  bool grows_ = false;
 };

@@ -27,13 +27,13 @@ bool RunCellCommand(qvTableGrid& grid, qvCellCommand command, const qvCellRange&
   const auto [row, column] = bounds.first;
   switch (command) {
     case qvCellCommand::Merge:
-      return grid.MergeCells(bounds);
+      return grid.MergeCellsWithTexts(bounds);
     case qvCellCommand::Split:
-      return grid.SplitCells(bounds);
+      return grid.SplitCellsWithTexts(bounds);
     case qvCellCommand::InsertColumn:
-      return grid.InsertColumn(column);
+      return grid.InsertColumnLikeNext(column);
     case qvCellCommand::InsertRow:
-      return grid.InsertRow(row);
+      return grid.InsertRowLikeNext(row);
     case qvCellCommand::RemoveColumn:
     case qvCellCommand::RemoveRow:
       break;

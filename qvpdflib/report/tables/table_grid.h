@@ -84,6 +84,15 @@ class qvTableGrid {
   bool SetColumnWidth(std::size_t column, std::int32_t width, Shift shift = Shift::Yes);
   bool SetRowHeight(std::size_t row, std::int32_t height, Shift shift = Shift::Yes);
 
+  // ---- As a user wants it (grid_growth.cpp): what stands below the table makes room ----
+  void GrowRow(std::size_t row, std::int32_t by);
+  // They look like those that were there and give way to them.
+  bool InsertRowLikeNext(std::size_t index);
+  bool InsertColumnLikeNext(std::size_t index);
+  // What the cells say stays to be read; splitting them gives each its own words back.
+  bool MergeCellsWithTexts(const qvCellRange& range);
+  bool SplitCellsWithTexts(const qvCellRange& range);
+
   // ---- Formulas (grid_formulas.cpp) ----
   // They call objects by other names from now on.
   void ChangeNames(const qvNameChange& change);
@@ -165,6 +174,8 @@ class qvTableGrid {
   // While rows or columns come and go, the cells know nothing of their merging.
   std::vector<qvCellRange> TakeMerges();
   void Merge(const qvCellRange& range);
+  FString JoinTexts(const qvCellRange& range) const;
+  void TakeLookOfNext(Axis axis, std::size_t index);
   using NewIndex = std::function<std::size_t(std::size_t index)>;
   void FollowInserted(Axis axis, std::size_t index);
   void FollowLines(Axis axis, const NewIndex& new_index);

@@ -18,9 +18,8 @@ qvPDFObject* FindSubjectOfProperties(qvReportDoc& document, qvReportView::Comman
   return qvFindChiefOfSelection(document);
 }
 
-bool ShowInProperties(IqvProperties& properties, qvReportDoc& document,
-                      qvReportView::Command command) {
-  const qvRef<qvPDFObject> subject(FindSubjectOfProperties(document, command));
+bool ShowInProperties(IqvProperties& properties, qvReportDoc& document, qvPDFObject* shown) {
+  const qvRef<qvPDFObject> subject(shown);
   if (!subject) return false;
   if (qvReportPage::CanHold(subject.get())) subject->NeedName();
   // Objects have no name before somebody has asked for their page.
@@ -80,13 +79,21 @@ bool qvDoPropertiesCommand(qvReportViewWnd& view, qvReportView::Command command)
   const std::shared_ptr<IqvProperties> properties = view.properties;
   if (!properties) return false;
   properties->AnnounceCommand(command);
-  if (!ShowInProperties(*properties, view.GetDocument(), command)) return false;
+  qvReportDoc& document = view.GetDocument();
+  if (!ShowInProperties(*properties, document, FindSubjectOfProperties(document, command)))
+    return false;
   properties->GetAlwaysVisible() ? properties->DoModeless() : properties->DoModal();
+  return true;
+}
+
+bool qvShowProperties(qvReportViewWnd& view, qvPDFObject& object, bool modal) {
+  const std::shared_ptr<IqvProperties> properties = view.properties;
+  if (!properties || !ShowInProperties(*properties, view.GetDocument(), &object)) return false;
+  modal ? properties->DoModal() : properties->DoModeless();
   return true;
 }
 
 void qvFollowSelectionInProperties(qvReportViewWnd& view) {
   if (const std::shared_ptr<IqvProperties> properties = view.properties)
-    ShowInProperties(*properties, view.GetDocument(),
-                     qvReportView::Command::qvCommandToolProperties);
+    ShowInProperties(*properties, view.GetDocument(), qvFindChiefOfSelection(view.GetDocument()));
 }

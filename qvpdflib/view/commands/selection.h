@@ -23,5 +23,7 @@ void qvRecordMoveOfSelection(qvReportDoc& document, qvPoint by);
 // Opens the host's list of attributes for selection, page or document. False without a list, and
 // without anything to show in it.
 bool qvDoPropertiesCommand(qvReportViewWnd& view, Varkel::Folvane::IqvCommandTool command);
+// The same for any object, which needn't be selected.
+bool qvShowProperties(qvReportViewWnd& view, qvPDFObject& object, bool modal);
 // A list that is open shows what is selected now.
 void qvFollowSelectionInProperties(qvReportViewWnd& view);

@@ -3,6 +3,7 @@
 #include "report/document/actions/document_actions.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
+#include "report/document/showing/pointed_object.h"
 #include "report/fields/entry_checks.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
@@ -131,8 +132,12 @@ void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit, ActivatedBy 
     const qvString link = qvFindHyperLink(hit);
     if (!link.IsEmpty()) return FollowHyperLink(view, *hit.object, link.ToUTF8());
     if (!qvIsEditableByReader(*hit.object)) return;
+    qvActivateObject(view, *hit.object, by);
+    return;
   }
-  qvActivateObject(view, *hit.object, by);
+  qvPDFObject& edited = qvFindEditedObject(document, *hit.object, hit.place);
+  if (qvIsGround(edited)) return document.SelectObject(edited, false);
+  qvActivateObject(view, edited, by);
 }
 
 void qvClickObject(qvReportViewWnd& view, qvPDFObject& object) {

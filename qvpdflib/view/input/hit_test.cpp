@@ -1,6 +1,9 @@
 #include "view/input/hit_test.h"
 
+#include <ranges>
+
 #include "report/document/report_doc.h"
+#include "report/document/showing/pointed_object.h"
 #include "report/document/showing/report_view.h"
 #include "report/objects/shapes/polygon.h"
 #include "report/pages/report_page.h"
@@ -19,27 +22,22 @@ bool FindCell(const qvTableGrid* grid, qvViewHit& hit) {
   return true;
 }
 
-// Objects are hit a little beyond their edges; that mustn't take a click from a close neighbour.
 qvPDFObject* FindForReader(qvReportDoc& document, std::size_t index, qvPoint place) {
-  const qvDC screen;
-  qvPDFObject* best = nullptr;
-  int best_rank = 0;
-  for (qvReportPage* const page : {document.GetPage(index), document.GetTemplatePage(index)}) {
-    if (!page) continue;
-    const auto look_at = [&](qvPDFObject& object) {
-      if (object.HitTestHandle(place) == qvPDFObject::Nowhere) return;
-      if (!page->GetDocument()->IsShown(screen, object)) return;
-      const bool is_inside = object.GetCoveredRect().Contains(static_cast<float>(place.x),
-                                                              static_cast<float>(place.y));
-      const int rank = 2 * object.IsAnnotation() + is_inside;
-      if (rank < best_rank) return;
-      best = &object;
-      best_rank = rank;
-    };
-    for (const qvRef<qvPDFObject>& object : page->GetKnownObjects())
-      page->WhereShown(*object, [&] { look_at(*object); });
+  for (const bool annotations : {true, false}) {
+    qvPointedObject pointed(document, place);
+    bool looks_on = true;
+    for (qvReportPage* const page : {document.GetTemplatePage(index), document.GetPage(index)}) {
+      if (!page) continue;
+      const qvReportPage::Objects objects = page->GetKnownObjects();
+      for (const qvRef<qvPDFObject>& object : objects | std::views::reverse) {
+        if (object->IsAnnotation() != annotations) continue;
+        page->WhereShown(*object, [&] { looks_on = looks_on && pointed.LookAt(*object); });
+        if (!looks_on) break;
+      }
+    }
+    if (pointed.GetObject()) return pointed.GetObject();
   }
-  return best;
+  return nullptr;
 }
 
 // Handles are drawn above all objects, so they are hit first.

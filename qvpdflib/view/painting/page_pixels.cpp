@@ -104,7 +104,8 @@ void qvPagePixels::Draw(qvCanvas& canvas, const qvRect& rect, const qvRect& stal
   dc->visible = {twips(stale.left - 1), twips(stale.top - 1), twips(stale.right + 1),
                  twips(stale.bottom + 1)};
   dc->zoom = look_.zoom;
-  view_.GetDocument().DrawPageObjects(*dc, page, {.content = !has_image, .marks = false});
+  view_.GetDocument().DrawPageObjects(*dc, page,
+                                      {.content = !has_image, .marks = false, .notes = true});
 }
 
 void qvPagePixels::Invalidate(std::size_t page, const qvRect& twips) {

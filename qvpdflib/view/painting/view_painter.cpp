@@ -47,7 +47,14 @@ void DrawObjectFrames(qvReportDoc& document, std::size_t page, qvDC& dc) {
 qvViewPainter::qvViewPainter(qvReportViewWnd& view) : view_(view), pages_(view) {}
 
 void qvViewPainter::Prepare() {
-  if (!pages_.FollowView()) view_.Invalidate();
+  qvReportDoc& document = view_.GetDocument();
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  const Marked now{{selected.begin(), selected.end()},
+                   document.FindSelectedCells() != nullptr,
+                   document.GetSearch().HasMatch()};
+  const bool has_same_marks = std::exchange(marked_, now) == now && !now.has_cells;
+  if (!has_same_marks) view_.InvalidateRulers();
+  if (!pages_.FollowView() || !has_same_marks) view_.Invalidate();
 }
 
 void qvViewPainter::Paint(const qvPainting& painting) {

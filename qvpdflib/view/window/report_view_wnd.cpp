@@ -35,7 +35,10 @@ void qvReportViewWnd::InvalidateRulers() {
 void qvReportViewWnd::InvalidatePageRect(const qvRect& rect, std::size_t page) {
   if (painter_.IsPainting()) return;
   painter_.InvalidatePageRect(rect, page);
-  InvalidateMarks();
+  constexpr int half_a_handle = 4;
+  Invalidate(PageToWindow(page, rect).Inflated(half_a_handle, half_a_handle));
+  if (GetDocument().GetSelectedObjectCount() > 0) InvalidateRulers();
+  GetDocument().GetContainer()->RefreshLowerRulers();
 }
 
 void qvReportViewWnd::InvalidatePage(std::optional<std::size_t> page) {

@@ -132,6 +132,45 @@ TEST(Viewer, AsksBeforeItLosesAnEntry) {
   }
 }
 
+TEST(Viewer, AsksForTheFileOfADrawnPicture) {
+  const TemporaryFolder folder;
+  const std::filesystem::path file = folder / "letter.pdf", picture = folder / "picture.png";
+  WriteFileBytes(file, ReadFileText(TestFile("examples/letter.pdf")));
+  RunCommand("pdftoppm -r 20 -singlefile -png " + ShellQuote(file) + ' ' +
+             ShellQuote(folder / "picture"));
+  const auto count_pictures = [&] {
+    return std::ranges::count(RunCommand("pdfimages -list " + ShellQuote(file)).output, '\n');
+  };
+  const auto before = count_pictures();
+  ViewerOnScreen viewer(file);
+  const Box page = WaitForPage(viewer);
+  viewer.Do("key F6");
+  const std::string from = std::to_string(page.left + 50) + ' ' + std::to_string(page.bottom - 200),
+                    to = std::to_string(page.left + 150) + ' ' + std::to_string(page.bottom - 50);
+  for (const bool is_chosen : {false, true}) {
+    const Screenshot before_menu = viewer.Look();
+    const auto wait_for_menu = [&](bool is_open) {
+      return WaitFor([&] { return (viewer.Look().pixels != before_menu.pixels) == is_open; });
+    };
+    viewer.Do("key alt+t");
+    ASSERT_TRUE(wait_for_menu(true));
+    viewer.Do("key i");
+    ASSERT_TRUE(wait_for_menu(false));
+    viewer.Do("mousemove " + from + " mousedown 1 mousemove " + to + " mouseup 1");
+    ASSERT_TRUE(viewer.WaitForWindow("Insert Picture"));
+    if (is_chosen) viewer.Do("type " + ShellQuote(picture));
+    viewer.Do(is_chosen ? "key Return" : "key Escape");
+    ASSERT_TRUE(WaitFor([&] {
+      return viewer.Run("xdotool search --onlyvisible --name 'Insert Picture'").empty();
+    }));
+    ASSERT_TRUE(viewer.WaitForWindow("letter.pdf"));
+    const std::string saved = ReadFileText(file);
+    viewer.Do("key ctrl+s");
+    EXPECT_TRUE(WaitFor([&] { return !is_chosen || ReadFileText(file) != saved; }));
+    EXPECT_EQ(count_pictures(), before + is_chosen);
+  }
+}
+
 TEST(Viewer, SavesAFileOfAnotherKindAsANewPdf) {
   const TemporaryFolder folder;
   const std::string letter = "{\\rtf1 Dear Zoe}";

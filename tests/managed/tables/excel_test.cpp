@@ -216,6 +216,69 @@ TEST_F(Excel, ARowInOneTextGoesIntoTheColumnsAroundIt) {
   EXPECT_THAT(lines[1], HasSubstr(" 200 General"));
 }
 
+std::string Turned(const std::string& direction, int x, int y, const std::string& text) {
+  return "BT /F 8 Tf " + direction + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
+         text + ") Tj ET ";
+}
+constexpr char up[] = "0 1 -1 0", down[] = "0 -1 1 0", aslant[] = ".8 .6 -.6 .8";
+
+TEST_F(Excel, NoWordIsMissingHoweverItIsTurned) {
+  const std::string list = Word(10, 70, "Item") + Word(80, 70, "Price") + Word(10, 58, "pens") +
+                           Word(80, 58, "7") + Word(10, 46, "ink") + Word(80, 46, "8");
+  const Lines cells{"0 0 0 'Item'",    "0 0 1 'Price'", "0 1 0 'pens'",
+                    "0 1 1 7 General", "0 2 0 'ink'",   "0 2 1 8 General"};
+  std::string upwards, downwards;
+  int line = 0;
+  for (const auto& [name, price] : {std::pair("Item", "Price"), {"pens", "7"}, {"ink", "8"}}) {
+    upwards += Turned(up, 50 + 12 * line, 10, name) + Turned(up, 50 + 12 * line, 60, price);
+    downwards += Turned(down, 150 - 12 * line, 90, name) + Turned(down, 150 - 12 * line, 40, price);
+    ++line;
+  }
+  for (const SamplePage& page :
+       {SamplePage{list}, SamplePage{.content = list, .page_keys = "/Rotate 90"},
+        SamplePage{upwards}, SamplePage{downwards}}) {
+    document = page.Open();
+    EXPECT_EQ(Read(), cells) << page.content;
+  }
+
+  // The heads of a table, one of two lines; a stamp across it, and one at the margin.
+  const std::string heads = Turned(up, 88, 72, "Joe") + Turned(up, 97, 72, "Doe") +
+                            Turned(up, 130, 72, "Ann") + Turned(aslant, 40, 10, "DRAFT") +
+                            Turned(up, 8, 10, "7-2026");
+  std::string votes;
+  for (const int y : {60, 48, 36})
+    votes += Word(20, y, "town") + Amount(96, y, std::to_string(y)) + Amount(132, y, "5");
+  document = SamplePage{votes + heads}.Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), 13u);
+  EXPECT_THAT(lines[0], HasSubstr(" 1 'Joe\\nDoe'"));
+  EXPECT_THAT(lines[1], HasSubstr(" 2 'Ann'"));
+  EXPECT_THAT(lines[3], HasSubstr(" 1 60 "));
+  EXPECT_THAT(lines, testing::IsSupersetOf({HasSubstr("'DRAFT'"), HasSubstr("'7-2026'")}));
+}
+
+TEST_F(Excel, ValuesStayAtTheirLabels) {
+  // In a frame whose other lines are single texts.
+  document = SamplePage{"5 40 190 55 re S" + Word(10, 85, "Heading") + Word(10, 73, "No.") +
+                        Word(40, 73, "47") + Word(80, 73, "Of") + Word(120, 73, "GE20") +
+                        Word(10, 61, "A sentence that closes all.")}
+                 .Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 'Heading'", "0 1 0 'No.'", "0 1 1 47 General",
+                                  "0 1 2 'Of'", "0 1 3 'GE20'", HasSubstr("0 2 0 'A sentence")));
+  // A large bullet reaches into the next line.
+  document =
+      SamplePage{"BT /F 16 Tf 10 60 Td (*) Tj ET" + Word(24, 61, "One:") + Word(80, 61, "first") +
+                 Word(80, 52, "more") + "BT /F 16 Tf 10 42 Td (*) Tj ET" + Word(24, 43, "Two:") +
+                 Word(80, 43, "second")}
+          .Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), 5u);
+  EXPECT_THAT(lines[0], AllOf(HasSubstr("0 0 0 "), HasSubstr("One:")));
+  EXPECT_THAT(lines[1], HasSubstr("0 0 1 'first'"));
+  EXPECT_THAT(lines[3], AllOf(HasSubstr("0 2 0 "), HasSubstr("Two:")));
+  EXPECT_THAT(lines[4], HasSubstr("0 2 1 'second'"));
+}
+
 TEST_F(Excel, WordsThatAreReadFromTheRightStandAsTheyAreRead) {
   std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Hebrew/FirstChar 32/LastChar 67/Widths[";
   for (int code = 32; code <= 67; ++code)

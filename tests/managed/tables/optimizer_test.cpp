@@ -453,8 +453,7 @@ TEST(Conversion, TheSelectedTextsAndRulesBecomeATable) {
     return document.ObjectByName(name + ".Cells" + place);
   };
   EXPECT_EQ(NumberOf(cell("[1,1]"), "xSpan"), 2);
-  // As high as the heading, so that the rule below doesn't run through it.
-  EXPECT_EQ(NumberOf(document.ObjectByName(name + ".Rows[1]"), "Height"), 248);
+  EXPECT_EQ(cell("[1,1]").Coordinates().bottom, (100 - 77) * 20);  // where the rule was
   EXPECT_THAT(cell("[3,2]").Attribute("Value").Value().ToString(), HasSubstr("7.5"));
   EXPECT_EQ(NumberOf(cell("[3,2]"), "HorzAlign"), 3);
   EXPECT_EQ(NumberOf(cell("[2,2]"), "HorzBorders"), 1);

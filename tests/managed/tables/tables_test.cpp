@@ -65,9 +65,9 @@ TEST_F(Tables, EachCommandIsOneStepOfUndoAndKeepsMergedRangesRight) {
     std::initializer_list<std::pair<int, int>> cells;
     std::string shown;
   } steps[] = {
-      {qvCommandToolMergeCells, {{2, 2}, {3, 3}}, "a1|b1|c1/a2|b2|*/a3|*|*/"},
-      {qvCommandToolInsertRow, {{1, 1}}, "||/a1|b1|c1/a2|b2|*/a3|*|*/"},
-      {qvCommandToolInsertColumn, {{2, 3}}, "|||/a1|b1||c1/a2|b2|*|*/a3|*|*|*/"},
+      {qvCommandToolMergeCells, {{2, 2}, {3, 3}}, "a1|b1|c1/a2|b2 c2\rb3 c3|*/a3|*|*/"},
+      {qvCommandToolInsertRow, {{1, 1}}, "||/a1|b1|c1/a2|b2 c2\rb3 c3|*/a3|*|*/"},
+      {qvCommandToolInsertColumn, {{2, 3}}, "|||/a1|b1||c1/a2|b2 c2\rb3 c3|*|*/a3|*|*|*/"},
       {qvCommandToolRemoveRow, {{1, 1}, {3, 1}}, "a1|b1||c1/a3|b3|*|*/"},
       {qvCommandToolRemoveColumn, {{1, 3}}, "a1|b1|c1/a3|b3|*/"},
       {qvCommandToolSplitCells, {{2, 3}}, "a1|b1|c1/a3|b3|c3/"},
@@ -160,7 +160,7 @@ TEST_F(Tables, AreDrawnAndComeBackFromTheirDesignAndAsCopies) {
   Cell(3, 1).Attribute("BorderColor").SetValue(blue);
   const std::string shown = Shown();
   const SavedFile file(document);
-  EXPECT_THAT(file.Texts(), ElementsAre("a1 b1 a2 b2 c2 a3 b3 c3 title"));
+  EXPECT_THAT(file.Texts(), ElementsAre("a1 b1 c1 a2 b2 c2 a3 b3 c3 title"));
   const Picture picture = file.Show(Reader::Poppler);
   EXPECT_EQ(picture.ColorAt(6800, 2100), red);
   EXPECT_EQ(picture.ColorAt(2500, 3800), blue);
@@ -198,7 +198,7 @@ TEST_F(Tables, ATableDocumentSharesItsPageAmongItsCells) {
   Fill();
   ASSERT_TRUE(Do(qvCommandToolMergeCells, {{1, 1}, {2, 1}}));
   Reopen();
-  EXPECT_EQ(Shown(), "a1|b1|c1/*|b2|c2/a3|b3|c3/");
+  EXPECT_EQ(Shown(), "a1\ra2|b1|c1/*|b2|c2/a3|b3|c3/");
 
   ASSERT_TRUE(document.InitTable(100, 1));
   Cell(100, 1).Attribute("Text").SetValue("last");

@@ -210,6 +210,53 @@ TEST(Selecting, ByClicksAndByABand) {
   EXPECT_EQ(selected(), std::pair(true, false));
 }
 
+// A page of its content, where /S is a form as large as the page, with a line and a text.
+std::string MakeCoveredPage(const std::string& content) {
+  const std::string font = "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
+  return MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R/Resources<<" + font +
+           "/XObject<</S 5 0 R>>>>>>",
+       MakeStream("BT /F 12 Tf 100 700 Td (Total 36,30) Tj ET " + content),
+       MakeStream("50 600 m 500 600 l S BT /F 12 Tf 100 500 Td (Footer) Tj ET",
+                  "/Type/XObject/Subtype/Form/BBox[0 0 595 842]/Resources<<" + font + ">>")});
+}
+
+// What a double click on a place and some typing make of a page.
+TEST(Pointing, MeansWhatHasWordsOrInkUnderTheMouse) {
+  constexpr Spot total{2400, 2760}, beside{6000, 2760}, footer{2200, 6760};
+  struct Case {
+    const char* content;
+    Spot spot;
+    const char* text;
+  };
+  const Case cases[] = {{"90 650 400 100 re S", total, "Total 36,30#"},
+                        {"90 650 400 100 re S", beside, "Total 36,30"},
+                        {"1 0 0 rg 90 650 400 100 re f", total, "Total 36,30 #"},
+                        {"q 0 1 -1 0 595 0 cm Q /S Do", total, "Total 36,30# Footer"},
+                        {"/S Do", footer, "Total 36,30 Footer#"},
+                        {"/S Do", beside, "Total 36,30 Footer"},
+                        {"250 690 200 40 re S", beside, "Total 36,30 #"},  // where nothing else is
+                        {"1 g 0 0 595 842 re f 0 g BT /F 12 Tf 100 650 Td (On it) Tj ET", beside,
+                         "Total 36,30 On it"}};
+  for (const int zoom : {60, 100}) {
+    for (const Case& one : cases) {
+      SCOPED_TRACE(one.content);
+      Editor editor(OpenBytes(MakeCoveredPage(one.content)));
+      editor.document.SetZoomFactor(zoom);
+      editor.DoubleClick(one.spot);
+      editor.Press(IqvKey::End);
+      editor.SendText("#");
+      editor.Press(IqvKey::Escape);
+      EXPECT_EQ(editor.CountStalePixels(), 0);
+      EXPECT_EQ(SavedFile(editor.document).Texts()[0], one.text);
+      while (editor.document.Undo())
+        continue;
+      EXPECT_THAT(SavedFile(editor.document).Texts()[0], Not(HasSubstr("#")));
+    }
+  }
+}
+
 TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
   Editor editor;
   const IqvObject box = editor.Box({1000, 1000, 2000, 2000});
@@ -328,6 +375,32 @@ TEST(Commands, OfTheContextMenu) {
   editor.document.Events().ContextSensitiveMenu.Add([](IqvEventSender*, EventArgs&) { return 0; });
   editor.Mouse(MouseKind::RightDown, editor.At({5000, 5000}));
   EXPECT_THAT(editor.menu, testing::IsEmpty());
+}
+
+TEST(Properties, AreShownOfAnyObjectWhenAHostAsks) {
+  struct : IqvPropertiesCtrl {
+    void SetObject(const IqvObject& object) override { shown = object; }
+    bool AlwaysVisible() const override { return stays; }
+    void SetAlwaysVisible(bool visible) override { stays = visible; }
+    void DoModal() override { opened = "modal"; }
+    void DoModeless() override { opened = "beside"; }
+    IqvObject shown;
+    bool stays = false;
+    std::string opened;
+  } properties;
+  Editor editor;
+  const IqvObject box = editor.Box({1000, 1000, 2000, 2000});
+  EXPECT_FALSE(box.ShowProperties(true));
+  editor.view->SetPropertiesCtrlInterface(&properties);
+  for (const bool modal : {true, false}) {
+    EXPECT_TRUE(box.ShowProperties(modal));
+    EXPECT_EQ(properties.opened, modal ? "modal" : "beside");
+  }
+  EXPECT_EQ(properties.shown, box);
+  EXPECT_FALSE(box.Selected());
+  editor.view->PropertiesCtrlInterface()->SetAlwaysVisible(true);
+  editor.Do(qvCommandToolDocumentProperties);
+  EXPECT_EQ(properties.opened, "beside");
 }
 
 TEST(Clipboard, TakesPicturesAndRefusesDamagedBlocks) {

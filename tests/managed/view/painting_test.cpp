@@ -77,6 +77,45 @@ TEST(ViewPainting, LeavesNothingStale) {
   }
 }
 
+TEST(ViewPainting, PaintsOnlyTheSurroundingsOfWhatMoves) {
+  ShownDocument shown(OpenExample("letter"));
+  const IqvObject box = AddBox(shown.document.GetPage(1), {3000, 3000, 5000, 4000}, 0xFF);
+  shown.Design();
+  box.SetSelected(true);
+  const IqvObject text = FindText(shown.document.GetPage(1), "e");
+  const std::function<void()> steps[] = {
+      [&] { box.Redraw(); }, [&] { shown.SendKeyDown({IqvKey::Right}); }, [&] { text.Redraw(); },
+      [&] {
+        const IqvRectangle place = text.Coordinates();
+        text.SetCoordinates({place.left + 20, place.top, place.right + 20, place.bottom});
+      }};
+  for (const auto& step : steps) {
+    shown.Screen();
+    step();
+    int area = 0;
+    for (const IqvRectangle& rect : shown.Paint()) {
+      const bool is_ruler = rect.right <= shown.ruler_depth || rect.bottom <= shown.ruler_depth;
+      if (!is_ruler) area += rect.Width() * rect.Height();
+    }
+    EXPECT_GT(area, 0);
+    EXPECT_LT(area, 60'000) << "step " << &step - steps;  // of 480,000
+  }
+}
+
+TEST(ViewPainting, ShowsTheWindowsOfOpenNotes) {
+  ShownDocument shown(MakePages(1));
+  const IqvObject note = shown.document.GetPage(1).CreateObject(qvObjectTypeStickyNote);
+  const std::pair<const char*, int> attributes[] = {{"Note Left", 3000},  {"Note Top", 3000},
+                                                    {"Note Right", 6000}, {"Note Bottom", 5000},
+                                                    {"BackColor", 0xFF},  {"Open", 1}};
+  for (const auto& [name, value] : attributes)
+    note.Attribute(name).SetValue(value);
+  EXPECT_EQ(shown.ColorAt(shown.At({4000, 4500})), 0xFF);
+  EXPECT_NE(SavedFile(shown.document).Show(Reader::Poppler).ColorAt(4000, 4500), 0xFF);
+  note.Attribute("Open").SetValue(false);
+  EXPECT_EQ(shown.ColorAt(shown.At({4000, 4500})), IqvColor(255, 255, 255));
+}
+
 TEST(ViewPainting, ShowsChangesOnPagesThatAreNotCurrent) {
   ShownDocument shown(MakePages(2));
   shown.view->SetReportView(qvReportViewFacingPages);

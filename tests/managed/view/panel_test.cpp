@@ -29,6 +29,21 @@ TEST(Panel, HearsItsDocumentsAndHasTheFirstTurnOfCommands) {
   EXPECT_FALSE(document.DoCommandTool(qvCommandToolDelete));
 }
 
+TEST(Panel, ShowsThatItIsBusyWhileAPageIsRecognised) {
+  struct : ShownDocument {
+    using ShownDocument::ShownDocument;
+    void ShowCursor(IqvCursor now) override { cursors.push_back(now); }
+    std::vector<IqvCursor> cursors;
+  } shown(MakePages(1));
+  shown.Design();
+  AddBox(shown.document.GetPage(1), {3000, 3000, 5000, 4000}, 0xFF);
+  shown.Click({4000, 3500});
+  const IqvCursor before = shown.cursors.back();
+  shown.cursors.clear();
+  EXPECT_TRUE(shown.document.OCRPageRange(1, 1));
+  EXPECT_THAT(shown.cursors, ElementsAre(IqvCursor::Busy, before));
+}
+
 TEST(Panel, ThrowsWhatAHookThrewWhenTheEngineIsDone) {
   struct : ShownDocument {
     using ShownDocument::ShownDocument;

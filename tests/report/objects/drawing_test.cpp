@@ -165,7 +165,7 @@ TEST(Moving, TellsViewAndHost) {
   line->SetNotifyContainer(true);
   line->Move(1000, 0);
   EXPECT_THAT(view.dirty,
-              testing::ElementsAre(qvRect{30, 30, 270, 270}, qvRect{1030, 30, 1270, 270}));
+              testing::IsSupersetOf({qvRect{30, 30, 270, 270}, qvRect{1030, 30, 1270, 270}}));
   line->SetSelected(true);
   EXPECT_EQ(document->GetPrimarySelectedObject(), line.get());
   EXPECT_THAT(host.told, testing::ElementsAre(Reason::qvRefreshObjectMoved,

@@ -9,6 +9,7 @@
 #include "export/docx/text/text_reader.h"
 #include "platform/text.h"
 #include "platform/units.h"
+#include "report/document/host/busy_pointer.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/rendering.h"
 #include "report/ocr/page_recognizer.h"
@@ -47,6 +48,7 @@ zwDocxRecognition::zwDocxRecognition(qvReportDoc& document, DocxPackage& package
 // ---- Reading ----
 
 void zwDocxRecognition::BeginPage(std::size_t index, const qvRectF& area) {
+  const qvBusyPointer busy(document_);
   const double density = 1440 / static_cast<double>(twips_per_pixel_);
   COCRImage image;
   image.resolution = static_cast<int>(std::lround(density));

@@ -58,6 +58,7 @@ struct Signs {
 
 enum class Sense {
   Positive,
+  WithPlus,
   Negative,
   NegativeInBooks,  // "(5)" and "5-"
 };
@@ -72,6 +73,7 @@ Sense TakeSense(Signs& signs) {
   };
   if (take(signs.before, minus)) return Sense::Negative;
   if (take(signs.after, minus)) return Sense::NegativeInBooks;
+  if (take(signs.before, u"+")) return Sense::WithPlus;
   const bool is_in_parentheses =
       signs.before.find(u'(') != signs.before.npos && signs.after.find(u')') != signs.after.npos;
   if (!is_in_parentheses) return Sense::Positive;
@@ -94,6 +96,8 @@ std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t 
   if (!signs.IsCurrency()) return std::nullopt;
 
   text = text.substr(start, end - start);
+  // "+1 555 123" is somebody's telephone.
+  if (sense == Sense::WithPlus && std::ranges::any_of(text, IsBlank)) return std::nullopt;
   const std::u16string_view whole = text.substr(0, text.find(separator));
   const std::u16string decimals(text.substr(std::min(whole.size() + 1, text.size())));
   const std::optional<std::u16string> digits = DigitsOf(whole, separator);
@@ -117,10 +121,13 @@ std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t 
   if (!seen.after.empty() || (!seen.before.empty() && seen.before != u"-")) {
     if (format.empty()) format = u"0";
     const std::u16string shown = signs.AroundFormat(format);
-    format = sense == Sense::Positive ? shown : shown + u';' + seen.AroundFormat(format);
+    format = sense == Sense::Positive   ? shown
+             : sense == Sense::WithPlus ? seen.AroundFormat(format) + u";-" + shown + u';' + shown
+                                        : shown + u';' + seen.AroundFormat(format);
   }
   const double value = ReadNumber(u'0' + *digits + u'.' + decimals + u'0');
-  return qvCellNumber{.value = sense == Sense::Positive ? value : -value,
+  const bool is_negative = sense != Sense::Positive && sense != Sense::WithPlus;
+  return qvCellNumber{.value = is_negative ? -value : value,
                       .has_decimals = !decimals.empty(),
                       .may_be_note = sense == Sense::NegativeInBooks &&
                                      digits->size() == whole.size() && decimals.size() < cents,

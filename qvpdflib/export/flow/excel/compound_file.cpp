@@ -96,17 +96,27 @@ class CompoundWriter {
 
   // ---- The directory: the root is entry 0, the others follow ----
 
+  static constexpr int root = 5;
+
   static std::uint32_t MiddleOf(std::size_t first, std::size_t end) {
     return first == end ? Nothing : static_cast<std::uint32_t>((first + end) / 2 + 1);
   }
 
   void AddEntry(std::u16string_view name, int kind, const std::uint32_t (&links)[3],
                 std::uint32_t start, std::size_t size) {
-    constexpr std::size_t room_for_name = 64, class_and_times = 36;
+    constexpr std::size_t room_for_name = 64, flags_and_times = 20;
     constexpr int black = 1;
+    // {BCC2E75E-F70E-4385-9992-056F2031DC81}, that of a workbook
+    constexpr std::string_view class_of_root =
+        "\x5E\xE7\xC2\xBC\x0E\xF7\x85\x43\x99\x92\x05\x6F\x20\x31\xDC\x81";
     directory_.Characters(name, true).Zeros(room_for_name - 2 * name.size());
     directory_.Word(name.empty() ? 0 : 2 * name.size() + 2).Byte(kind).Byte(kind ? black : 0);
-    directory_.Long(links[0]).Long(links[1]).Long(links[2]).Zeros(class_and_times);
+    directory_.Long(links[0]).Long(links[1]).Long(links[2]);
+    if (kind == root)
+      directory_.bytes += class_of_root;
+    else
+      directory_.Zeros(class_of_root.size());
+    directory_.Zeros(flags_and_times);
     directory_.Long(start).Long(size).Long(0);
   }
 
@@ -122,7 +132,6 @@ class CompoundWriter {
   }
 
   void MakeDirectory() {
-    constexpr int root = 5;
     AddEntry(u"Root Entry", root, {Nothing, Nothing, MiddleOf(0, entries_.size())},
              small_streams_start_, small_streams_.size());
     AddEntries(0, entries_.size());

@@ -1,11 +1,9 @@
 // Pages as a workbook. The texts of each page are made a table beside the document, which stays as
 // it is; tables that lie on the page already go in as they are.
-#include <algorithm>
-
 #include "export/flow/excel/excel_dc.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
-#include "report/tables/conversion/table_conversion.h"
+#include "report/tables/conversion/reading_tables.h"
 
 using Varkel::Folvane::IqvExcelExportOption;
 
@@ -20,17 +18,9 @@ qvExcelDC::Options ReadExcelOptions(IqvExcelExportOption options) {
           has(qvExcelExportDecimalSeparator_Comma) ? u',' : u'.'};
 }
 
-// From the top of the page down.
 void DrawTables(qvReportDoc& document, const qvExportPage& page, qvExcelDC& dc) {
-  qvTableMaterial material(document, qvTableMaterial::Use::OnlyRead);
-  document.DrawPageObjects(material, page.index);
-  material.Finish();
-  std::vector<qvRef<qvTable>> tables = material.tables;
-  const auto found = qvTableConversion(material, page.area).Convert(document);
-  if (found) tables.push_back(found);
-  std::ranges::stable_sort(tables, {}, [](const auto& table) { return table->GetBoundRect().top; });
-  for (const qvRef<qvTable>& table : tables) {
-    dc.tables_were_found = table == found;
+  for (const auto& [table, was_found] : qvReadTables(document, page.index, page.area)) {
+    dc.tables_were_found = was_found;
     table->Draw(dc);
   }
 }

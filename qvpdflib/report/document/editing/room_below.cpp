@@ -15,6 +15,7 @@
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
+#include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
 
 namespace {
@@ -218,7 +219,7 @@ class RoomFinder {
     below_.clear();
     end_ = end_of_paper_;
     for (std::size_t first = 0, end = 0; first < things_.size(); first = end) {
-      while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + unseen)
+      while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + line_ / 6)
         ++end;
       for (const Thing* const thing : FindBelow(reach, first, end)) {
         if (thing->object->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
@@ -245,7 +246,8 @@ class RoomFinder {
     }
   }
 
-  // Of those that begin side by side. The rules of cells that touch are one.
+  // Of those that begin side by side. The rules of cells that touch are one, and so are the texts
+  // of a line.
   std::vector<const Thing*> FindBelow(const Reach& reach, std::size_t first,
                                       std::size_t end) const {
     std::vector<const Thing*> side_by_side;
@@ -256,7 +258,11 @@ class RoomFinder {
     for (std::size_t i = 0, next = 0; i < side_by_side.size(); i = next) {
       bool is_below = false;
       float right = side_by_side[i]->rect.right;
-      for (; next < side_by_side.size() && side_by_side[next]->rect.left < right + unseen; ++next) {
+      const auto goes_on = [&](const Thing& thing) {
+        const bool are_words = IsText(*thing.object) && IsText(*side_by_side[next - 1]->object);
+        return thing.rect.left < right + (are_words ? line_ / 2 : unseen);
+      };
+      for (; next < side_by_side.size() && (next == i || goes_on(*side_by_side[next])); ++next) {
         right = std::max(right, side_by_side[next]->rect.right);
         is_below |= reach.IsAbove(side_by_side[next]->rect);
       }
@@ -291,7 +297,46 @@ std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& 
   return finder.Find();
 }
 
+// Recorded for undo as a level of its own.
+void Apply(std::span<const Shift> shifts, qvReportDoc& document) {
+  if (shifts.empty()) return;
+  qvReportPage::Objects moved;
+  for (const Shift& shift : shifts)
+    moved.emplace_back(shift.object);
+  qvUndoManager::Objects recorded;
+  for (const qvRef<qvPDFObject>& object : moved)
+    recorded.push_back(object.get());
+  // As whole objects, so that an undo leaves them as their file has them.
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(recorded);
+  qvSettleLinks(moved);
+  for (const Shift& shift : shifts)
+    shift.Apply();
+}
+
 }  // namespace
+
+void qvMakeRoomBelowTable(qvTable& table, const qvRectF& former, float from) {
+  const float by = std::ceil(table.GetBoundRect().Normalized().Height() - former.Height());
+  qvReportDoc& document = *table.GetDocument();
+  qvReportPage* const page = document.GetPage(static_cast<std::size_t>(table.GetPage()));
+  if (by <= unseen || !page || !page->Pdf()) return;
+  constexpr float line = 240;
+  RoomFinder finder(former, line, by, qvShownAreaOf(*page->Pdf()));
+  std::vector<Shift> shifts;
+  for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
+    const qvRectF rect = object->GetCoveredRect();
+    const bool is_inside = rect.left < former.right - unseen && rect.right > former.left + unseen &&
+                           rect.top < former.bottom - unseen && rect.bottom > from + unseen &&
+                           rect.bottom < former.bottom + line;
+    if (object.get() == &table || object->IsLocked()) continue;
+    if (!is_inside)
+      finder.Add(*object);
+    else if (rect.top >= from - unseen || CanStretch(*object))
+      shifts.push_back({.object = object.get(), .stretches = rect.top < from - unseen, .by = by});
+  }
+  if (auto below = finder.Find()) std::ranges::copy(*below, std::back_inserter(shifts));
+  Apply(shifts, document);
+}
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
   qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
@@ -310,6 +355,11 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
       text->GetDocument()->PeekPage(static_cast<std::size_t>(text->GetPage()));
   const bool may_be_marked = page && page->Pdf() && page->Pdf()->GetAnnotCount() > 0;
   if (text->IsJoinedParagraph() || may_be_marked) marks_ = qvMarksOnWords(*text);
+}
+
+void qvRoomBelow::EndLineAt(float side) {
+  former_.left = std::min(former_.left, side);
+  former_.right = std::max(former_.right, side);
 }
 
 void qvRoomBelow::Make() const {
@@ -334,16 +384,5 @@ void qvRoomBelow::Make() const {
   } else if (by > unseen && is_paragraph) {
     shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
   }
-  if (!shifts || shifts->empty()) return;
-  qvReportPage::Objects moved;
-  for (const Shift& shift : *shifts)
-    moved.emplace_back(shift.object);
-  qvUndoManager::Objects recorded;
-  for (const qvRef<qvPDFObject>& object : moved)
-    recorded.push_back(object.get());
-  // As whole objects, so that an undo leaves them as their file has them.
-  if (undo) undo->RecordChange(recorded);
-  qvSettleLinks(moved);
-  for (const Shift& shift : *shifts)
-    shift.Apply();
+  if (shifts) Apply(*shifts, document);
 }

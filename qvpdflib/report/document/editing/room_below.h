@@ -11,11 +11,18 @@
 // Whether a text could be so much higher. Without room it would cover the words below.
 bool qvHasRoomBelow(const qvText& text, float growth);
 
+class qvTable;
+// The same after a table has got higher from that y on. What lies in it further down without being
+// part of it, like the grounds of its rows, goes with them.
+void qvMakeRoomBelowTable(qvTable& table, const qvRectF& former, float from);
+
 class qvRoomBelow {
  public:
   // Before the object changes. Lines only push what goes on with them (rest_of_line.h), and all but
   // texts leave the others where they are.
   explicit qvRoomBelow(qvPDFObject& object);
+  // Where the line goes on behind what other texts on it have given up.
+  void EndLineAt(float side);
   // Afterwards; recorded for undo as a level of its own. Does nothing where the undo pauses: then
   // whoever pauses it makes the room.
   void Make() const;

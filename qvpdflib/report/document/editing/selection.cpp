@@ -6,6 +6,7 @@
 #include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
+#include "report/document/showing/pointed_object.h"
 #include "report/document/showing/report_view.h"
 #include "report/ocr/page_recognizer.h"
 #include "report/optimizer/document_optimizer.h"
@@ -63,30 +64,29 @@ void PartitionSelection(qvReportDoc& document, bool selected_first) {
 
 qvPDFObject* qvReportDoc::ObjectFromPoint(std::size_t index, qvPoint point, int* handle) {
   const bool annotates = state_ == ReportState::qvReportStateAnnotate;
-  qvPDFObject* beside = nullptr;
+  qvPointedObject pointed(*this, point);
+  const auto look_at = [&](qvReportPage& page, qvPDFObject& object) {
+    // Nobody sees a link: who edits means its words.
+    qvPDFObject* const words = annotates ? nullptr : page.FindWordsOf(object);
+    if (!words) return pointed.LookAt(object);
+    if (!words->IsLocked() && object.HitTestHandle(point) != Nowhere) pointed.Suggest(*words);
+    return true;
+  };
+  bool looks_on = true;
   for (qvReportPage* const page : {GetTemplatePage(index), GetPage(index)}) {
     if (!page) continue;
     const qvReportPage::Objects& objects = annotates ? page->GetKnownObjects() : page->GetObjects();
     // Annotations lie above all others.
     for (const bool annotations : {true, false}) {
       if (annotates && !annotations) break;
-      for (auto object = objects.rbegin(); object != objects.rend(); ++object) {
-        if ((*object)->IsAnnotation() != annotations || (*object)->IsLocked()) continue;
-        const int hit = (*object)->HitTestHandle(point);
-        if (hit == Nowhere) continue;
-        // Nobody sees a link: who edits means its words.
-        qvPDFObject* const words = annotates ? nullptr : page->FindWordsOf(**object);
-        if (words) {
-          if (!words->IsLocked()) beside = words;
-          continue;
-        }
-        if (handle) *handle = hit;
-        return object->get();
+      for (auto object = objects.rbegin(); looks_on && object != objects.rend(); ++object) {
+        if ((*object)->IsAnnotation() == annotations && !(*object)->IsLocked())
+          looks_on = look_at(*page, **object);
       }
     }
   }
-  if (handle) *handle = beside ? Inside : Nowhere;
-  return beside;
+  if (handle) *handle = pointed.GetHandle();
+  return pointed.GetObject();
 }
 
 std::size_t qvReportDoc::GetObjectXY(std::size_t index, qvPoint point) {

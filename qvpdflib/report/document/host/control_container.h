@@ -29,6 +29,8 @@ class IqvControlContainer {
   virtual qvUndoManager* GetUndoManager() { return nullptr; }
   virtual qvReportDoc* GetReportDoc() { return nullptr; }
   virtual qvReportView* GetReportView() { return nullptr; }
+  // The pointer shows that for as long as it lasts, and then what it showed before.
+  virtual void SetBusy(bool /*busy*/) {}
   // May the engine draw anew by itself after each change?
   virtual bool GetAutoRefresh() { return false; }
   virtual void SetAutoRefresh(bool /*refresh*/) {}

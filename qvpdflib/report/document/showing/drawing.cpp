@@ -59,6 +59,10 @@ bool LiesOutside(const qvPDFObject& object, const qvRectF& area) {
       if (!object.GetPath()) return false;  // its points may be turned or dragged anywhere
       break;
     case qvObjectTypePicture:
+    case qvObjectTypeLine:
+      break;
+    case qvObjectTypeFrame:  // its words may go on below it
+      if (object.HasValidText()) return false;
       break;
     case qvObjectTypeText:  // glyphs stand out, and lines go on below the box
       if (static_cast<const qvText&>(object).MayOverflow()) return false;
@@ -224,7 +228,8 @@ class PageDrawing {
   // Who reads the text of a page wants that of its open notes too. In an export they would hide
   // what lies beneath them, or come into the midst of its words.
   bool ShowsNotes() const {
-    return ShowsMarks() || (!dc_.HasPixels() && dc_.purpose == DrawingPurpose::View);
+    return parts_.notes || ShowsMarks() ||
+           (!dc_.HasPixels() && dc_.purpose == DrawingPurpose::View);
   }
   bool ShowsMarks() const { return parts_.marks && dc_.purpose == DrawingPurpose::View; }
 

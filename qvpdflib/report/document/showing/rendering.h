@@ -10,7 +10,8 @@ struct qvPageParts {
   bool content = true;  // all that is no annotation
   bool annotations = true;
   bool page_number = true;
-  bool marks = true;  // the handles of selected objects
+  bool marks = true;   // the handles of selected objects
+  bool notes = false;  // the windows of open comments, also where no marks are wanted
 };
 
 struct qvRendering {

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "report/optimizer/close_columns.h"
+#include "report/tables/conversion/skyline.h"
 
 namespace {
 
@@ -12,6 +13,23 @@ using Extent = qvColumnExtent;
 
 bool Share(const qvRect& a, const qvRect& b) {
   return a.left <= b.right && b.left <= a.right;
+}
+
+// With the numbers of its texts, from left to right.
+template <class Visit>
+void ForEachRow(std::span<const qvPhrase> phrases, std::span<const std::int32_t> rows,
+                Visit visit) {
+  std::vector<std::size_t> order(phrases.size());
+  std::iota(order.begin(), order.end(), std::size_t{0});
+  std::ranges::sort(order, {}, [&](std::size_t number) {
+    return std::pair(rows[number], phrases[number].box.left);
+  });
+  for (auto first = order.begin(); first != order.end();) {
+    const auto end = std::find_if(first, order.end(),
+                                  [&](std::size_t number) { return rows[number] != rows[*first]; });
+    visit(std::span<const std::size_t>(first, end));
+    first = end;
+  }
 }
 
 // What texts above each other have in common.
@@ -42,44 +60,9 @@ struct Agreement {
   }
 };
 
-// What one sees from below at each place across: the lowest text so far.
-class Skyline {
- public:
-  // Hands on the number of each text that is seen between the two.
-  template <class Visit>
-  void ForEach(std::int32_t left, std::int32_t right, Visit visit) const {
-    auto at = spans_.upper_bound(left);
-    if (at != spans_.begin() && std::prev(at)->second.right >= left) --at;
-    for (; at != spans_.end() && at->first <= right; ++at)
-      visit(at->second.number);
-  }
-
-  void Cover(std::int32_t left, std::int32_t right, std::size_t number) {
-    CutAt(left);
-    CutAt(right + 1);
-    spans_.erase(spans_.lower_bound(left), spans_.upper_bound(right));
-    spans_[left] = {right, number};
-  }
-
- private:
-  struct Span {
-    std::int32_t right;
-    std::size_t number;
-  };
-  void CutAt(std::int32_t x) {
-    const auto next = spans_.lower_bound(x);
-    if (next == spans_.begin()) return;
-    Span& span = std::prev(next)->second;
-    if (span.right < x) return;
-    spans_.emplace_hint(next, x, span);
-    span.right = x - 1;
-  }
-  std::map<std::int32_t, Span> spans_;  // by their left
-};
-
 class ColumnFinder {
  public:
-  explicit ColumnFinder(const std::vector<qvPhrase>& phrases) : phrases_(phrases) {
+  explicit ColumnFinder(std::span<const qvPhrase> phrases) : phrases_(phrases) {
     for (const qvPhrase& phrase : phrases)
       columns_.push_back({phrase.box.left, phrase.box.right, phrase.line});
     column_of_.resize(phrases.size());
@@ -88,7 +71,7 @@ class ColumnFinder {
 
   // Only what has others beside it is in a row.
   void JoinTextsInLine() {
-    Skyline above;
+    qvSkyline above;
     for (std::size_t first = 0, end = 0; first < phrases_.size(); first = end) {
       while (end < phrases_.size() && phrases_[end].line == phrases_[first].line)
         ++end;
@@ -101,18 +84,8 @@ class ColumnFinder {
   }
 
   // In no row of the table may a column reach over the text of another one.
-  void PartNeighbours(const std::vector<std::int32_t>& rows) {
-    std::vector<std::size_t> order(phrases_.size());
-    std::iota(order.begin(), order.end(), std::size_t{0});
-    std::ranges::sort(order, {}, [&](std::size_t number) {
-      return std::pair(rows[number], phrases_[number].box.left);
-    });
-    for (auto first = order.begin(); first != order.end();) {
-      const auto end = std::find_if(
-          first, order.end(), [&](std::size_t number) { return rows[number] != rows[*first]; });
-      PartRow({first, end});
-      first = end;
-    }
+  void PartNeighbours(std::span<const std::int32_t> rows) {
+    ForEachRow(phrases_, rows, [&](std::span<const std::size_t> row) { PartRow(row); });
   }
 
   std::size_t GetColumn(std::size_t number) const { return column_of_[number]; }
@@ -133,7 +106,7 @@ class ColumnFinder {
     Agreement agreement = {};
   };
 
-  void JoinWithAbove(std::size_t number, const Skyline& skyline) {
+  void JoinWithAbove(std::size_t number, const qvSkyline& skyline) {
     constexpr std::size_t most_lines = 30;
     const qvPhrase& phrase = phrases_[number];
     const qvRect& box = phrase.box;
@@ -194,7 +167,7 @@ class ColumnFinder {
 
   Column& ColumnOf(std::size_t number) { return columns_[column_of_[number]]; }
 
-  const std::vector<qvPhrase>& phrases_;
+  std::span<const qvPhrase> phrases_;
   std::vector<Column> columns_;         // a phrase has the one of its number until it joins another
   std::vector<std::size_t> column_of_;  // each phrase
 };
@@ -209,32 +182,30 @@ bool IsNumber(const qvPhrase& phrase) {
 // its lines have a single text. A frame around a whole table has lines with several.
 class RuledCells {
  public:
-  RuledCells(const std::vector<qvPhrase>& phrases, const std::vector<qvTableRule>& rules)
-      : rules_(rules), is_alone_(phrases.size(), true) {
-    for (std::size_t number = 0; number < phrases.size(); ++number) {
-      sides_.push_back(FindSides(phrases[number].box));
-      const auto [left, right] = sides_.back();
-      if (left == none || right == none) continue;
-      const bool is_beside = number > 0 && sides_[number - 1] == sides_.back() &&
-                             phrases[number - 1].line == phrases[number].line;
-      int& balance = balances_[sides_.back()];
-      if (!is_beside) {
-        ++balance;
-        continue;
+  RuledCells(std::span<const qvPhrase> phrases, const std::vector<qvTableRule>& rules)
+      : rules_(rules) {
+    for (const qvPhrase& phrase : phrases)
+      sides_.push_back(FindSides(phrase.box));
+    for (std::size_t first = 0, end = 0; first < phrases.size(); first = end) {
+      bool is_one_cell = true;
+      for (end = first + 1; end < phrases.size() && sides_[end] == sides_[first] &&
+                            phrases[end].line == phrases[first].line;
+           ++end) {
+        is_one_cell &= MayBeInOneCell(phrases[end - 1], phrases[end]);
       }
-      // Words may stand apart in one cell, but numbers may not get lost among them.
-      if (IsNumber(phrases[number]) || IsNumber(phrases[number - 1]))
-        is_alone_[number] = is_alone_[number - 1] = false;
-      const bool is_second = number < 2 || sides_[number - 2] != sides_.back() ||
-                             phrases[number - 2].line != phrases[number].line;
-      if (is_second) balance -= 2;
+      const auto [left, right] = sides_[first];
+      const bool is_ruled = left != none && right != none;
+      if (is_ruled) balances_[sides_[first]] += end - first == 1 ? 1 : -1;
+      is_one_cell &= is_ruled && IsAligned({phrases[first].box.left, 0, phrases[end - 1].box.right},
+                                           sides_[first], phrases[first].largest->em);
+      share_cell_.resize(end, is_one_cell);
     }
   }
 
   // Whether the text has the whole cell for itself.
   bool Fills(std::size_t number) const {
     const auto balance = balances_.find(sides_[number]);
-    return is_alone_[number] && balance != balances_.end() && balance->second > 0;
+    return share_cell_[number] && balance != balances_.end() && balance->second > 0;
   }
   bool IsBesideRules(std::size_t number) const { return sides_[number] != Sides{none, none}; }
 
@@ -257,6 +228,21 @@ class RuledCells {
   static constexpr std::int32_t before_rule = 41;
   using Sides = std::pair<std::int32_t, std::int32_t>;
 
+  // Words may stand apart there, but not far, and numbers may not get lost among them.
+  static bool MayBeInOneCell(const qvPhrase& before, const qvPhrase& next) {
+    constexpr float widest_gap = 3;  // em
+    return !IsNumber(before) && !IsNumber(next) &&
+           static_cast<float>(next.box.left - before.box.right) <= widest_gap * next.largest->em;
+  }
+
+  // In a large frame, a text may stand below another one far inside.
+  static bool IsAligned(const qvRect& line, const Sides& sides, float em) {
+    const auto indent = static_cast<std::int32_t>(std::min(em, 1e6f) * 3);
+    const auto [left, right] = sides;
+    return line.left - left <= indent || right - line.right <= indent ||
+           std::abs(line.left - left - (right - line.right)) <= indent;
+  }
+
   Sides FindSides(const qvRect& box) const {
     constexpr std::ptrdiff_t most = 512;  // a drawing has more, and no cells
     const std::int32_t x = box.left + box.Width() / 2, y = box.top + box.Height() / 2;
@@ -272,7 +258,7 @@ class RuledCells {
 
   const std::vector<qvTableRule>& rules_;
   std::vector<Sides> sides_;
-  std::vector<bool> is_alone_;
+  std::vector<bool> share_cell_;   // with those beside it, or alone
   std::map<Sides, int> balances_;  // of lines with one text between these rules, and with several
 };
 
@@ -287,8 +273,8 @@ qvCellAlignment qvAlignmentIn(const qvRect& text, const qvRect& cell) {
   return left == right ? Unclear : left ? Left : Right;
 }
 
-std::vector<qvColumnExtent> qvFindColumnExtents(const std::vector<qvPhrase>& phrases,
-                                                const std::vector<std::int32_t>& rows,
+std::vector<qvColumnExtent> qvFindColumnExtents(std::span<const qvPhrase> phrases,
+                                                std::span<const std::int32_t> rows,
                                                 const qvTableMaterial& material) {
   ColumnFinder columns(phrases);
   columns.JoinTextsInLine();
@@ -319,4 +305,31 @@ std::vector<qvColumnExtent> qvFindColumnExtents(const std::vector<qvPhrase>& phr
     extents.push_back(is_wide ? extent : Extent{box.left, box.right, extent.alignment});
   }
   return extents;
+}
+
+void qvKeepOrderInRows(std::span<const qvPhrase> phrases, std::span<const std::int32_t> rows,
+                       std::vector<qvColumnExtent>& extents) {
+  ForEachRow(phrases, rows, [&](std::span<const std::size_t> row) {
+    std::size_t first = 0;  // of those that share a cell or lie on each other
+    std::int32_t text_end = INT32_MIN, column_end = INT32_MIN;
+    for (std::size_t at = 0; at < row.size(); ++at) {
+      const qvRect& box = phrases[row[at]].box;
+      Extent& extent = extents[row[at]];
+      const bool are_apart =
+          at > 0 && text_end < box.left &&
+          (extent.left != extents[row[first]].left || extent.right != column_end);
+      if (are_apart && extent.left <= column_end) {
+        const std::int32_t middle = text_end + (box.left - text_end) / 2;
+        for (; first < at; ++first)
+          extents[row[first]].right = std::min(extents[row[first]].right, middle);
+        extent.left = std::max(extent.left, middle + 1);
+      }
+      if (are_apart) {
+        first = at;
+        column_end = INT32_MIN;
+      }
+      text_end = std::max(text_end, box.right);
+      column_end = std::max(column_end, extent.right);
+    }
+  });
 }

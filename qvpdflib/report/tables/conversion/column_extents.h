@@ -20,6 +20,9 @@ struct qvColumnExtent {
 
 // For each phrase; they are in the order of their lines. The rows are those of the table in which
 // they begin.
-std::vector<qvColumnExtent> qvFindColumnExtents(const std::vector<qvPhrase>& phrases,
-                                                const std::vector<std::int32_t>& rows,
+std::vector<qvColumnExtent> qvFindColumnExtents(std::span<const qvPhrase> phrases,
+                                                std::span<const std::int32_t> rows,
                                                 const qvTableMaterial& material);
+// What stands beside each other in a row keeps that order, wherever its columns may reach.
+void qvKeepOrderInRows(std::span<const qvPhrase> phrases, std::span<const std::int32_t> rows,
+                       std::vector<qvColumnExtent>& extents);

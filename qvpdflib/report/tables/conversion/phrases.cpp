@@ -143,6 +143,42 @@ FString InReadingOrder(const FString& line) {
   return read;
 }
 
+// Appends those of its characters, without the blanks at its ends. False when it doesn't tell.
+bool AppendPlaces(const qvTextPiece& piece, int length, std::vector<float>& places) {
+  const qvString& text = *piece.text->GetText();
+  const std::vector<float> offsets =
+      piece.glyphs ? piece.glyphs->GetTextOffsets() : std::vector<float>();
+  if (offsets.size() != static_cast<std::size_t>(text.GetLength()) + 1) return false;
+  std::size_t first = 0;
+  while (first + 1 < offsets.size() && qvIsBlankChar(text.GetAt(static_cast<int>(first))))
+    ++first;
+  const auto end = first + static_cast<std::size_t>(length);
+  if (end >= offsets.size()) return false;
+  for (std::size_t at = first; at <= end; ++at)
+    places.push_back(piece.glyphs->GetOrigin().x + offsets[at]);
+  return true;
+}
+
+float GetBaseline(const qvTextPiece& piece) {
+  return piece.glyphs ? piece.GetLetters().places[0].y : static_cast<float>(piece.baseline);
+}
+
+// The words of a line stand on it, signs may be above.
+float FindBaseline(const qvPhrase& line) {
+  return GetBaseline(**std::ranges::max_element(line.pieces, {}, [](const qvTextPiece* piece) {
+    return piece->text->GetText()->GetLength();
+  }));
+}
+
+void Raise(FString& text, const qvTextPiece& piece, float baseline) {
+  constexpr float unseen = 2;
+  const float rise = baseline - GetBaseline(piece);
+  if (!piece.glyphs || std::fabs(rise) <= unseen) return;
+  TextFormat format = text.GetFormatAt(0);
+  format.SetRise(rise / piece.glyphs->GetEm());
+  text = FString(text.GetPlainText(), format);
+}
+
 }  // namespace
 
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
@@ -157,9 +193,20 @@ std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
   return std::move(finder.phrases);
 }
 
+bool qvCanBeWritten(const qvPhrase& phrase) {
+  return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
+    return !piece->glyphs ||
+           (piece->glyphs->GetFont()->GetKind() != FontKind::Type3 &&
+            (piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
+             std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft)));
+  });
+}
+
 qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
   const qvTextPiece& model = ChooseModel(phrases);
-  qvCellContent content{{}, model.text->GetTextStyle(), model.text->GetTextFont().own};
+  qvCellContent content;
+  content.style = model.text->GetTextStyle();
+  content.font = model.text->GetTextFont().own;
   content.style.font = model.text->GetTextFont().GetKey();
   if (const auto size = FindApparentSize(model)) {
     qvFontRecord font = qvParseFontKey(content.style.font.ToWide()).value_or(qvFontRecord());
@@ -170,17 +217,28 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.font = nullptr;
   }
 
-  bool shows_its_letters = true;
+  bool shows_its_letters = true, knows_places = true;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
     const bool is_new_line = former && !AreOnOneLine(*former->largest, *phrase->largest);
     if (former) content.text.AppendPlain(qvString::FromBytes(is_new_line ? "\r" : " "));
+    bool has_blank_before = former != nullptr;
     content.is_single_line &= phrase->IsSingleLine() && !is_new_line;
     const qvTextPiece* before = nullptr;
     FString line;
+    const float baseline = FindBaseline(*phrase);
+    if (!former) content.start = {static_cast<float>(phrase->box.left), baseline};
     for (const qvTextPiece* const piece : phrase->pieces) {
-      if (before && HasBlankBetween(*before, *piece)) line.AppendPlain(qvString::FromBytes(" "));
+      if (before && HasBlankBetween(*before, *piece)) {
+        line.AppendPlain(qvString::FromBytes(" "));
+        has_blank_before = true;
+      }
       FString text = qvGetTrimmedText(*piece);
+      text.ReplaceChar(u'\t', u' ');  // it leads to no stop
+      // A blank goes from the end of what is before it up to the next word.
+      if (!std::exchange(has_blank_before, false) && !content.places.empty())
+        content.places.pop_back();
+      knows_places = knows_places && AppendPlaces(*piece, text.GetLength(), content.places);
       if (const auto size = FindApparentSize(*piece))
         text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
       if (!piece->link.IsEmpty()) {
@@ -189,6 +247,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
       }
       // The kerning of one face is nonsense in another.
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
+      Raise(text, *piece, baseline);
       line.AppendText(text);
       shows_its_letters &= !piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve);
       before = piece;
@@ -197,6 +256,10 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.text.AppendText(FlowsIntoNeighbours(*phrase->largest) ? InReadingOrder(line) : line);
     former = phrase;
   }
+  if (!knows_places || !content.is_single_line ||
+      std::ranges::any_of(content.text.GetPlainText().ToWide(), qvIsRightToLeft))
+    content.places.clear();
+  if (!content.places.empty()) content.start.x = content.places.front();
   // Its glyphs would come back in other forms: unjoined, or as the small capitals that say the
   // same.
   if (!shows_its_letters || qvIsReadFromRight(content.text.GetPlainText().ToWide())) {

@@ -6,16 +6,19 @@
 #include "report/tables/conversion/table_material.h"
 
 struct qvPhrase {
-  std::vector<const qvTextPiece*> pieces;  // from left to right
+  std::vector<const qvTextPiece*> pieces;  // from left to right; none for the place of a label
   const qvTextPiece* largest = nullptr;
   qvRect box;            // as high as the largest piece
   std::size_t line = 0;  // of the page, once they are in that order
 
-  bool IsSingleLine() const { return largest->IsLine(); }
+  bool IsSingleLine() const { return largest->IsLine() && !pieces.empty(); }
 };
 
 // Turned texts are in none, nor are those that say nothing. They point into the material.
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material);
+
+// Whether a layout of its characters would show them again.
+bool qvCanBeWritten(const qvPhrase& phrase);
 
 // What a cell holds of one or more phrases, which are in the order in which they are read.
 struct qvCellContent {
@@ -23,5 +26,9 @@ struct qvCellContent {
   qvTextStyle style;
   qvRef<qvPDFFont> font;
   bool is_single_line = true;
+  qvPointF start;  // of the first baseline
+  // Where each character of a single line begins on the page, and the last one ends; empty where
+  // nobody knows.
+  std::vector<float> places;
 };
 qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases);

@@ -54,7 +54,7 @@ class TakenCells {
 
 // The columns or rows that begin along a rule, or a tenth of its length before it and reach
 // it. The edges are their starts and the end of the last one.
-std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64_t>& edges,
+std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int32_t>& edges,
                                                     const qvTableRule& rule) {
   const std::int32_t length = rule.end - rule.start + 1;
   const auto find = [&](std::int64_t place) {
@@ -71,20 +71,55 @@ std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int64
   return {first, end};
 }
 
-// Of the cell that is drawn there, where that has an edge there.
-void SetBorder(qvTableGrid& grid, qvCellPosition at, bool is_horizontal, bool is_behind,
-               const qvTableRule& rule) {
-  const qvCellRange range = grid.GetMergedRange(at);
-  const qvCellPosition edge = is_behind ? range.last : range.first;
-  if (is_horizontal ? edge.row != at.row : edge.column != at.column) return;
-  qvReportCell& cell = *grid.GetCell(range.first.row, range.first.column);
-  qvReportCell::Borders borders = cell.GetBorders();
-  if (is_horizontal) borders.horizontal |= is_behind ? qvDC::Cell::Bottom : qvDC::Cell::Top;
-  if (!is_horizontal) borders.vertical |= is_behind ? qvDC::Cell::Right : qvDC::Cell::Left;
-  borders.width = rule.width;
-  borders.color = rule.color;
-  cell.SetBorders(borders);
-}
+// The borders of the two cells that meet at one part of a rule: that of the second one, or of the
+// first where the other has none there or has borders of another look.
+class CellEdge {
+ public:
+  struct Stretch {
+    std::size_t first;
+    std::size_t end;
+  };
+  CellEdge(const qvTableGrid& grid, bool is_horizontal, std::size_t edge, std::size_t along,
+           Stretch stretch, const qvTableRule& rule)
+      : is_horizontal_(is_horizontal), rule_(rule) {
+    for (const bool is_behind : {false, true}) {
+      if (cell_ || (is_behind && edge == 0)) break;
+      const std::size_t line = edge - is_behind;
+      const qvCellPosition at =
+          is_horizontal ? qvCellPosition{line, along} : qvCellPosition{along, line};
+      if (!grid.GetCell(at.row, at.column)) continue;
+      const qvCellRange range = grid.GetMergedRange(at);
+      const qvCellPosition side = is_behind ? range.last : range.first;
+      if (is_horizontal ? side.row != at.row : side.column != at.column) continue;
+      const auto [start, last] = is_horizontal ? std::pair(range.first.column, range.last.column)
+                                               : std::pair(range.first.row, range.last.row);
+      if (start < stretch.first || last >= stretch.end) continue;
+      qvReportCell* const cell = grid.GetCell(range.first.row, range.first.column);
+      const auto& [horizontal, vertical, width, color] = cell->GetBorders();
+      if (horizontal + vertical > 0 && (width != rule.width || color != rule.color)) continue;
+      cell_ = cell;
+      is_behind_ = is_behind;
+    }
+  }
+
+  bool IsFree() const { return cell_ != nullptr; }
+  void Draw() const {
+    qvReportCell::Borders borders = cell_->GetBorders();
+    if (is_horizontal_)
+      borders.horizontal |= is_behind_ ? qvDC::Cell::Bottom : qvDC::Cell::Top;
+    else
+      borders.vertical |= is_behind_ ? qvDC::Cell::Right : qvDC::Cell::Left;
+    borders.width = rule_.width;
+    borders.color = rule_.color;
+    cell_->SetBorders(borders);
+  }
+
+ private:
+  bool is_horizontal_;
+  const qvTableRule& rule_;
+  qvReportCell* cell_ = nullptr;
+  bool is_behind_ = false;
+};
 
 }  // namespace
 
@@ -113,61 +148,63 @@ qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRe
 }
 
 qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
+  const std::size_t level = phrases_.size();
+  PlaceHeads();
   if (phrases_.empty()) return nullptr;
   rows_ = Scan(Direction::Down);
-  std::vector<std::int32_t> rows;
-  for (const Sweep::Span& span : rows_.spans)
-    rows.push_back(span.first);
-  extents_ = qvFindColumnExtents(phrases_, rows, material_);
+  FindExtents(level);
   columns_ = Scan(Direction::Across);
-  std::vector<Entry> entries = CollectEntries();
+  std::vector<Entry> entries = CollectEntries(level);
   if (entries.empty()) return nullptr;
-  const qvRef<qvTable> table = CreateTable(document, entries);
+  if (!material_.IsOnlyRead()) PartColumnsAtRules(entries);
+  column_edges_ = FindEdges(Direction::Across, entries);
+  row_edges_ = FindEdges(Direction::Down, entries);
+  InsertLabelRows(entries);
+  const qvRef<qvTable> table = CreateTable(document);
   qvTableGrid& grid = table->GetGrid();
 
   TakenCells taken(grid.GetRows().size(), grid.GetColumnCount());
   for (const Entry& entry : entries)
     taken.Take({entry.range.first, entry.range.first});
-  const std::vector<std::int16_t> alignments = VoteVerticalAlignments();
   for (Entry& entry : entries) {
     entry.range = taken.Shrunk(entry.range);
     taken.Take(entry.range);
     grid.MergeCells(entry.range);
-    FillCell(*grid.GetCell(entry.range.first.row, entry.range.first.column), entry,
-             alignments[NumberOf(*entry.phrases.front())]);
+    FillCell(*grid.GetCell(entry.range.first.row, entry.range.first.column), entry);
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
   return table;
 }
 
-// Rows end above what hangs below a baseline, and the gap before them makes up for it. The first
-// one gets such a gap too, or the rule below a heading runs through its letters.
-std::int32_t qvTableConversion::GetRoomAboveFirstRow() const {
-  std::int32_t tallest = 0;
-  for (std::size_t number = 0; number < phrases_.size(); ++number) {
-    const Sweep::Span rows = rows_.spans[number];
-    if (rows.first == 0 && rows.last == 0)
-      tallest = std::max(tallest, phrases_[number].box.Height() + 1);
+// The head of a column is as wide as that.
+void qvTableConversion::FindExtents(std::size_t level) {
+  std::vector<std::int32_t> rows;
+  for (const Sweep::Span& span : rows_.spans)
+    rows.push_back(span.first);
+  extents_ = qvFindColumnExtents(std::span(phrases_).first(level), std::span(rows).first(level),
+                                 material_);
+  for (const qvTurnedLabel* const head : heads_) {
+    extents_.push_back(head->column ? extents_[*head->column]
+                                    : qvColumnExtent{head->box.left, head->box.right});
   }
-  const std::int32_t height = rows_.sizes.front();
-  if (height >= tallest) return 0;
-  const std::int32_t next = rows_.sizes.size() > 2 ? rows_.sizes[1] : 0;
-  const std::int32_t wanted = std::clamp(next, tallest, 2 * tallest);
-  return std::min(wanted - height, std::max(*rows_.start - area_.top, 0));
+  qvKeepOrderInRows(phrases_, rows, extents_);
 }
 
 // Row by row. A span that never ended merges nothing.
-std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const {
+std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::size_t level) {
   constexpr std::int32_t smallest = 40;
+  const std::vector<std::int16_t> alignments = VoteVerticalAlignments();
   std::map<std::pair<std::size_t, std::size_t>, Entry> entries;
   for (std::size_t number = 0; number < phrases_.size(); ++number) {
-    const qvRect& box = phrases_[number].box;
+    const qvPhrase& phrase = phrases_[number];
+    const qvRect& box = phrase.box;
     const Sweep::Span across = columns_.spans[number], down = rows_.spans[number];
     if (across.first == Sweep::none || down.first == Sweep::none ||
-        std::min(box.Width(), box.Height()) + 1 < smallest) {
+        (!material_.IsOnlyRead() && std::min(box.Width(), box.Height()) + 1 < smallest)) {
       continue;
     }
+    if (!material_.IsOnlyRead() && !qvCanBeWritten(phrase)) continue;
     const auto place = [&](std::int32_t row, std::int32_t column) {
       return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),
                             static_cast<std::size_t>(std::min(column, columns_.Index() - 1))};
@@ -175,9 +212,18 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const 
     const qvCellRange range{
         place(down.first, across.first),
         place(std::max(down.first, down.last), std::max(across.first, across.last))};
-    Entry& entry = entries.try_emplace({range.first.row, range.first.column}, range).first->second;
+    const std::pair key(range.first.row, range.first.column);
+    if (number >= level) {
+      const qvTurnedLabel& head = *heads_[number - level];
+      if (!entries.try_emplace(key, MakeEntry(head, range)).second) loose_labels_.push_back(&head);
+      continue;
+    }
+    const auto [found, is_new] = entries.try_emplace(
+        key, Entry{range, {}, box, extents_[number].alignment, alignments[number]});
+    Entry& entry = found->second;
     entry.range = entry.range.United(range);
-    entry.phrases.push_back(&phrases_[number]);
+    entry.box = entry.box.United(box);
+    entry.phrases.push_back(&phrase);
   }
   std::vector<Entry> all;
   for (auto& [position, entry] : entries)
@@ -185,47 +231,109 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() const 
   return all;
 }
 
-qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document,
-                                              const std::vector<Entry>& entries) const {
-  // The last row and the last column are the rest of the page, unless a text reaches into them.
-  std::size_t rows = rows_.sizes.size() - 1, columns = columns_.sizes.size() - 1;
-  for (const Entry& entry : entries) {
-    rows = std::max(rows, entry.range.last.row + 1);
-    columns = std::max(columns, entry.range.last.column + 1);
+qvTableEdges qvTableConversion::FindEdges(Direction direction,
+                                          const std::vector<Entry>& entries) const {
+  const bool is_across = direction == Direction::Across;
+  const Sweep& sweep = is_across ? columns_ : rows_;
+  std::size_t count = 1;
+  std::vector<qvTextSpan> texts;
+  for (const auto& [range, phrases, box, alignment, vertical_alignment] : entries) {
+    const auto& [first, last] = range;
+    // What hangs below a baseline may hang over an edge.
+    const std::int32_t bottom = box.bottom - (first.row == last.row ? (box.Height() + 1) / 6 : 0);
+    texts.push_back(is_across ? qvTextSpan{box.left, box.right, first.column, last.column}
+                              : qvTextSpan{box.top, bottom, first.row, last.row});
+    count = std::max(count, texts.back().last + 1);
   }
-  if (!qvHasRoomForCells(document, rows, columns)) throw qvResultException(E_OUTOFMEMORY);
+  const auto &horizontal = material_.horizontal_rules, &vertical = material_.vertical_rules;
+  const auto& rules = is_across ? vertical : horizontal;
+  const auto& crossing_rules = is_across ? horizontal : vertical;
+  // The last one is the rest of the page.
+  if (qvGoesOnBehindTexts(texts, rules, crossing_rules))
+    count = std::max(count, sweep.sizes.size() - 1);
+  std::vector<std::int32_t> places{*sweep.start};
+  while (places.size() <= count)
+    places.push_back(places.back() + sweep.sizes[places.size() - 1]);
+  qvTableEdges edges = qvFindTableEdges(std::move(places), texts, rules, crossing_rules);
+  if (is_across && !material_.IsOnlyRead()) qvNarrowGaps(edges, texts);
+  return edges;
+}
 
+// Texts above or below a ruled table may reach over its sides.
+void qvTableConversion::PartColumnsAtRules(std::vector<Entry>& entries) {
+  constexpr int most = 64;
+  constexpr std::int32_t shortest = 200;
+  const auto& rules = material_.vertical_rules;
+  qvTableEdges edges = FindEdges(Direction::Across, entries);
+  for (std::size_t number = 0, tried = 0; number < rules.size() && tried < most; ++number) {
+    const qvTableRule& rule = rules[number];
+    if (edges.of_rules[number] != qvTableEdges::none || rule.end - rule.start < shortest ||
+        rule.across <= edges.places.front() || rule.across >= edges.places.back()) {
+      continue;
+    }
+    ++tried;
+    const std::vector<std::int32_t> former_sizes = columns_.sizes;
+    const std::vector<Entry> former_entries = entries;
+    PartColumnAt(rule.across, entries);
+    qvTableEdges parted = FindEdges(Direction::Across, entries);
+    if (parted.of_rules[number] != qvTableEdges::none) {
+      edges = std::move(parted);
+      continue;
+    }
+    columns_.sizes = former_sizes;
+    entries = former_entries;
+  }
+}
+
+void qvTableConversion::PartColumnAt(std::int32_t x, std::vector<Entry>& entries) {
+  constexpr std::int32_t overhang = 20;
+  std::int32_t start = *columns_.start;
+  std::size_t column = 0;
+  while (column + 1 < columns_.sizes.size() && start + columns_.sizes[column] <= x)
+    start += columns_.sizes[column++];
+  const std::int32_t size = columns_.sizes[column];
+  const std::int32_t before = std::clamp(x - start, 1, std::max(size - 1, 1));
+  columns_.sizes[column] = size - before;
+  columns_.sizes.insert(columns_.sizes.begin() + static_cast<std::ptrdiff_t>(column), before);
+  for (Entry& entry : entries) {
+    std::size_t &first = entry.range.first.column, &last = entry.range.last.column;
+    const bool is_behind = first > column || (first == column && entry.box.left >= x - overhang);
+    last += is_behind || last > column || (last == column && entry.box.right > x + overhang);
+    first += is_behind;
+  }
+}
+
+qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document) const {
+  const std::vector<std::int32_t>&columns = column_edges_.places, &rows = row_edges_.places;
+  if (!qvHasRoomForCells(document, rows.size() - 1, columns.size() - 1))
+    throw qvResultException(E_OUTOFMEMORY);
   const auto table = qvMakeRef<qvTable>(document);
-  const std::int32_t room = GetRoomAboveFirstRow();
-  const std::int32_t top = *rows_.start - room;
-  table->SetBoundRect(qvRect{*columns_.start, top, *columns_.start, top});
+  table->SetBoundRect(qvRect{columns[0], rows[0], columns[0], rows[0]});
   qvTableGrid& grid = table->GetGrid();
-  grid.InsertRow(0, rows_.sizes[0] + room);
-  for (std::size_t column = 0; column < columns; ++column)
-    grid.GetRows().front()->InsertCell(column, columns_.sizes[column]);
-  for (std::size_t row = 1; row < rows; ++row)
-    grid.InsertRow(row, rows_.sizes[row]);
+  grid.InsertRow(0, rows[1] - rows[0]);
+  for (std::size_t column = 0; column + 1 < columns.size(); ++column)
+    grid.GetRows().front()->InsertCell(column, columns[column + 1] - columns[column]);
+  for (std::size_t row = 1; row + 1 < rows.size(); ++row)
+    grid.InsertRow(row, rows[row + 1] - rows[row]);
   return table;
 }
 
-void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
-                                 std::int16_t vertical_alignment) {
-  qvRect box = entry.phrases.front()->box;
-  for (const qvPhrase* const phrase : entry.phrases) {
-    box = box.United(phrase->box);
+void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
+  for (const qvPhrase* const phrase : entry.phrases)
     std::ranges::copy(phrase->pieces, std::back_inserter(taken_pieces_));
-  }
   qvCellContent content = qvJoinPhrases(entry.phrases);
   using enum qvCellAlignment;
-  auto alignment = extents_[NumberOf(*entry.phrases.front())].alignment;
-  if (alignment == Unclear) alignment = qvAlignmentIn(box, cell.GetIntegerRect());
+  qvCellAlignment alignment = entry.alignment;
+  if (alignment == Unclear) alignment = qvAlignmentIn(entry.box, cell.GetIntegerRect());
   if (alignment == Unclear) alignment = NumericAlignment(content.text.GetPlainText());
   content.style.horizontal_alignment = static_cast<std::int16_t>(alignment);
-  content.style.vertical_alignment = vertical_alignment;
+  content.style.vertical_alignment = entry.vertical_alignment;
   content.style.gap = cell.GetTextStyle().gap;
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
+  if (!material_.IsOnlyRead())
+    cell.KeepOnPage(content.start, static_cast<float>(entry.box.right), content.places);
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;
   const bool is_linked =
@@ -237,30 +345,42 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry,
 
   // White letters are lost without what they stood on.
   if (!IsLight(content.style.color)) return;
+  const qvRect& box = entry.box;
+  // On a page that stays, so the cell may show no more of it.
   const COLORREF background =
-      material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2});
+      material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2},
+                               material_.IsOnlyRead() ? box : cell.GetIntegerRect());
   if (background != qvNoColor) cell.SetFill(qvFill::Solid(background));
 }
 
-// A rule that a sweep met runs along what the other sweep found.
+// On a page, a rule stays that no borders of cells can show.
 void qvTableConversion::ApplyRules(qvTableGrid& grid, Direction direction) {
+  constexpr std::int32_t unseen = 10, overhang = 60;
   const bool is_horizontal = direction == Direction::Down;
   const auto& rules = is_horizontal ? material_.horizontal_rules : material_.vertical_rules;
-  const Sweep &met = is_horizontal ? rows_ : columns_, &along = is_horizontal ? columns_ : rows_;
-  const std::size_t rows = grid.GetRows().size(), columns = grid.GetColumnCount();
-  const std::size_t count = is_horizontal ? rows : columns;
-  std::vector<std::int64_t> edges{*along.start};
-  while (edges.size() <= (is_horizontal ? columns : rows))
-    edges.push_back(edges.back() + along.sizes[edges.size() - 1]);
-
-  for (std::size_t number = 0; number < met.rules.size(); ++number) {
-    const auto before = static_cast<std::size_t>(met.rules[number]);
-    const std::size_t line = std::min(before, count - 1);
-    const auto [first, end] = GetCoveredRange(edges, rules[number]);
-    for (std::size_t at = first; at < end; ++at) {
-      SetBorder(grid, is_horizontal ? qvCellPosition{line, at} : qvCellPosition{at, line},
-                is_horizontal, before >= count, rules[number]);
+  const qvTableEdges& edges = is_horizontal ? row_edges_ : column_edges_;
+  const qvTableEdges& others = is_horizontal ? column_edges_ : row_edges_;
+  const std::vector<std::int32_t>& along = others.places;
+  for (std::size_t number = 0; number < rules.size(); ++number) {
+    const std::size_t edge = edges.of_rules[number];
+    if (edge == qvTableEdges::none) continue;
+    const qvTableRule& rule = rules[number];
+    const auto [first, end] = material_.IsOnlyRead() ? GetCoveredRange(along, rule)
+                                                     : std::pair(others.FindNearest(rule.start),
+                                                                 others.FindNearest(rule.end));
+    const bool is_same = std::abs(edges.places[edge] - rule.across) <= unseen &&
+                         std::abs(along[first] - rule.start) <= overhang &&
+                         std::abs(along[end] - rule.end) <= overhang;
+    if (first >= end || (!is_same && !material_.IsOnlyRead())) continue;
+    const CellEdge::Stretch stretch =
+        material_.IsOnlyRead() ? CellEdge::Stretch{0, SIZE_MAX} : CellEdge::Stretch{first, end};
+    std::vector<CellEdge> parts;
+    for (std::size_t at = first; at < end; ++at)
+      parts.emplace_back(grid, is_horizontal, edge, at, stretch, rule);
+    if (!material_.IsOnlyRead() && !std::ranges::all_of(parts, &CellEdge::IsFree)) continue;
+    for (const CellEdge& part : parts) {
+      if (part.IsFree()) part.Draw();
     }
-    if (first < end) taken_rules_.push_back(&rules[number]);
+    taken_rules_.push_back(&rule);
   }
 }

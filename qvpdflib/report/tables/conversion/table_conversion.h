@@ -8,12 +8,20 @@
 #pragma once
 
 #include "report/tables/conversion/column_extents.h"
+#include "report/tables/conversion/table_edges.h"
+#include "report/tables/conversion/turned_texts.h"
 
 class qvTableConversion {
  public:
   // The material is finished, and outlives the conversion. The area is the page's.
   qvTableConversion(const qvTableMaterial& material, const qvRectF& area);
   virtual ~qvTableConversion() = default;
+
+  // In the order of their lines.
+  std::span<const qvPhrase> GetPhrases() const { return phrases_; }
+  // The heads of columns become cells of theirs, others get rows of their own. Their texts outlive
+  // the conversion.
+  void TakeLabels(std::vector<qvTurnedLabel> labels) { labels_ = std::move(labels); }
 
   // On no page yet; null when no text can go into a cell. Throws qvResultException for more cells
   // than the document allows.
@@ -34,7 +42,6 @@ class qvTableConversion {
     std::optional<std::int32_t> start;  // of the first one
     std::vector<std::int32_t> sizes;    // the last one is the rest of the page
     std::vector<Span> spans;            // of each phrase
-    std::vector<std::int32_t> rules;    // of each rule across the sweep: before which one it lies
 
     // While the line moves on.
     std::int32_t position = 0;
@@ -70,20 +77,33 @@ class qvTableConversion {
   struct Entry {
     qvCellRange range;
     std::vector<const qvPhrase*> phrases;
+    qvRect box;
+    qvCellAlignment alignment = qvCellAlignment::Left;
+    std::int16_t vertical_alignment = 2;
   };
-  std::size_t NumberOf(const qvPhrase& phrase) const {
-    return static_cast<std::size_t>(&phrase - phrases_.data());
-  }
-  std::vector<Entry> CollectEntries() const;
-  qvRef<qvTable> CreateTable(qvReportDoc& document, const std::vector<Entry>& entries) const;
-  std::int32_t GetRoomAboveFirstRow() const;
-  void FillCell(qvReportCell& cell, const Entry& entry, std::int16_t vertical_alignment);
+  void FindExtents(std::size_t level);  // the others are heads
+  std::vector<Entry> CollectEntries(std::size_t level);
+  qvTableEdges FindEdges(Direction direction, const std::vector<Entry>& entries) const;
+  void PartColumnsAtRules(std::vector<Entry>& entries);
+  void PartColumnAt(std::int32_t x, std::vector<Entry>& entries);
+  qvRef<qvTable> CreateTable(qvReportDoc& document) const;
+  void FillCell(qvReportCell& cell, const Entry& entry);
   void ApplyRules(qvTableGrid& grid, Direction direction);
 
+  // ---- Labels (table_labels.cpp) ----
+  static Entry MakeEntry(const qvTurnedLabel& label, const qvCellRange& range);
+  void PlaceHeads();
+  void InsertLabelRows(std::vector<Entry>& entries);
+
   const qvTableMaterial& material_;
+  std::vector<qvTurnedLabel> labels_;
+  std::vector<const qvTurnedLabel*> heads_;  // their places follow the other phrases
+  std::vector<const qvTurnedLabel*> loose_labels_;
   std::vector<qvColumnExtent> extents_;  // of each phrase
   Sweep columns_;
   Sweep rows_;
+  qvTableEdges column_edges_;
+  qvTableEdges row_edges_;
   std::vector<const qvTextPiece*> taken_pieces_;
   std::vector<const qvTableRule*> taken_rules_;
 };

@@ -1,6 +1,7 @@
 // The two sweeps. The edges of the texts are sorted, so a step costs only what happens at it.
 #include <algorithm>
 
+#include "report/tables/conversion/row_extents.h"
 #include "report/tables/conversion/table_conversion.h"
 
 namespace {
@@ -66,21 +67,20 @@ void qvTableConversion::CheckRowBoundary(Sweep& rows) const {
 qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   const bool is_across = direction == Direction::Across;
   const std::int32_t origin = is_across ? area_.left : area_.top;
+  const std::vector<qvRowExtent> heights =
+      is_across ? std::vector<qvRowExtent>() : qvFindRowExtents(phrases_);
   std::vector<SweepEvent> events;
   for (std::size_t number = 0; number < phrases_.size(); ++number) {
-    const qvRect& box = phrases_[number].box;
-    const std::int32_t end = is_across ? extents_[number].right : box.bottom;
-    const std::int64_t first = StepAt(is_across ? extents_[number].left : box.top, origin);
-    if (origin + first * sweep_step > end) continue;  // no step crosses it
-    // What hangs below a baseline may reach into the next row.
-    const bool leaves_early = !is_across && phrases_[number].IsSingleLine();
-    const std::int32_t last = end - (leaves_early ? (box.Height() + 1) / 4 : 0);
+    const auto [begin, last] = is_across ? std::pair(extents_[number].left, extents_[number].right)
+                                         : std::pair(heights[number].top, heights[number].bottom);
+    const std::int64_t first = StepAt(begin, origin);
+    // On a page, what no step crosses stays as it is.
+    if (origin + first * sweep_step > last && !material_.IsOnlyRead()) continue;
     events.push_back({first, SweepEvent::Begins, number});
     events.push_back({std::max(StepAt(last + 1, origin), first + 1), SweepEvent::Ends, number});
   }
   std::ranges::sort(events);
 
-  const auto& rules = is_across ? material_.vertical_rules : material_.horizontal_rules;
   Sweep sweep;
   sweep.spans.resize(phrases_.size());
   auto event = events.begin();
@@ -88,11 +88,6 @@ qvTableConversion::Sweep qvTableConversion::Scan(Direction direction) const {
   for (std::int64_t step = 0; sweep.position <= (is_across ? area_.right : area_.bottom);
        ++step, sweep.position += sweep_step) {
     is_across ? CheckColumnBoundary(sweep) : CheckRowBoundary(sweep);
-    // A rule behind texts that have ended waits for the next column or row.
-    while ((sweep.closed == 0 || sweep.open == 0) && sweep.rules.size() < rules.size() &&
-           rules[sweep.rules.size()].across <= sweep.position) {
-      sweep.rules.push_back(sweep.Index());
-    }
     for (; event != events.end() && event->step == step; ++event) {
       const bool counts = !is_across || AcceptsText(phrases_[event->phrase]);
       event->kind == SweepEvent::Begins ? sweep.OpenSpan(event->phrase, counts)

@@ -91,10 +91,11 @@ std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t ri
   return places;
 }
 
-COLORREF qvTableMaterial::FindBackground(qvPoint point) const {
+COLORREF qvTableMaterial::FindBackground(qvPoint point, const qvRect& part) const {
   constexpr std::size_t most = 2000;  // a map has more, and no cells
   for (const auto& [area, color] : areas_ | std::views::reverse | std::views::take(most)) {
-    if (area.Contains(point.x, point.y)) return color;
+    if (!area.Contains(point.x, point.y)) continue;
+    return use_ == Use::OnlyRead || area.United(part) == area ? color : qvNoColor;
   }
   return qvNoColor;
 }
@@ -149,6 +150,74 @@ float qvTableMaterial::DrawText(const qvTextRun& run) {
   const qvContentText shown = line.AsContentText();
   DrawCodes(shown);
   return shown.end.x;
+}
+
+// ---- Texts that aren't level ----
+
+std::int32_t qvGetAngle(const qvTextPiece& piece) {
+  constexpr std::int32_t full_turn = 3600;
+  const std::int32_t angle =
+      piece.glyphs ? piece.glyphs->GetAngle() : piece.text->GetTextStyle().angle;
+  return (angle % full_turn + full_turn) % full_turn;
+}
+
+void qvTableMaterial::StraightenTexts() {
+  const auto is_aslant = [](const qvTextPiece& piece) {
+    const std::int32_t angle = qvGetAngle(piece);
+    return piece.kind == qvTextPiece::Kind::Turned &&
+           std::min(angle, 3600 - angle) <= qvAlmostLevel;
+  };
+  if (std::ranges::none_of(pieces, is_aslant)) return;
+  for (qvTextPiece& piece : std::exchange(pieces, {}))
+    is_aslant(piece) ? TakeTurned(piece, {}) : pieces.push_back(std::move(piece));
+}
+
+void qvTableMaterial::TakeTurned(const qvTextPiece& piece, const qvMatrix& turn) {
+  const auto take = [&](const qvText& text) {
+    const qvRef<qvText> copy = text.MakeCopy();
+    if (!turn.IsIdentity()) copy->Transform(turn);
+    const std::size_t first = pieces.size();
+    AddText(copy);
+    if (first == pieces.size() || pieces[first].kind != qvTextPiece::Kind::Turned) return;
+    const std::int32_t angle = qvGetAngle(pieces[first]);
+    if (std::min(angle, 3600 - angle) > qvAlmostLevel) return;
+    pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(first), pieces.end());
+    copy->Transform(copy->GetTurn().Inverse().value_or(qvMatrix()));
+    AddText(copy);
+    if (first == pieces.size() || pieces[first].kind != qvTextPiece::Kind::Turned) return;
+    // Letters below each other, which nothing can lay on a line.
+    qvTextPiece& line = pieces[first];
+    line.kind = qvTextPiece::Kind::Line;
+    line.box = line.text->GetIntegerRect().Normalized();
+    line.em = static_cast<float>(line.box.Height());
+    line.baseline = line.box.bottom;
+  };
+  if (piece.blank_before) take(*piece.blank_before);
+  take(*piece.text);
+}
+
+void qvTableMaterial::TakeRules(const qvTableMaterial& other, const qvMatrix& turn) {
+  if (!turn.KeepsRectangles()) return;
+  const auto turned = [&](const qvRect& rect) {
+    const auto [left, top, right, bottom] =
+        turn.BoundsOf({static_cast<float>(rect.left), static_cast<float>(rect.top),
+                       static_cast<float>(rect.right), static_cast<float>(rect.bottom)});
+    return RoundedBetween({left, top}, {right, bottom});
+  };
+  const auto take = [&](const qvRect& rect, qvTableRule rule) {
+    const auto [left, top, right, bottom] = turned(rect);
+    const bool is_level = top == bottom;
+    rule.across = is_level ? top : left;
+    rule.start = is_level ? left : top;
+    rule.end = is_level ? right : bottom;
+    (is_level ? horizontal_rules : vertical_rules).push_back(std::move(rule));
+  };
+  for (const qvTableRule& rule : other.horizontal_rules)
+    take({rule.start, rule.across, rule.end, rule.across}, rule);
+  for (const qvTableRule& rule : other.vertical_rules)
+    take({rule.across, rule.start, rule.across, rule.end}, rule);
+  for (const auto& [area, color] : other.areas_)
+    areas_.emplace_back(turned(area), color);
 }
 
 // ---- Rules ----

@@ -18,6 +18,10 @@ struct qvTableRule {
   std::vector<std::size_t> places = {};  // of the objects that draw it
 };
 
+// In tenths of a degree, from 0 to 3599; and how far from a quarter turn a line may be.
+std::int32_t qvGetAngle(const qvTextPiece& piece);
+constexpr std::int32_t qvAlmostLevel = 30;
+
 class qvTableMaterial : public qvDC {
  public:
   // A table that is only read knows nothing of where its letters stood.
@@ -32,10 +36,20 @@ class qvTableMaterial : public qvDC {
   // After all is drawn: rules that were drawn in bits become one and part the texts that they
   // cross, and what stands twice goes.
   void Finish();
+
+  // ---- For who only reads; before that ----
+  // Lines that are a bit aslant, as on a scan, and those of mirrored glyphs become level.
+  void StraightenTexts();
+  // What another one has, as it lies when the paper is turned.
+  void TakeTurned(const qvTextPiece& piece, const qvMatrix& turn);
+  void TakeRules(const qvTableMaterial& other, const qvMatrix& turn);
+  bool IsOnlyRead() const { return use_ == Use::OnlyRead; }
+
   // The x of the vertical rules between two places that reach that height.
   std::vector<float> FindRules(std::int32_t left, std::int32_t right, std::int32_t y) const;
-  // The colour of the area that lies beneath a point; qvNoColor without any.
-  COLORREF FindBackground(qvPoint point) const;
+  // The colour of the area that lies beneath a point; qvNoColor without any, or where it isn't as
+  // large as asked for.
+  COLORREF FindBackground(qvPoint point, const qvRect& part) const;
 
   qvTextPieces pieces;
   std::vector<qvTableRule> horizontal_rules;  // these two in the order of `across`

@@ -24,6 +24,7 @@ TEST(CellNumber, ShowsAsItStood) {
       {u"47,41 \u20AC", 47.41, u"0.00\" \u20AC\"", u','},
       {u"\u2212632.59", -632.59, u"0.00;\"\u2212\"0.00"},
       {u"1.501,58-", -1501.58, u"#,##0.00;#,##0.00\"-\"", u','},
+      {u"+15", 15, u"\"+\"0;-0;0"},
       {u"($7,890)", -7890, u"\"$\"#,##0;\"($\"#,##0\")\""},
   };
   for (const auto& [text, value, format, separator] : numbers) {
@@ -35,10 +36,26 @@ TEST(CellNumber, ShowsAsItStood) {
 }
 
 TEST(CellNumber, AllElseStaysText) {
-  for (const std::u16string text :
-       {u"", u"-", u"1.", u"1,23", u"1,234 567", u",123", u"0,125", u"2010 123", u"1.2.3",
-        u"1.234,567", u"1-2", u"1e5", u"1234567890123456", u"19 %", u"5 m", u"(5", u"--5",
-        u"0.25 (0.01)", u"(0.013)"}) {
+  for (const std::u16string text : {u"",
+                                    u"-",
+                                    u"1.",
+                                    u"1,23",
+                                    u"1,234 567",
+                                    u",123",
+                                    u"0,125",
+                                    u"2010 123",
+                                    u"1.2.3",
+                                    u"1.234,567",
+                                    u"1-2",
+                                    u"1e5",
+                                    u"1234567890123456",
+                                    u"19 %",
+                                    u"5 m",
+                                    u"(5",
+                                    u"--5",
+                                    u"0.25 (0.01)",
+                                    u"(0.013)",
+                                    u"+1 555 123"}) {
     EXPECT_FALSE(qvReadCellNumber(text, u'.')) << std::string(text.begin(), text.end());
   }
 }

@@ -1,0 +1,56 @@
+#include "report/tables/conversion/reading_tables.h"
+
+#include <algorithm>
+
+#include "report/document/report_doc.h"
+#include "report/tables/conversion/table_conversion.h"
+
+namespace {
+
+qvRectF AreaOf(const qvTableMaterial& material) {
+  qvRect area;
+  for (const qvTextPiece& piece : material.pieces)
+    area = area.United(piece.box);
+  return {static_cast<float>(area.left), static_cast<float>(area.top),
+          static_cast<float>(area.right), static_cast<float>(area.bottom)};
+}
+
+}  // namespace
+
+std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
+                                      const qvRectF& area) {
+  const auto new_material = [&] {
+    return std::make_unique<qvTableMaterial>(document, qvTableMaterial::Use::OnlyRead);
+  };
+  auto material = new_material();
+  document.DrawPageObjects(*material, page);
+  std::vector<qvReadTable> tables;
+  for (const qvRef<qvTable>& table : material->tables)
+    tables.push_back({table, false});
+
+  const qvMatrix turn = qvFindReadingTurn(*material, area);
+  if (!turn.IsIdentity()) {
+    auto turned = new_material();
+    for (const qvTextPiece& piece : material->pieces)
+      turned->TakeTurned(piece, turn);
+    turned->TakeRules(*material, turn);
+    material = std::move(turned);
+  }
+  material->StraightenTexts();
+  material->Finish();
+  const qvRectF read_area = turn.BoundsOf(area);
+  qvTableConversion conversion(*material, read_area);
+  qvTurnedTexts aside(document, *material, conversion.GetPhrases());
+  conversion.TakeLabels(std::move(aside.labels));
+  if (qvRef<qvTable> found = conversion.Convert(document)) tables.push_back({found, true});
+  for (const auto& [part, box] : aside.parts) {
+    part->Finish();
+    const qvRef<qvTable> found = qvTableConversion(*part, AreaOf(*part)).Convert(document);
+    if (!found) continue;
+    found->SetBoundRect(box);
+    tables.push_back({found, true});
+  }
+  std::ranges::stable_sort(tables, {},
+                           [](const qvReadTable& read) { return read.table->GetBoundRect().top; });
+  return tables;
+}

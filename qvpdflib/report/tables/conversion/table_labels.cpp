@@ -1,0 +1,120 @@
+// Where the labels of a table go for which one turns the paper.
+#include <algorithm>
+#include <limits>
+
+#include "report/optimizer/reading_order.h"
+#include "report/tables/conversion/table_conversion.h"
+
+namespace {
+
+// The highest top of what begins in each row or further down, and the lowest bottom of what has
+// ended before it. Between the two there is room for a row.
+class RoomBetweenRows {
+ public:
+  explicit RoomBetweenRows(std::size_t rows)
+      : tops_(rows + 1, farthest), bottoms_(rows + 1, -farthest) {}
+
+  void Add(const qvCellRange& range, const qvRect& box) {
+    tops_[range.first.row] = std::min(tops_[range.first.row], box.top);
+    bottoms_[range.last.row + 1] = std::max(bottoms_[range.last.row + 1], box.bottom);
+  }
+  void Finish() {
+    for (std::size_t row = 1; row < bottoms_.size(); ++row)
+      bottoms_[row] = std::max(bottoms_[row], bottoms_[row - 1]);
+    for (std::size_t row = tops_.size() - 1; row-- > 0;)
+      tops_[row] = std::min(tops_[row], tops_[row + 1]);
+  }
+  // Before which row there is most of it beside a label.
+  std::size_t FindRow(const qvRect& box) const {
+    const auto above = std::ranges::lower_bound(bottoms_, box.top) - bottoms_.begin();
+    std::size_t best = 0;
+    std::int32_t most = -2 * farthest;
+    for (auto row = static_cast<std::size_t>(std::max<std::ptrdiff_t>(above - 1, 0));
+         row < tops_.size(); ++row) {
+      const std::int32_t room = std::min(tops_[row], box.bottom) - std::max(bottoms_[row], box.top);
+      if (room > most) best = row;
+      most = std::max(most, room);
+      if (bottoms_[row] > box.bottom) break;
+    }
+    return best;
+  }
+
+ private:
+  static constexpr std::int32_t farthest = std::numeric_limits<std::int32_t>::max() / 8;
+  std::vector<std::int32_t> tops_;
+  std::vector<std::int32_t> bottoms_;
+};
+
+}  // namespace
+
+// A head takes part in the sweeps where it stands.
+void qvTableConversion::PlaceHeads() {
+  for (qvTurnedLabel& label : labels_) {
+    // Without anything else on the page, the first one makes the table.
+    const bool is_head = label.column || phrases_.empty();
+    if (is_head) phrases_.push_back({{}, label.lines.front().largest, label.box});
+    (is_head ? heads_ : loose_labels_).push_back(&label);
+  }
+}
+
+// Others get rows between those of the table, where they part none that belong together. Those that
+// stand side by side share one.
+void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
+  if (loose_labels_.empty()) return;
+  const std::vector<std::int32_t>& edges = column_edges_.places;
+  std::vector<std::int32_t>& rows = row_edges_.places;
+  const std::size_t count = rows.size() - 1;
+  RoomBetweenRows room(count);
+  for (const Entry& entry : entries)
+    room.Add(entry.range, entry.box);
+  room.Finish();
+  std::vector<std::vector<const qvTurnedLabel*>> before(count + 1);  // each row
+  for (const qvTurnedLabel* const label : loose_labels_)
+    before[room.FindRow(label->box)].push_back(label);
+
+  std::vector<Entry> added;
+  std::vector<std::int32_t> heights;
+  std::vector<std::size_t> new_index;  // of each former row
+  const auto add_row = [&](auto label, auto end) {
+    std::size_t free = edges.size();  // the first column behind those taken
+    for (; label != end; ++label) {
+      const qvTurnedLabel& its = **label;
+      const auto next = std::ranges::upper_bound(edges, its.box.left);
+      const auto column = static_cast<std::size_t>(
+          std::clamp<std::ptrdiff_t>(next - edges.begin() - 1, 0, std::ssize(edges) - 2));
+      if (free + 1 >= edges.size()) {
+        heights.push_back(its.lines.front().box.Height());
+        free = 0;
+      }
+      const qvCellPosition at{heights.size() - 1, std::max(free, column)};
+      added.push_back(MakeEntry(its, {at, at}));
+      free = at.column + 1;
+    }
+  };
+  for (std::size_t row = 0; row <= count; ++row) {
+    qvSortInRows(
+        before[row].begin(), before[row].end(),
+        [](const qvTurnedLabel* label) { return label->box; }, add_row);
+    new_index.push_back(heights.size());
+    if (row < count) heights.push_back(rows[row + 1] - rows[row]);
+  }
+  for (Entry& entry : entries) {
+    for (qvCellPosition* const end : {&entry.range.first, &entry.range.last})
+      end->row = new_index[end->row];
+  }
+  for (std::size_t& edge : row_edges_.of_rules) {
+    if (edge != qvTableEdges::none) edge = new_index[edge];
+  }
+  rows.resize(1);
+  for (const std::int32_t height : heights)
+    rows.push_back(rows.back() + height);
+  std::ranges::move(added, std::back_inserter(entries));
+}
+
+qvTableConversion::Entry qvTableConversion::MakeEntry(const qvTurnedLabel& label,
+                                                      const qvCellRange& range) {
+  Entry entry{range, {}, label.box};
+  for (const qvPhrase& line : label.lines)
+    entry.phrases.push_back(&line);
+  return entry;
+}

@@ -1,0 +1,295 @@
+#include "report/tables/conversion/turned_texts.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+
+#include "fonts/glyph_gaps.h"
+#include "platform/rounding.h"
+#include "report/optimizer/reading_order.h"
+
+namespace {
+
+using Kind = qvTextPiece::Kind;
+
+constexpr std::int32_t full_turn = 3600;  // angles are tenths of a degree
+constexpr std::int32_t quarter_turn = 900;
+
+qvRect Rounded(const qvRectF& rect) {
+  return {qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right), qvRounded(rect.bottom)};
+}
+
+qvRectF InFloats(const qvRect& rect) {
+  return {static_cast<float>(rect.left), static_cast<float>(rect.top),
+          static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
+}
+
+// By which texts of that angle become level. The area keeps its top left corner.
+qvMatrix LevelOut(std::int32_t angle, const qvRectF& area) {
+  const qvMatrix turn = qvMatrix::Rotation(angle / 10.0);
+  const qvRectF turned = turn.BoundsOf(area);
+  return turn.Then(qvMatrix::Translation(area.left - turned.left, area.top - turned.top));
+}
+
+// How many quarters it is turned; nothing when it is aslant.
+std::optional<int> FindQuarters(const qvTextPiece& piece) {
+  const std::int32_t angle = qvGetAngle(piece);
+  const std::int32_t quarters = (angle + quarter_turn / 2) / quarter_turn;
+  if (std::abs(angle - quarters * quarter_turn) > qvAlmostLevel) return std::nullopt;
+  return quarters % 4;
+}
+
+// Things that stand close to each other, as lists of their numbers. They are in the order of their
+// tops.
+template <class AreClose>
+std::vector<std::vector<std::size_t>> FindGroups(std::size_t count, AreClose are_close) {
+  constexpr std::size_t most_looks = 300;
+  std::vector<std::size_t> parent(count);
+  std::iota(parent.begin(), parent.end(), std::size_t{0});
+  const auto find = [&](std::size_t at) {
+    while (parent[at] != at)
+      at = parent[at] = parent[parent[at]];
+    return at;
+  };
+  for (std::size_t at = 0; at < count; ++at) {
+    for (std::size_t next = at + 1; next < std::min(count, at + most_looks); ++next) {
+      if (are_close(at, next)) parent[find(next)] = find(at);
+    }
+  }
+  std::map<std::size_t, std::vector<std::size_t>> groups;
+  for (std::size_t at = 0; at < count; ++at)
+    groups[find(at)].push_back(at);
+  std::vector<std::vector<std::size_t>> all;
+  for (auto& [first, members] : groups)
+    all.push_back(std::move(members));
+  return all;
+}
+
+}  // namespace
+
+qvMatrix qvFindReadingTurn(const qvTableMaterial& material, const qvRectF& area) {
+  std::map<std::int32_t, std::int64_t> letters;  // by their angles
+  for (const qvTextPiece& piece : material.pieces)
+    letters[piece.kind == Kind::Turned ? qvGetAngle(piece) : 0] +=
+        piece.text->GetText()->GetLength();
+  const auto most = std::ranges::max_element(
+      letters, {}, [](const auto& entry) { return std::pair(entry.second, -entry.first); });
+  if (most == letters.end() || most->first == 0) return {};
+  return LevelOut(most->first, area);
+}
+
+qvTurnedTexts::qvTurnedTexts(qvReportDoc& document, const qvTableMaterial& page,
+                             std::span<const qvPhrase> level)
+    : document_(document), page_(page), level_(level) {
+  if (std::ranges::none_of(page.pieces, [](auto& piece) { return piece.kind == Kind::Turned; }))
+    return;
+  level_from_top_.resize(level.size());
+  std::iota(level_from_top_.begin(), level_from_top_.end(), std::size_t{0});
+  std::ranges::stable_sort(level_from_top_, {},
+                           [&](std::size_t number) { return level[number].box.top; });
+  for (const int quarters : {1, 2, 3})
+    ReadFromSide(quarters);
+  ReadAslant();
+}
+
+qvTurnedTexts::Material qvTurnedTexts::NewMaterial() const {
+  return std::make_unique<qvTableMaterial>(document_, qvTableMaterial::Use::OnlyRead);
+}
+
+// ---- Up, down and upside down ----
+
+void qvTurnedTexts::ReadFromSide(int quarters) {
+  const qvMatrix turn = qvMatrix::Rotation(90.0 * quarters);
+  Material material = NewMaterial();
+  for (const qvTextPiece& piece : page_.pieces) {
+    if (piece.kind == Kind::Turned && FindQuarters(piece) == quarters)
+      material->TakeTurned(piece, turn);
+  }
+  if (material->pieces.empty()) return;
+  const qvMatrix back = turn.Inverse().value_or(qvMatrix());
+  Lines lines;
+  for (qvPhrase& phrase : qvFindPhrases(*material)) {
+    const qvRect box = Rounded(back.BoundsOf(InFloats(phrase.box)));
+    lines.push_back({std::move(phrase), box, FindColumn(box, phrase.largest->em)});
+  }
+  std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.phrase.box.top; });
+  const auto are_close = [&](std::size_t a, std::size_t b) {
+    constexpr float along = 4, across = 1.2f;  // em
+    const qvRect &first = lines[a].phrase.box, &second = lines[b].phrase.box;
+    const float em = std::max(lines[a].phrase.largest->em, lines[b].phrase.largest->em);
+    const auto gap = [](std::int32_t end, std::int32_t start) {
+      return static_cast<float>(std::max(start - end, 0));
+    };
+    return std::max(gap(first.right, second.left), gap(second.right, first.left)) <= along * em &&
+           gap(first.bottom, second.top) <= across * em;
+  };
+  for (const std::vector<std::size_t>& group : FindGroups(lines.size(), are_close)) {
+    Lines block;
+    for (const std::size_t number : group)
+      block.push_back(std::move(lines[number]));
+    TakeBlock(std::move(block), turn);
+  }
+  turned_.push_back(std::move(material));
+}
+
+// The heads of a table stand above its columns, a table has several texts in its rows, and a few
+// lines are a label.
+void qvTurnedTexts::TakeBlock(Lines lines, const qvMatrix& turn) {
+  const auto box_of = [](const Line& line) { return line.phrase.box; };
+  std::size_t rows = 0;
+  qvSortInRows(lines.begin(), lines.end(), box_of, [&](auto, auto) { ++rows; });
+  const auto heads =
+      std::ranges::count_if(lines, [](auto& line) { return line.column.has_value(); });
+  constexpr std::size_t most_in_label = 3;
+  const bool is_part =
+      2 * heads <= std::ssize(lines) && rows > 1 && (lines.size() > rows || rows > most_in_label);
+  if (!is_part) return AddLabels(std::move(lines));
+  Part& part = parts.emplace_back(Part{NewMaterial(), lines.front().box});
+  for (const Line& line : lines) {
+    part.box = part.box.United(line.box);
+    for (const qvTextPiece* const piece : line.phrase.pieces)
+      part.material->TakeTurned(*piece, {});
+  }
+  part.material->TakeRules(page_, turn);
+}
+
+// Where there is no column, lines of one text each are one label.
+void qvTurnedTexts::AddLabels(Lines lines) {
+  std::map<std::size_t, std::size_t> heads;  // the label of each column
+  std::optional<std::size_t> last;           // without a column
+  std::int32_t last_bottom = 0;
+  for (Line& line : lines) {
+    const qvRect& own = line.phrase.box;
+    std::optional<std::size_t> number;
+    if (line.column) {
+      const auto [head, is_new] = heads.try_emplace(*line.column, labels.size());
+      if (!is_new) number = head->second;
+    } else {
+      if (last && own.top >= last_bottom - own.Height() / 2) number = last;
+      last = number.value_or(labels.size());
+      last_bottom = own.bottom;
+    }
+    if (!number) {
+      number = labels.size();
+      labels.push_back({{}, line.box, line.column});
+    }
+    qvTurnedLabel& label = labels[*number];
+    label.box = label.box.United(line.box);
+    label.lines.push_back(std::move(line.phrase));
+  }
+}
+
+// The nearest row of several texts above or below it, and who stands in line with it there.
+std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em) const {
+  constexpr std::size_t most_looks = 400;
+  const std::int32_t reach = qvRounded(5 * em), near = qvRounded(em);
+  const auto is_in_row = [&](std::size_t number) {
+    const auto shares_line = [&](std::size_t other) {
+      return other < level_.size() && level_[other].line == level_[number].line;
+    };
+    return shares_line(number - 1) || shares_line(number + 1);
+  };
+  std::optional<std::size_t> best;
+  std::pair<std::int32_t, std::int32_t> least{reach, near};
+  const auto look_at = [&](std::size_t number, std::int32_t gap) {
+    const qvRect& other = level_[number].box;
+    const std::int32_t aside = std::max({other.left - box.right, box.left - other.right, 0});
+    if (gap < -near || gap > least.first + near / 2 || aside > near || !is_in_row(number)) return;
+    const std::int32_t apart = std::abs(box.left + box.right - other.left - other.right) / 2;
+    if (best && gap > least.first - near / 2 && apart >= least.second) return;
+    best = number;
+    least = {gap, apart};
+  };
+  auto at = std::ranges::lower_bound(level_from_top_, box.bottom - near, {},
+                                     [&](std::size_t number) { return level_[number].box.top; });
+  for (std::size_t looks = 0; at != level_from_top_.end() && looks < most_looks; ++at, ++looks)
+    look_at(*at, level_[*at].box.top - box.bottom);
+  if (best) return best;
+  at = std::ranges::upper_bound(level_from_top_, box.top, {},
+                                [&](std::size_t number) { return level_[number].box.top; });
+  for (std::size_t looks = 0; at != level_from_top_.begin() && looks < most_looks; ++looks) {
+    --at;
+    look_at(*at, box.top - level_[*at].box.bottom);
+  }
+  return best;
+}
+
+// ---- Aslant ----
+
+// Letters along a curve are texts of their own that go on with each other. They are laid out on a
+// straight line, and each such line far from the others.
+void qvTurnedTexts::ReadAslant() {
+  struct End {
+    qvPointF place;
+    std::int32_t angle;
+    float em;
+  };
+  struct Found {
+    qvRectF box;
+    qvPointF start;
+    qvPointF end;
+  };
+  std::vector<const qvTextPiece*> pieces;
+  double tallest = 1;
+  for (const qvTextPiece& piece : page_.pieces) {
+    if (piece.kind != Kind::Turned || FindQuarters(piece).value_or(0) != 0) continue;
+    pieces.push_back(&piece);
+    const qvRectF& rect = piece.text->GetBoundRect();
+    tallest = std::max<double>(tallest, std::fabs(rect.Height()));
+  }
+  if (pieces.empty()) return;
+  const double spacing = 3 * tallest;
+  Material material = NewMaterial();
+  std::vector<Found> found;
+  std::optional<End> last;
+  double x = 0;
+  for (const qvTextPiece* const piece : pieces) {
+    const qvRectF rect = piece->text->GetBoundRect().Normalized();
+    const qvMatrix turn = piece->text->GetTurn();
+    const qvPointF start = turn.Apply({rect.left, rect.top + 0.8f * rect.Height()});
+    const qvPointF end = turn.Apply({rect.right, rect.top + 0.8f * rect.Height()});
+    const std::int32_t angle = qvGetAngle(*piece);
+    const float em = rect.Height();
+    double gap = 0;
+    if (last) {
+      const qvPointF way = qvMatrix::Rotation(last->angle / 10.0)
+                               .ApplyVector({start.x - last->place.x, start.y - last->place.y});
+      const std::int32_t bend = std::abs(last->angle - angle) % full_turn;
+      const bool goes_on = std::fabs(way.y) <= 0.5f * em && way.x > -0.3f * em &&
+                           !qvIsWideGap(way.x, em) &&
+                           std::min(bend, full_turn - bend) <= quarter_turn / 2;
+      gap = way.x;
+      if (!goes_on) last.reset();
+    }
+    if (!last) {
+      found.push_back({piece->text->GetCoveredRect(), start, end});
+      x = gap = 0;
+    }
+    x += gap;
+    const double y = spacing * static_cast<double>(found.size());
+    material->TakeTurned(*piece, turn.Inverse()
+                                     .value_or(qvMatrix())
+                                     .Then(qvMatrix::Translation(x - rect.left, y - rect.top)));
+    x += rect.Width();
+    found.back().box = found.back().box.United(piece->text->GetCoveredRect());
+    found.back().end = end;
+    last = End{end, angle, em};
+  }
+
+  std::map<std::size_t, qvTurnedLabel> read;
+  for (qvPhrase& phrase : qvFindPhrases(*material)) {
+    const auto number = static_cast<std::size_t>(std::clamp(
+        (phrase.box.top + phrase.box.Height() / 2) / spacing, 1.0, double(found.size())));
+    read[number].lines.push_back(std::move(phrase));
+  }
+  for (auto& [number, label] : read) {
+    const auto& [box, start, end] = found[number - 1];
+    const float em = label.lines.front().largest->em;
+    label.box = Rounded(box);
+    // Of the head of a column, the lower end is nearest to it.
+    const qvPointF foot = start.y > end.y ? start : end;
+    label.column = FindColumn(Rounded({foot.x - em / 2, box.top, foot.x + em / 2, box.bottom}), em);
+    labels.push_back(std::move(label));
+  }
+  turned_.push_back(std::move(material));
+}

@@ -1,0 +1,147 @@
+// What a user does to a table, and what follows from that: rows that get higher push what stands
+// below, new ones look like their neighbours, and no words are lost.
+#include <algorithm>
+
+#include "report/content/reading/page_content.h"
+#include "report/document/editing/room_below.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
+#include "report/tables/table.h"
+
+namespace {
+
+void RemoveLine(qvReportCell& cell, int side) {
+  qvReportCell::Borders borders = cell.GetBorders();
+  borders.horizontal &= ~side;
+  cell.SetBorders(borders);
+}
+
+}  // namespace
+
+void qvTableGrid::GrowRow(std::size_t row, std::int32_t by) {
+  if (!table_) return;
+  const qvUndoManager::Step with_what_gives_way(GetUndoManager());
+  const qvRectF former = table_->GetBoundRect().Normalized();
+  const float bottom = rows_[row]->GetBoundRect().bottom;
+  SetRowHeight(row, rows_[row]->GetHeight() + by);
+  if (IsInDocument() && quarter_turns_ == 0) qvMakeRoomBelowTable(*table_.get(), former, bottom);
+}
+
+// A new row or column is also merged where the next one is.
+void qvTableGrid::TakeLookOfNext(Axis axis, std::size_t index) {
+  const Axis along = axis == &qvCellPosition::row ? &qvCellPosition::column : &qvCellPosition::row;
+  const std::size_t count = std::max(GetColumnCount(), rows_.size());
+  for (std::size_t at = 0, end = 0; at < count; at = std::max(end, at + 1)) {
+    qvCellPosition own, next, last;
+    own.*axis = last.*axis = index;
+    next.*axis = index + 1;
+    own.*along = next.*along = at;
+    qvReportCell* const cell = GetCell(own.row, own.column);
+    qvReportCell* const model = GetCell(next.row, next.column);
+    end = GetMergedRange(next).last.*along + 1;
+    if (!cell || !model || cell->merge_.option != 0) continue;
+    cell->TakeLook(*GetMergedCellOwner(*model));
+    last.*along = end - 1;
+    if (end > at + 1) MergeCells({own, last});
+  }
+}
+
+bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
+  if (index >= rows_.size() || !table_) return false;
+  const qvUndoManager::Step as_one(GetUndoManager());
+  const qvRectF former = table_->GetBoundRect().Normalized();
+  const float top = rows_[index]->GetBoundRect().top;
+  if (!InsertRow(index, rows_[index]->GetHeight())) return false;
+  TakeLookOfNext(&qvCellPosition::row, index);
+  for (std::size_t column = 0; column < rows_[index]->cells_.size(); ++column) {
+    qvReportCell* const next = GetCell(index + 1, column);
+    if (!next) break;
+    // Each row has its line above it, also where some have two lines of text; but the line below a
+    // head stays there.
+    const auto has_line = [&](std::size_t row) {
+      const qvReportCell* const cell = GetCell(row, column);
+      return cell && cell->GetBorders().horizontal & qvDC::Cell::Top;
+    };
+    const bool is_last = !GetCell(index + 2, column);
+    const bool is_ruled = is_last
+                              ? index > 0 && has_line(index - 1)
+                              : has_line(index + 2) || has_line(index + 3) || has_line(index + 4);
+    RemoveLine(*GetCell(index, column), qvDC::Cell::Bottom);
+    if (index == 0 || is_ruled || !has_line(index + 1)) continue;
+    RecordChange(*next);
+    RemoveLine(*next, qvDC::Cell::Top);
+  }
+  if (IsInDocument() && quarter_turns_ == 0) qvMakeRoomBelowTable(*table_.get(), former, top);
+  return true;
+}
+
+bool qvTableGrid::InsertColumnLikeNext(std::size_t index) {
+  const qvReportCell* const model = GetCell(0, index);
+  if (!model || !table_) return false;
+  const qvUndoManager::Step as_one(GetUndoManager());
+  const qvRectF former = table_->GetBoundRect();
+  if (!InsertColumn(index, model->GetWidth())) return false;
+  TakeLookOfNext(&qvCellPosition::column, index);
+  // A table that would leave the paper keeps its width.
+  const qvReportPage* const page =
+      IsInDocument() ? table_->GetDocument()->GetPage(static_cast<std::size_t>(table_->GetPage()))
+                     : nullptr;
+  const float end = page && page->Pdf() ? qvShownAreaOf(*page->Pdf()).right : 0;
+  if (quarter_turns_ != 0 || table_->GetBoundRect().right <= end) return true;
+  RecordLayout();
+  FitInto(former);
+  Show();
+  ForEachCell(everything, [](qvReportCell& cell, qvCellPosition) { cell.GrowWithText(); });
+  return true;
+}
+
+// ---- Merging ----
+
+// Of all but the first cell of a range.
+FString qvTableGrid::JoinTexts(const qvCellRange& range) const {
+  FString joined;
+  std::size_t last_row = range.first.row;
+  ForEachCell(range, [&](qvReportCell& cell, qvCellPosition at) {
+    const FString& text = *cell.GetFormattedText();
+    if (at == range.first || text.IsEmpty()) return;
+    joined.AppendPlain(qvString::FromBytes(at.row > last_row ? "\r" : " "));
+    joined.AppendText(text);
+    last_row = at.row;
+  });
+  return joined;
+}
+
+bool qvTableGrid::MergeCellsWithTexts(const qvCellRange& range) {
+  const qvUndoManager::Step as_one(GetUndoManager());
+  if (!MergeCells(range)) return false;
+  const qvCellRange merged = GetMergedRange(range.first);
+  const FString others = JoinTexts(merged);
+  qvReportCell& cell = *GetCell(merged.first.row, merged.first.column);
+  if (others.IsEmpty() || cell.HasFormula()) return true;
+  FString text = *cell.GetFormattedText();
+  text.AppendText(text.IsEmpty() ? others.Mid(1, others.GetLength() - 1) : others);
+  RecordChange(cell);
+  cell.TakeText(text);
+  return true;
+}
+
+bool qvTableGrid::SplitCellsWithTexts(const qvCellRange& range) {
+  const qvUndoManager::Step as_one(GetUndoManager());
+  std::vector<std::pair<qvReportCell*, FString>> own;
+  ForEachCell(range, [&](qvReportCell& cell, qvCellPosition at) {
+    const qvCellRange merged = GetMergedRange(at);
+    if (at != merged.first || merged.first == merged.last) return;
+    const FString text = *cell.GetFormattedText(), others = JoinTexts(merged);
+    const int start = text.GetLength() - others.GetLength();
+    // Unless somebody has changed them since.
+    const std::u16string all = text.GetPlainText().ToWide(), end = others.GetPlainText().ToWide();
+    if (!end.empty() && all.ends_with(end)) own.emplace_back(&cell, text.Mid(0, start));
+    if (!end.empty() && all == end.substr(1)) own.emplace_back(&cell, FString());
+  });
+  if (!SplitCells(range)) return false;
+  for (const auto& [cell, text] : own) {
+    RecordChange(*cell);
+    cell->TakeText(text);
+  }
+  return true;
+}
