@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "core/text/font_names.h"
+#include "fonts/arabic_forms.h"
 #include "fonts/codes/glyph_names.h"
 #include "fonts/subset_lists.h"
 #include "fonts/subset_tag.h"
@@ -16,6 +17,24 @@
 namespace {
 
 constexpr double slant = 0.21;
+
+// A ligature that is read from the right says several letters, and readers turn the order of codes
+// but not what is within one. So each letter gets a code of its own: the last one, which stands on
+// the left, shows the glyph, and the others are blanks beside it.
+constexpr int bits_of_code = 24;
+constexpr std::uint32_t CodeOfLetter(std::uint32_t code, std::size_t from_left) {
+  return code | static_cast<std::uint32_t>(from_left + 1) << bits_of_code;
+}
+constexpr std::uint32_t LetterOfCode(std::uint32_t code) {  // from 1; 0 for whole glyphs
+  return code >> bits_of_code;
+}
+constexpr std::uint32_t WholeOfCode(std::uint32_t code) {
+  return code & ((1u << bits_of_code) - 1);
+}
+
+bool IsReadFromRight(std::u16string_view letters) {
+  return std::ranges::all_of(letters, [](char16_t c) { return c >= 0x0590 && c < 0x0900; });
+}
 
 }  // namespace
 
@@ -36,16 +55,26 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   }
   const Glyph& GetGlyph(std::uint32_t code) const override {
     const auto [known, is_new] = glyphs_.try_emplace(code);
-    if (is_new) {
+    if (is_new && LetterOfCode(code) == 0) {
       Glyph& glyph = known->second;
       glyph.glyph = are_glyphs_ ? code : GlyphOf(code);
       if (!glyph.glyph && !are_glyphs_) FindElsewhere(code, glyph);
       glyph.advance = AdvanceOf(glyph);
+    } else if (is_new) {
+      const Glyph whole = GetGlyph(WholeOfCode(code));
+      Glyph& glyph = glyphs_[code];
+      if (LetterOfCode(code) == 1) glyph = whole;
+      glyph.is_empty = LetterOfCode(code) > 1;
+      glyph.advance = whole.advance / static_cast<float>(TypedTextOf(WholeOfCode(code)).size());
+      return glyph;
     }
     return known->second;
   }
   void AppendText(std::uint32_t code, std::u16string& text) const override {
-    if (!are_glyphs_) {
+    if (const std::uint32_t letter = LetterOfCode(code)) {
+      const std::u16string letters = TypedTextOf(WholeOfCode(code));
+      text += letters[letters.size() - letter];
+    } else if (!are_glyphs_) {
       AppendWide(text, code);
     } else if (const auto given = texts_.find(code); given != texts_.end()) {
       text += given->second;
@@ -55,24 +84,21 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   }
   bool TakesText() const override { return !are_glyphs_; }
   void AppendBytes(std::uint32_t code, std::string& bytes) const override {
-    const auto [known, is_new] = written_.try_emplace(code);
-    if (is_new) {
-      Glyph glyph = GetGlyph(code);
-      // Characters that no face has all look the same, but each must stay the text that it is.
-      const std::shared_ptr<const qvFontFace>& face = GetProgram().face;
-      const bool has_room = next_other_ > static_cast<std::uint32_t>(face->GlyphCount());
-      if (!glyph.glyph && !are_glyphs_ && has_room) glyph.other_face = face;
-      // Glyphs of other faces get numbers from the upper end.
-      known->second = glyph.other_face ? --next_other_ : glyph.glyph;
-      Used& used = used_[known->second];
-      used.glyph = glyph;
-      if (used.text.empty()) {
-        used.code = code;
-        AppendText(code, used.text);
-      }
+    const auto known = written_.find(code);
+    if (known != written_.end()) {
+      bytes += known->second;
+      return;
     }
-    bytes += static_cast<char>(known->second >> 8);
-    bytes += static_cast<char>(known->second);
+    const std::size_t letters = LetterOfCode(code) ? 1 : TypedTextOf(code).size();
+    std::string written;
+    if (letters > 1 && IsReadFromRight(TypedTextOf(code)) && HasRoomFor(letters)) {
+      for (std::size_t i = 0; i < letters; ++i)
+        AppendBytes(CodeOfLetter(code, i), written);
+    } else {
+      const std::uint32_t number = Use(code);
+      written = {static_cast<char>(number >> 8), static_cast<char>(number)};
+    }
+    bytes += written_[code] = written;
   }
   bool FindCode(char32_t character, std::uint32_t& code) const override {
     code = are_glyphs_ ? GlyphOf(character) : character;
@@ -82,8 +108,9 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   // Those that were written.
   std::vector<std::uint32_t> ListCodes() const override {
     std::vector<std::uint32_t> codes;
-    for (const auto& [code, number] : written_)
-      codes.push_back(code);
+    for (const auto& [code, bytes] : written_) {
+      if (LetterOfCode(code) == 0) codes.push_back(code);
+    }
     return codes;
   }
 
@@ -91,7 +118,9 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   struct Used {
     Glyph glyph;
     std::uint32_t code = 0;
-    std::u16string text;
+    std::u16string text;  // as it was typed
+
+    bool IsPartOfLigature() const { return LetterOfCode(code) != 0; }
   };
   // What was written, by the number that it has in the document.
   const std::map<std::uint32_t, Used>& GetUsed() const { return used_; }
@@ -104,10 +133,37 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
     return glyph ? glyph : face.GlyphOfName(qvNameOfCharacter(character));
   }
 
+  std::u16string TypedTextOf(std::uint32_t code) const {
+    std::u16string text;
+    AppendText(code, text);
+    return qvSpellArabic(text);
+  }
+  bool HasRoomFor(std::size_t others) const {
+    return next_other_ >= static_cast<std::uint32_t>(GetProgram().face->GlyphCount()) + others;
+  }
+  // Answers the glyph's number in the document.
+  std::uint32_t Use(std::uint32_t code) const {
+    Glyph glyph = GetGlyph(code);
+    // Characters that no face has all look the same, but each must stay the text that it is.
+    const std::shared_ptr<const qvFontFace>& face = GetProgram().face;
+    const bool is_missing = !glyph.glyph && !are_glyphs_;
+    if ((is_missing || LetterOfCode(code)) && !glyph.other_face && HasRoomFor(1))
+      glyph.other_face = face;
+    // Glyphs of other faces get numbers from the upper end.
+    const std::uint32_t number = glyph.other_face ? --next_other_ : glyph.glyph;
+    Used& used = used_[number];
+    used.glyph = glyph;
+    if (used.text.empty()) {
+      used.code = code;
+      used.text = TypedTextOf(code);
+    }
+    return number;
+  }
+
   bool are_glyphs_;
   mutable std::unordered_map<std::uint32_t, Glyph> glyphs_;
   mutable std::map<std::uint32_t, std::u16string> texts_;
-  mutable std::map<std::uint32_t, std::uint32_t> written_;  // numbers by codes
+  mutable std::map<std::uint32_t, std::string> written_;  // bytes by codes
   mutable std::map<std::uint32_t, Used> used_;
   mutable std::uint32_t next_other_ = 0x10000;
 };
@@ -179,7 +235,10 @@ bool qvFaceFont::BuildProgram() {
     widths = {};
   };
   for (const auto& [number, one] : used) {
-    if (one.glyph.other_face) {
+    if (one.IsPartOfLigature()) {
+      writer.AddSpacedGlyph(number, one.glyph.is_empty ? nullptr : one.glyph.other_face,
+                            one.glyph.glyph, one.glyph.advance);
+    } else if (one.glyph.other_face) {
       writer.AddOtherGlyph(number, one.glyph.other_face, one.glyph.glyph);
     } else {
       writer.AddGlyph(number);

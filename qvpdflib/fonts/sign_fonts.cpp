@@ -26,6 +26,13 @@ qvSigns qvSignsOfFace(std::u16string_view name) {
   return name.starts_with(u"Wingdings") ? qvSigns::Dingbats : qvSigns::None;
 }
 
+qvSigns qvSignsOfNamedFace(std::u16string_view name) {
+  for (const std::u16string_view sorts : {u"Monotype Sorts", u"MonotypeSorts", u"Dingbats"}) {
+    if (name.find(sorts) != name.npos) return qvSigns::ZapfDingbats;
+  }
+  return qvSignsOfFace(name);
+}
+
 qvSigns qvSignsOfBullet(char16_t character) {
   constexpr std::u16string_view dingbats = u"\uF06C\uF06E\uF071\uF076\uF0A7\uF0A8\uF0D8\uF0FC";
   if (character == u'\uF0B7') return qvSigns::Symbol;
@@ -34,6 +41,9 @@ qvSigns qvSignsOfBullet(char16_t character) {
 
 std::u16string qvTextOfSign(qvSigns signs, unsigned char code) {
   if (code <= ' ' || signs == qvSigns::None) return {code};
-  if (signs == qvSigns::Symbol) return qvTextOfGlyphName((*qvFindEncoding("Symbol"))[code]);
+  if (signs == qvSigns::Symbol || signs == qvSigns::ZapfDingbats) {
+    const char* const encoding = signs == qvSigns::Symbol ? "Symbol" : "ZapfDingbats";
+    return qvTextOfGlyphName((*qvFindEncoding(encoding))[code]);
+  }
   return {signs == qvSigns::Dingbats ? DingbatOf(code) : u'•'};
 }

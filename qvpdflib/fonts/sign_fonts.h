@@ -6,9 +6,12 @@
 #include <string_view>
 
 // Each of the other dingbats is written as a bullet.
-enum class qvSigns { None, Symbol, Dingbats, OtherDingbats };
+enum class qvSigns { None, Symbol, Dingbats, OtherDingbats, ZapfDingbats };
 
 qvSigns qvSignsOfFace(std::u16string_view name);
+// The same for a face that a text names but didn't bring along: there, the older dingbats are signs
+// at the codes of letters as well.
+qvSigns qvSignsOfNamedFace(std::u16string_view name);
 // Bullets keep the private codes of the face that their writer chose, whichever drew them.
 qvSigns qvSignsOfBullet(char16_t character);
 // Lists and forms use a few dingbats; the others become a bullet.

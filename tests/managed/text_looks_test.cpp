@@ -22,6 +22,19 @@ TEST(TextLooks, FromTheRightArabicIsJoinedAndNumbersKeepTheirOrder) {
   EXPECT_FALSE(show(typed, true) == show(typed, false));
 }
 
+TEST(TextLooks, OtherReadersFindTheLettersThatWereTyped) {
+  for (const std::string text : {"السلام عليكم", "الأول لا إله", "שלום עולם"}) {
+    IqvDocument document = MakePages(1);
+    const IqvObject object = AddText(document.GetPage(1), text, {1000, 3000, 11000, 4500});
+    EXPECT_TRUE(object.Attribute("RightToLeft").SetValue(true));
+    const SavedFile file(document);
+    EXPECT_THAT(file.Ask("pdftotext {} -"), HasSubstr(text));
+    IqvDocument saved;
+    ASSERT_TRUE(saved.Open(file.Path()));
+    EXPECT_THAT(saved.GetPageText(1), HasSubstr(text));
+  }
+}
+
 TEST(TextLooks, ALetterThatAFontHasOnlyInALigatureIsShownByThat) {
   const auto open = [](const std::string& codes) {
     return SamplePage{

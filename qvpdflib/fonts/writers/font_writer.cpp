@@ -25,6 +25,13 @@ void qvFontWriter::AddOtherGlyph(std::uint32_t number, std::shared_ptr<const qvF
 void qvFontWriter::AddStretchedGlyph(std::uint32_t number, std::uint32_t glyph, double width) {
   AddOtherGlyph(number, face_, glyph);
   others_[number].width = width;
+  others_[number].is_stretched = true;
+}
+
+void qvFontWriter::AddSpacedGlyph(std::uint32_t number, std::shared_ptr<const qvFontFace> face,
+                                  std::uint32_t glyph, double width) {
+  AddOtherGlyph(number, std::move(face), glyph);
+  others_[number].width = width;
 }
 
 void qvFontWriter::AddCharacter(char32_t character, std::uint32_t glyph) {
@@ -43,10 +50,15 @@ std::vector<qvCFFGlyph> qvFontWriter::DrawGlyphs(bool fill_gaps) const {
     add(glyph, face_->Outline(glyph), face_->Advance(glyph));
   const int em = face_->UnitsPerEm();
   for (const auto& [number, other] : others_) {
+    if (!other.face) {
+      add(number, nullptr, std::round(*other.width * em));
+      continue;
+    }
     qvPathRef outline = qvOutlineAtEm(*other.face, other.glyph, em);
     const double own = other.face->Advance(other.glyph) * em / other.face->UnitsPerEm();
     const double width = other.width ? std::round(*other.width * em) : own;
-    if (width != own && own > 0) outline = outline->Transformed(qvMatrix::Scale(width / own, 1));
+    if (other.is_stretched && width != own && own > 0)
+      outline = outline->Transformed(qvMatrix::Scale(width / own, 1));
     add(number, std::move(outline), width);
   }
   return glyphs;

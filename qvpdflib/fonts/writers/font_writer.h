@@ -32,6 +32,10 @@ class qvFontWriter {
                      std::uint32_t glyph);
   // The same with a glyph of this face, stretched to a width (em).
   void AddStretchedGlyph(std::uint32_t number, std::uint32_t glyph, double width);
+  // The same with the outline as it is, and another width (em) to the next glyph. Without a face, a
+  // blank.
+  void AddSpacedGlyph(std::uint32_t number, std::shared_ptr<const qvFontFace> face,
+                      std::uint32_t glyph, double width);
   // For programs that other applications use by characters.
   void AddCharacter(char32_t character, std::uint32_t glyph);
 
@@ -54,6 +58,7 @@ class qvFontWriter {
     std::shared_ptr<const qvFontFace> face;
     std::uint32_t glyph;
     std::optional<double> width = {};
+    bool is_stretched = false;
   };
   std::map<std::uint32_t, Other> others_;
   std::map<char32_t, std::uint32_t> characters_;

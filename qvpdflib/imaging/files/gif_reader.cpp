@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <array>
 #include <optional>
 
 #include "imaging/coding/byte_reader.h"
@@ -55,6 +57,46 @@ std::vector<std::uint8_t> Deinterlace(const std::vector<std::uint8_t>& rows, std
   return ordered;
 }
 
+struct Screen {
+  std::size_t width, height;
+};
+
+// An index that no pixel has, for what isn't drawn.
+std::optional<int> FindTransparentIndex(PictureFile& picture) {
+  if (picture.transparent >= 0) return picture.transparent;
+  if (picture.palette.size() < 256) {
+    picture.palette.push_back(0xFF000000);
+    return static_cast<int>(picture.palette.size() - 1);
+  }
+  std::array<bool, 256> is_used{};
+  for (const std::uint8_t index : picture.samples)
+    is_used[index] = true;
+  const auto free = std::ranges::find(is_used, false);
+  if (free == is_used.end()) return std::nullopt;
+  return static_cast<int>(free - is_used.begin());
+}
+
+// A frame is a part of the screen, and all around it is clear.
+void PutOnScreen(PictureFile& picture, std::size_t left, std::size_t top, const Screen& screen,
+                 const Limits& limits) {
+  const std::size_t width = static_cast<std::size_t>(picture.width);
+  const std::size_t height = static_cast<std::size_t>(picture.height);
+  if (left + width > screen.width || top + height > screen.height ||
+      (width == screen.width && height == screen.height) ||
+      !limits.Allows(std::uint64_t{screen.width} * screen.height)) {
+    return;
+  }
+  const std::optional<int> clear = FindTransparentIndex(picture);
+  if (!clear) return;
+  picture.transparent = *clear;
+  std::vector<std::uint8_t> pixels(screen.width * screen.height, static_cast<std::uint8_t>(*clear));
+  for (std::size_t y = 0; y < height; ++y)
+    std::copy_n(&picture.samples[y * width], width, &pixels[(top + y) * screen.width + left]);
+  picture.samples = std::move(pixels);
+  picture.width = static_cast<int>(screen.width);
+  picture.height = static_cast<int>(screen.height);
+}
+
 }  // namespace
 
 img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture,
@@ -65,7 +107,7 @@ img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture
   if (!reader.IsGood() || signature[0] != 'G' || signature[1] != 'I' || signature[2] != 'F') {
     return IMG_UNSUPPORTED;
   }
-  reader.Skip(4);  // the screen, which the picture may be smaller than
+  const std::size_t screen_width = reader.Word(), screen_height = reader.Word();
   const int screen_flags = reader.Byte();
   reader.Skip(2);
   picture.palette = ReadPalette(reader, screen_flags);
@@ -77,7 +119,7 @@ img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture
   }
   if (block != image_separator) return IMG_END_OF_FILE;
 
-  reader.Skip(4);
+  const std::size_t left = reader.Word(), top = reader.Word();
   picture.width = reader.Word();
   picture.height = reader.Word();
   const int flags = reader.Byte();
@@ -105,5 +147,6 @@ img_status img_read_gif(std::span<const std::uint8_t> file, PictureFile& picture
   pixels->resize(width * height);
   picture.samples =
       flags & is_interlaced ? Deinterlace(*pixels, width, height) : std::move(*pixels);
+  PutOnScreen(picture, left, top, {screen_width, screen_height}, limits);
   return IMG_OK;
 }

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
+#include "imaging/coding/byte_reader.h"
 #include "imaging/files/png.h"
 #include "imaging/jpeg/jpeg.h"
+#include "imaging/jpeg/jpeg_segments.h"
 
 int PictureFile::Components() const {
   switch (colours) {
@@ -39,9 +42,23 @@ img_status ReadJpeg(std::span<const std::uint8_t> file, PictureFile& picture, co
   picture.x_density = image.x_density;
   picture.y_density = image.y_density;
   picture.coding = PictureCoding::Jpeg;
+  picture.turn = img_jpeg_noted_turn(file);
   picture.samples = std::move(image.samples);
   if (keep_encoded) picture.encoded.assign(file.begin(), file.end());
   return IMG_OK;
+}
+
+PictureTurn TurnOfPng(std::span<const std::uint8_t> file) {
+  NumberReader chunks(file, NumberReader::First::HighByte);
+  chunks.Skip(8);
+  while (chunks.IsGood()) {
+    const std::uint32_t size = chunks.Long();
+    const bool is_exif = std::ranges::equal(chunks.Take(4), std::string_view("eXIf"));
+    const auto data = chunks.Take(size);
+    if (is_exif) return img_exif_orientation(data).turn;
+    chunks.Skip(4);  // check sum
+  }
+  return {};
 }
 
 // The high bytes of 16-bit samples.
@@ -63,6 +80,8 @@ void GrayWithAlphaToRgba(std::vector<std::uint8_t>& samples) {
 img_status ReadPng(std::span<const std::uint8_t> file, PictureFile& picture, const Limits& limits,
                    bool keep_encoded) {
   PngImage image;
+  picture.turn = TurnOfPng(file);
+  keep_encoded = keep_encoded && picture.turn.IsNone();
   if (keep_encoded) {
     const img_status status = img_png_read_packed(file, image);
     keep_encoded = status == IMG_OK;
@@ -114,6 +133,15 @@ void WidenIndices(PictureFile& picture) {
   picture.samples = std::move(samples);
 }
 
+void TurnUpright(PictureFile& picture) {
+  const PictureTurn turn = std::exchange(picture.turn, {});
+  picture.samples = img_turn_rows(picture.samples, picture.width, picture.height,
+                                  picture.Components() * picture.bits, turn);
+  if (!turn.swaps_sides) return;
+  std::swap(picture.width, picture.height);
+  std::swap(picture.x_density, picture.y_density);
+}
+
 }  // namespace
 
 std::vector<std::uint32_t> img_gray_palette(int bits, bool reversed) {
@@ -157,6 +185,11 @@ img_status img_read_picture(std::span<const std::uint8_t> file, PictureFile& pic
       status = ReadJpeg(file, picture, limits, options.keep_encoded);
       break;
   }
-  if (status == IMG_OK && picture.bits == 2) WidenIndices(picture);
-  return status;
+  if (status != IMG_OK) return status;
+  if (picture.bits == 2) WidenIndices(picture);
+  if (options.as_stored) picture.turn = {};
+  if (picture.turn.IsNone() || !picture.encoded.empty()) return IMG_OK;
+  if (!limits.Allows(picture.samples.size())) return IMG_OUT_OF_MEMORY;
+  TurnUpright(picture);
+  return IMG_OK;
 }

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "imaging/files/picture_turn.h"
 #include "imaging/image.h"
 
 enum class PictureColours {
@@ -36,6 +37,8 @@ struct PictureFile {
   // In place of the samples, where the caller wants to keep packed data as it is: a JPEG file,
   // or the rows of a PNG file as Flate data with PNG predictors.
   std::vector<std::uint8_t> encoded;
+  // How such a JPEG file is still to be turned. Samples are upright, whatever the file notes.
+  PictureTurn turn;
 
   int Components() const;
   std::size_t Stride() const {
@@ -50,6 +53,7 @@ std::vector<std::uint32_t> img_gray_palette(int bits, bool reversed = false);
 struct PictureFileOptions {
   int frame = 0;              // of a TIFF file
   bool keep_encoded = false;  // JPEG and PNG files that a PDF can hold are not decoded
+  bool as_stored = false;     // how the camera was held doesn't count
 };
 
 // By its first ten bytes.

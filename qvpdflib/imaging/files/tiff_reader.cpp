@@ -41,6 +41,7 @@ struct Directory {
   std::uint32_t compression = Plain;
   std::uint32_t meaning = WhiteIsZero;
   std::uint32_t fill_order = 1;
+  std::uint32_t orientation = 1;
   std::uint32_t samples = 1;  // a pixel
   std::uint32_t rows_per_strip = 0xFFFFFFFF;
   std::uint32_t tile_width = 0, tile_height = 0;  // 0: the picture is cut into strips
@@ -177,6 +178,9 @@ bool TiffReader::ReadEntry(const Entry& entry) {
       return ReadNumber(entry, d.meaning);
     case FillOrder:
       return ReadNumber(entry, d.fill_order);
+    case Orientation:
+      ReadNumber(entry, d.orientation);
+      return true;
     case TileWidth:
       return ReadNumber(entry, d.tile_width);
     case TileLength:
@@ -591,6 +595,7 @@ img_status TiffReader::Read(int frame, PictureFile& picture) {
   SetDensity(picture);
 
   const Directory& d = directory_;
+  picture.turn = PictureTurn::FromNote(d.orientation);
   picture.coding = d.compression == Plain                               ? PictureCoding::None
                    : d.compression == Lzw                               ? PictureCoding::Lzw
                    : d.compression == Jpeg                              ? PictureCoding::Jpeg

@@ -12,6 +12,7 @@ enum class TiffTag : std::uint16_t {
   PhotometricInterpretation = 262,
   FillOrder = 266,
   StripOffsets = 273,
+  Orientation = 274,
   SamplesPerPixel = 277,
   RowsPerStrip = 278,
   StripByteCounts = 279,

@@ -4,7 +4,8 @@
 #include <cmath>
 #include <string_view>
 
-#include "imaging/coding/byte_reader.h"
+#include "imaging/coding/exif.h"
+#include "imaging/files/tiff_tags.h"
 
 namespace {
 
@@ -20,31 +21,29 @@ std::optional<JpegDensity> PossibleDensity(double x, double y) {
   return JpegDensity{static_cast<int>(std::lround(x)), static_cast<int>(std::lround(y))};
 }
 
-// Behind its signature it is a TIFF file without a picture.
-std::optional<JpegDensity> ReadExifDensity(std::span<const std::uint8_t> content) {
-  constexpr std::uint16_t x_tag = 282, y_tag = 283, unit_tag = 296, inch = 2, centimetre = 3;
-  NumberReader segment(content);
-  if (!TakeSignature(segment, "Exif\0\0"sv)) return std::nullopt;
-  const auto tiff = content.subspan(segment.Position());
-  using enum NumberReader::First;
-  NumberReader reader(tiff, segment.Byte() == 'M' ? HighByte : LowByte);
-  reader.Skip(4);
-  reader.Seek(reader.Long());
+// Nothing for other segments.
+std::span<const std::uint8_t> ExifIn(const JpegSegment& segment) {
+  if (segment.GetMarker() != JpegSegment::Exif) return {};
+  NumberReader reader(segment.GetContent());
+  if (!TakeSignature(reader, "Exif\0\0"sv)) return {};
+  return segment.GetContent().subspan(reader.Position());
+}
 
+std::optional<JpegDensity> ReadExifDensity(std::span<const std::uint8_t> exif) {
+  constexpr std::uint16_t inch = 2, centimetre = 3;
   double x = 0, y = 0;
   std::uint16_t unit = inch;
-  for (int left = reader.Word(); left > 0 && reader.IsGood(); --left) {
-    const std::uint16_t tag = reader.Word();
-    reader.Skip(6);  // type and count
-    NumberReader value = reader;
-    reader.Skip(4);
-    if (tag == unit_tag) unit = value.Word();
-    if (tag != x_tag && tag != y_tag) continue;
+  img_for_each_exif_entry(exif, [&](const ExifEntry& entry) {
+    using enum TiffTag;
+    NumberReader value = entry.value;
+    const auto tag = static_cast<TiffTag>(entry.tag);
+    if (tag == ResolutionUnit) unit = value.Word();
+    if (tag != XResolution && tag != YResolution) return;
     value.Seek(value.Long());
     const double numerator = value.Long();
     if (const std::uint32_t denominator = value.Long())
-      (tag == x_tag ? x : y) = numerator / denominator;
-  }
+      (tag == XResolution ? x : y) = numerator / denominator;
+  });
   const double per_inch = unit == inch ? 1 : unit == centimetre ? 2.54 : 0;
   return PossibleDensity(x * per_inch, y * per_inch);
 }
@@ -87,10 +86,27 @@ std::vector<JpegSegment> img_jpeg_segments(std::span<const std::uint8_t> file) {
 std::optional<JpegDensity> img_jpeg_noted_density(std::span<const std::uint8_t> file) {
   std::optional<JpegDensity> of_camera, of_editor;
   for (const JpegSegment& segment : img_jpeg_segments(file)) {
-    if (segment.GetMarker() == JpegSegment::Exif && !of_camera)
-      of_camera = ReadExifDensity(segment.GetContent());
+    if (!of_camera) of_camera = ReadExifDensity(ExifIn(segment));
     if (segment.GetMarker() == JpegSegment::Resources && !of_editor)
       of_editor = ReadResourceDensity(segment.GetContent());
   }
   return of_camera ? of_camera : of_editor;
+}
+
+PictureTurn img_jpeg_noted_turn(std::span<const std::uint8_t> file) {
+  for (const JpegSegment& segment : img_jpeg_segments(file)) {
+    const ExifOrientation noted = img_exif_orientation(ExifIn(segment));
+    if (noted.size) return noted.turn;
+  }
+  return {};
+}
+
+void img_jpeg_forget_turn(std::span<std::uint8_t> file) {
+  for (const JpegSegment& segment : img_jpeg_segments(file)) {
+    const auto exif = ExifIn(segment);
+    const ExifOrientation noted = img_exif_orientation(exif);
+    // A number that is none says nothing, in either order of bytes.
+    const auto at = exif.data() + noted.position - file.data();
+    std::ranges::fill(file.subspan(static_cast<std::size_t>(noted.size ? at : 0), noted.size), 0);
+  }
 }

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+#include "imaging/files/picture_turn.h"
+
 struct JpegSegment {
   enum Marker : std::uint8_t { Jfif = 0xE0, Exif = 0xE1, Resources = 0xED, Adobe = 0xEE };
 
@@ -25,3 +27,8 @@ struct JpegDensity {
 };
 // What a camera (Exif) or else a picture editor has noted, whatever the JFIF segment says.
 std::optional<JpegDensity> img_jpeg_noted_density(std::span<const std::uint8_t> file);
+
+// How the camera was held.
+PictureTurn img_jpeg_noted_turn(std::span<const std::uint8_t> file);
+// For a copy whose pixels are seen as they are stored.
+void img_jpeg_forget_turn(std::span<std::uint8_t> file);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/document/editing/object_parcel.h"
 #include "report/document/editing/undo_manager.h"
@@ -109,10 +110,11 @@ qvRef<qvPDFObject> MakePastedPicture(qvReportViewWnd& view, std::string_view fil
   const auto picture = qvMakeRef<qvPicture>(&view.GetDocument());
   const ByteView bytes(reinterpret_cast<const std::uint8_t*>(file.data()), file.size());
   if (FAILED(picture->LoadFromStream(bytes)) || !picture->GetImage()) return nullptr;
-  const auto twips = [&](int pixels) { return static_cast<float>(view.ToTwips(pixels)); };
-  const qvPDFImage& image = *picture->GetImage();
-  picture->SetBoundRect(
-      qvRectF{0, 0, twips(image.Width), twips(image.Height)}.Offset(corner.x, corner.y));
+  const auto twips = [&](float pixels) {
+    return static_cast<float>(view.ToTwips(qvRounded(pixels)));
+  };
+  const qvPointF size = picture->GetSeenSize();
+  picture->SetBoundRect(qvRectF{0, 0, twips(size.x), twips(size.y)}.Offset(corner.x, corner.y));
   return picture;
 }
 

@@ -104,11 +104,8 @@ std::optional<TilePlace> PlaceTile(const FlatBrush& brush, const qvMatrix& to_pa
 }
 
 qvRectF NaturalRectOf(const qvPictureFromFile& file) {
-  const auto twips = [](int pixels, int density) {
-    return static_cast<float>(1440.0 * pixels / (density > 0 ? density : 96));
-  };
-  return {0, 0, twips(file.image->Width, file.x_density),
-          twips(file.image->Height, file.y_density)};
+  const qvPointF size = file.GetNaturalSize();
+  return {0, 0, size.x, size.y};
 }
 
 qvRef<qvPicture> MakePicture(const qvPictureFromFile& file, const qvMatrix& matrix,
@@ -130,17 +127,19 @@ bool Covers(const qvRectF& outer, const qvRectF& inner) {
 }  // namespace
 
 qvPen PageConversion::MakePen(const Path& path, const Scope& scope) const {
-  if (!path.Stroke || path.StrokeThickness == 0) return qvPen(0, 0);
+  if (!path.Stroke) return qvPen(0, 0);
+  // Objects take a width of 0 for no line, but such rules are as thin as can be.
+  constexpr float thinnest = 1e-4f;
   const COLORREF color =
       ToReportColor(ColorOfLine(*path.Stroke), scope.opacity * Heeded(path.Stroke->Opacity));
-  qvPen pen(color == qvNoColor ? 0 : path.StrokeThickness, color);
+  qvPen pen(color == qvNoColor ? 0 : std::max(path.StrokeThickness, thinnest), color);
   pen.SetLineCap(CapOfLine(path));
   pen.SetLineJoin(path.StrokeLineJoin == ST_LineJoin::Miter   ? LineJoin::Miter
                   : path.StrokeLineJoin == ST_LineJoin::Round ? LineJoin::Round
                                                               : LineJoin::Bevel);
   if (path.StrokeLineJoin == ST_LineJoin::Miter)
     pen.SetMiterLimit(path.StrokeMiterLimit * kPointsPerUnit);
-  if (!path.StrokeDashArray.empty()) {
+  if (!path.StrokeDashArray.empty() && path.StrokeThickness > thinnest) {
     pen.SetDashArray(path.StrokeDashArray);
     pen.SetDashPhase(path.StrokeDashOffset);
     pen.SetPatternFlag(false);

@@ -98,7 +98,7 @@ const qvPictureFromFile* PackageResources::LoadPicture(const MetroString& uri) {
   std::optional<qvPictureFromFile>& picture = known->second;
   if (is_new && !uri.empty()) {
     const opc::MetroData file = ReadPart(opc::PartName(uri));
-    picture = qvReadPictureFile(file.Bytes(), 0, limits_);
+    picture = qvReadStoredPicture(file.Bytes(), limits_);
     if (picture && !limits_.Take(picture->size)) picture.reset();
     // A Viewbox counts by this resolution, where the file has two.
     if (const auto density = picture ? img_jpeg_noted_density(file.Bytes()) : std::nullopt) {

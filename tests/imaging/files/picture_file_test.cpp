@@ -122,6 +122,19 @@ TEST(PictureFile, GifPalettesAndTransparency) {
   EXPECT_EQ(Read(file).transparent, 0);
 }
 
+TEST(PictureFile, AGifFrameLiesOnItsScreen) {
+  Bytes file = Data("interlaced.gif");  // 10 x 6
+  Put(file, 6, {14, 0, 9, 0});
+  const std::size_t descriptor = 13 + 12 + 8;
+  Put(file, descriptor + 1, {3, 0, 2, 0});
+  const PictureFile picture = Read(file);
+  ASSERT_TRUE(picture.width == 14 && picture.height == 9);
+  EXPECT_EQ(Pixel(picture, 3, 2), red);
+  EXPECT_EQ(Pixel(picture, 12, 7), white);
+  for (const std::size_t outside : {0 * 14 + 3, 2 * 14 + 2, 2 * 14 + 13, 8 * 14 + 12})
+    EXPECT_EQ(picture.samples[outside], picture.transparent);
+}
+
 TEST(PictureFile, PackedDataCanStayAsItIs) {
   const Bytes jpeg = Data("progressive.jpg");
   const PictureFile photo = Read(jpeg, {.keep_encoded = true});

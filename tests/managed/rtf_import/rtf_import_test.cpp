@@ -23,6 +23,14 @@ TEST(RtfFiles, OpenAsPagesThatAreSaved) {
   EXPECT_THAT(Folvane("text " + ShellQuote(folder / "in.rtf")).output, HasSubstr("right"));
 }
 
+TEST(RtfFiles, SignsAtTheCodesOfLettersAreFound) {
+  std::istringstream stream(R"({\rtf1{\fonttbl{\f1\fcharset2 Monotype Sorts;}{\f2 ZapfDingbats;})"
+                            R"({\f3\fcharset2 Wingdings;}}\f1 3\f2\u61491 ?\f3\'fc})");
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(stream));
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("✓✓✓"));
+}
+
 TEST(RtfFiles, AreImportedFromTheFirstPageOnByTwoThreadsAtOnce) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "in.rtf", two_pages);

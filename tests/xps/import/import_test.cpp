@@ -140,6 +140,16 @@ TEST(XpsImport, SmallPagesLookAsInAnotherReaderAlsoOnceTheyAreSaved) {
   EXPECT_EQ(usual.Errors() + strict.Errors(), "");
 }
 
+TEST(XpsImport, ARuleWithoutAThicknessIsTheThinnestLine) {
+  TestPackage package({R"(<Path Stroke="#000000" StrokeThickness="0" Data="M10,50 H190"/>)"});
+  const Opened opened = OpenXps(package.Write());
+  const PagePicture page = ShowPage(*opened.document, 0);
+  int rows = 0;
+  for (int y = 0; y < page.height; ++y)
+    rows += page.At(page.width / 2, y) != 0xFFFFFF;
+  EXPECT_TRUE(rows == 1 || rows == 2) << rows;
+}
+
 TEST(XpsImport, FilesOfOtherProgramsLookAsInAnotherReaderOnceTheyAreSaved) {
   const std::filesystem::path corpus = CorpusFile("xps");
   if (corpus.empty()) GTEST_SKIP() << "no corpus here";

@@ -415,16 +415,14 @@ void qvWidgetPainter::DrawSign(qvDC& dc) const {
 // The picture takes up to the left half, and all where there is no text.
 void qvWidgetPainter::DrawSignature(qvDC& dc, const qvPreparedSignature& signature) const {
   qvRectF area = GetInner().Inflated(-padding, -padding);
-  const qvPDFImage* const image =
-      signature.shown_picture ? signature.shown_picture->GetImage() : nullptr;
+  const qvPointF size =
+      signature.shown_picture ? signature.shown_picture->GetSeenSize() : qvPointF();
   if (area.IsEmpty()) return;
-  if (image) {
+  if (size.x > 0 && size.y > 0) {
     const float room = signature.shown_text.IsEmpty() ? area.Width() : area.Width() / 2;
-    const float scale =
-        std::min(room / float(image->GetWidth()), area.Height() / float(image->GetHeight()));
-    const float width = float(image->GetWidth()) * scale,
-                height = float(image->GetHeight()) * scale;
-    signature.shown_picture->DrawImage(
+    const float scale = std::min(room / size.x, area.Height() / size.y);
+    const float width = size.x * scale, height = size.y * scale;
+    signature.shown_picture->DrawSeenImage(
         dc, {width, 0, 0, -height, area.left, (area.top + area.bottom + height) / 2});
     area.left += width + padding;
   }

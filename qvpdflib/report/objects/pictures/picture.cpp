@@ -7,6 +7,7 @@
 #include "colorspace/images/sample_source.h"
 #include "core/filters/filters.h"
 #include "dc/export/image_encoding.h"
+#include "imaging/jpeg/jpeg_segments.h"
 #include "platform/system/files.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/document/engine_state.h"
@@ -256,11 +257,33 @@ void qvPicture::TakeFile(const qvPictureFromFile& file) {
   settings_.compression = chosen ? chosen : usual && own ? usual : own;
   const bool keeps_data = file.is_encoded && Suits(settings_.compression, own);
   pixels_.encoded_as = keeps_data ? settings_.compression : NotEncoded;
+  TurnUpright(file.turn);
+  const bool has_densities = file.x_density > 0 && file.y_density > 0;
+  settings_.pixel_height = has_densities ? double(file.x_density) / file.y_density : 1;
+}
+
+// How a host turned the former picture stays.
+void qvPicture::TurnUpright(const PictureTurn& turn) {
+  if (settings_.turn != turn) SetShape(qvMatrixOf(turn).Then(GetSeenShape()));
+  settings_.turn = turn;
+}
+
+void qvPicture::TellWhyNot(std::string_view reason) const {
+  if (qvReportDoc* const document = GetDocument())
+    document->AddError(0, GetName(), qvString::FromWide(u"FileName"), E_FAIL,
+                       qvString::FromUTF8(reason), 0);
 }
 
 HRESULT qvPicture::LoadFromStream(ByteView file, int frame) {
-  const std::optional<qvPictureFromFile> read = qvReadPictureFile(file, frame, GetLimits());
-  if (!read) return img_is_picture(file) ? E_FAIL : LoadPostScript(file);
+  img_status status = IMG_OK;
+  const auto read = qvReadPictureFile(file, frame, GetLimits(), &status);
+  if (!read && !img_is_picture(file)) return LoadPostScript(file);
+  if (!read) {
+    TellWhyNot(status == IMG_UNSUPPORTED     ? "The picture is of a kind that can't be read"
+               : status == IMG_OUT_OF_MEMORY ? "The picture is too large"
+                                             : "The picture is damaged");
+    return E_FAIL;
+  }
   TakeFile(*read);
   settings_.form = nullptr;
   return S_OK;
@@ -272,9 +295,17 @@ HRESULT qvPicture::LoadPostScript(ByteView file) {
   auto form = qvMakeRef<qvFormXObject>(document);
   if (!document || FAILED(document->GetServices().ConvertPostScript(*document, file, content)) ||
       FAILED(form->LoadUpright(*content))) {
+    // Of a job that fails, the interpreter has told.
+    constexpr std::string_view mark = "%!";
+    if (file.empty())
+      TellWhyNot("The file is missing, empty or can't be opened");
+    else if (std::ranges::search(file.first(std::min<std::size_t>(file.size(), 1024)), mark)
+                 .empty())
+      TellWhyNot("The file is no picture");
     return E_FAIL;
   }
   SetImage(nullptr);
+  TurnUpright({});
   settings_.form = std::move(form);
   return S_OK;
 }
@@ -283,7 +314,7 @@ HRESULT qvPicture::LoadAndFit(ByteView file) {
   const bool was_content = pixels_.context != nullptr;
   if (FAILED(LoadFromStream(file))) return E_FAIL;
   // How the former image lay had to do with how its rows were stored.
-  if (was_content) ResetShape();
+  if (was_content) SetShape(qvMatrixOf(settings_.turn).Then(upright));
   qvRectF rect = GetBoundRect();
   rect.bottom = rect.top + static_cast<float>(rect.Width() * GetAspectRatio());
   SetBoundRect(rect);
@@ -299,15 +330,25 @@ std::optional<Bytes> qvPicture::GetPictureFile() const {
   const qvPDFImage* const image = GetImage();
   if (!image) return std::nullopt;
   if (qvIsJpeg(Code{settings_.compression})) {
-    if (Describe().HasJpeg() && pixels_.encoded_as != NotEncoded) return *Describe().encoded;
-    const auto rows = image->OpenRows(&GetResources());
+    if (Describe().HasJpeg() && pixels_.encoded_as != NotEncoded) {
+      Bytes jpeg = *Describe().encoded;
+      const PictureTurn noted = img_jpeg_noted_turn(jpeg);
+      if (noted == settings_.turn) return jpeg;
+      // On the page it doesn't lie as its camera says.
+      if (settings_.turn.IsNone()) {
+        img_jpeg_forget_turn(jpeg);
+        return jpeg;
+      }
+    }
+    const auto rows = qvTurnedRows(image->OpenRows(&GetResources()), settings_.turn);
     const auto jpeg = rows && rows->GetFormat() != qvPictureRows::Format::Bits
                           ? qvPDFImage::MakeFromRows(*rows, qvEncodingOf(settings_.compression))
                           : nullptr;
     if (jpeg) return jpeg->GetBody().GetEncodedData();
   }
-  const auto rows = image->OpenRows(&GetResources());
-  return rows ? qvWritePngFile(*rows, image->OpenMask(&GetResources()).get()) : std::nullopt;
+  const auto rows = qvTurnedRows(image->OpenRows(&GetResources()), settings_.turn);
+  const auto opacity = qvTurnedRows(image->OpenMask(&GetResources()), settings_.turn);
+  return rows ? qvWritePngFile(*rows, opacity.get()) : std::nullopt;
 }
 
 // ---- Place ----
@@ -344,6 +385,10 @@ qvMatrix qvPicture::GetShape() const {
   return GetBoundRect().Normalized().IsEmpty() ? to_page_ : GetPlacement();
 }
 
+qvMatrix qvPicture::GetSeenShape() const {
+  return qvMatrixOf(settings_.turn).Inverse()->Then(GetShape());
+}
+
 void qvPicture::SetShape(const qvMatrix& shape) {
   to_page_ = shape;
   placed_in_ = shape.BoundsOf(unit_square);
@@ -359,7 +404,7 @@ bool qvPicture::IsUpright() const {
 
 // Counter-clockwise. What is mirrored is so from left to right.
 double qvPicture::GetRotation() const {
-  const qvMatrix shape = GetShape();
+  const qvMatrix shape = GetSeenShape();
   return std::atan2(0 - shape.c, -shape.d);
 }
 
@@ -378,11 +423,19 @@ qvMatrix qvPicture::TurnedTo(double radians) const {
       .Then(qvMatrix::Translation(centre.x, centre.y));
 }
 
-double qvPicture::GetAspectRatio() const {
+qvPointF qvPicture::GetSeenSize() const {
   const qvPDFImage* const image = GetImage();
+  if (!image) return {};
+  const auto [width, height] = settings_.turn.swaps_sides ? std::pair(image->Height, image->Width)
+                                                          : std::pair(image->Width, image->Height);
+  return {static_cast<float>(width), static_cast<float>(height * settings_.pixel_height)};
+}
+
+double qvPicture::GetAspectRatio() const {
+  const qvPointF size = GetSeenSize();
   const auto* const form = static_cast<const qvFormXObject*>(settings_.form.get());
-  const double width = image ? image->Width : 1;
-  const double height = image ? image->Height : form ? form->GetAspectRatio() : 0;
+  const double width = GetImage() ? size.x : 1;
+  const double height = GetImage() ? size.y : form ? form->GetAspectRatio() : 0;
   if (width <= 0 || height <= 0) return 0;
   const double sine = std::fabs(std::sin(GetRotation()));
   const double cosine = std::fabs(std::cos(GetRotation()));
@@ -449,6 +502,10 @@ void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
   if (!qvDrawImage(dc, *image, GetResources(), to_page, pixels_.on_screen.get()) && pixels_.context)
     pixels_.context->Report(qvContentProblem::Unreadable, image->GetId());
   dc.SetInterpolationMode(interpolation);
+}
+
+void qvPicture::DrawSeenImage(qvDC& dc, const qvMatrix& to_page) const {
+  DrawImage(dc, qvMatrixOf(settings_.turn).Then(to_page));
 }
 
 void qvPicture::DrawBorder(qvDC& dc, bool force) {

@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 
+#include "imaging/files/picture_turn.h"
 #include "report/content/reading/content_context.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/pictures/picture_bitmap.h"
@@ -51,8 +52,9 @@ class qvPicture : public qvPDFObject {
 
   // ---- Files: BMP, GIF, JPEG, PNG, TIFF, PostScript. A failure leaves the picture as it is ----
   HRESULT LoadFromStream(ByteView file, int frame = 0);
-  // The width stays, and the height follows from the picture's.
+  // The width stays, and the height follows from how the picture is seen.
   HRESULT LoadFromFile(const std::filesystem::path& path);
+  // As upright as its camera was held.
   void TakeFile(const qvPictureFromFile& file);
   // A JPEG file at the JPEG levels of compression, else a PNG file.
   std::optional<Bytes> GetPictureFile() const;
@@ -74,6 +76,10 @@ class qvPicture : public qvPDFObject {
 
   // Only the pixels, on the unit square of another placement.
   void DrawImage(qvDC& dc, const qvMatrix& to_page) const;
+  // The same as it is seen, which a photo need not be stored as.
+  void DrawSeenImage(qvDC& dc, const qvMatrix& to_page) const;
+  // In pixels, or as many of their widths where they are no squares.
+  qvPointF GetSeenSize() const;
   void DrawBorder(qvDC& dc, bool force = false) override;
   std::uint32_t GetAnnotationFlags() const override { return 1; }
 
@@ -135,6 +141,8 @@ class qvPicture : public qvPDFObject {
     Bytes file_data;            // until it is loaded
     qvRef<qvPDFObject> form;    // shown when there are no pixels
     bool is_content = false;    // the page came with it, whatever was done to its pixels since
+    PictureTurn turn;           // by which the shape makes a file's image upright
+    double pixel_height = 1;    // by width, as it is seen
   };
   enum MaskKind { SoftMask, ImageMask };
 
@@ -152,6 +160,7 @@ class qvPicture : public qvPDFObject {
   HRESULT LoadAndFit(ByteView file);
   // The first page becomes the picture's form, so it stays vectors and text.
   HRESULT LoadPostScript(ByteView file);
+  void TellWhyNot(std::string_view reason) const;
   HRESULT Edit();
 
   // What follows from an attribute's new value.
@@ -163,6 +172,8 @@ class qvPicture : public qvPDFObject {
 
   double GetAspectRatio() const;  // height by width, as it lies; 0 without pixels or form
   qvMatrix GetShape() const;
+  qvMatrix GetSeenShape() const;  // without the camera's turn
+  void TurnUpright(const PictureTurn& turn);
   void ResetShape();
   bool IsUpright() const;
   double GetRotation() const;

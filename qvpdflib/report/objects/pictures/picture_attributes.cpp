@@ -3,10 +3,12 @@
 #include <cmath>
 
 #include "dc/drawing/image.h"
+#include "imaging/jpeg/jpeg_segments.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/objects/pdf_object_rows.h"
 #include "report/objects/pictures/picture.h"
+#include "report/objects/pictures/picture_files.h"
 #include "report/objects/pictures/picture_helpers.h"
 #include "report/objects/pictures/picture_image.h"
 
@@ -208,7 +210,7 @@ struct qvPicture::Rows {
   }
   // The matrix that a page's content would have for it, in points; none for an upright picture.
   static AttributeValue GetXForm(const qvPicture& picture) {
-    if (picture.IsUpright()) return AttributeValue::Floats();
+    if (picture.IsUpright() && picture.settings_.turn.IsNone()) return AttributeValue::Floats();
     const qvMatrix m = picture.GetShape().Then(qvMatrix::Scale(0.05, -0.05));
     return AttributeValue::Floats{float(m.a), float(m.b), float(m.c), float(m.d)};
   }
@@ -368,7 +370,12 @@ void qvPicture::ApplyTransparentIndex() {
 
 HRESULT qvPicture::ApplyDownsampling() {
   const std::int32_t resolution = std::exchange(settings_.downsample_resolution, 0);
-  return resolution > 0 && qvPictureHelperDownsample(*this, resolution).Convert() ? S_OK : E_FAIL;
+  const qvPointF before = GetSeenSize();
+  if (resolution <= 0 || !qvPictureHelperDownsample(*this, resolution).Convert()) return E_FAIL;
+  // Pixels may have become squares, but the picture keeps its proportions.
+  const qvPointF after = GetSeenSize();
+  settings_.pixel_height *= double{before.y} * after.x / (double{before.x} * after.y);
+  return S_OK;
 }
 
 HRESULT qvPicture::Apply(const Attribute& attribute) {
@@ -434,6 +441,10 @@ void qvPicture::Save(qvRecordWriter& writer) {
 bool qvPicture::Load(qvRecordReader& reader) {
   if (!qvPDFObject::Load(reader)) return false;
   qvPictureBitmap bitmap = Describe();
+  // Records tell how the picture lies, but not how much of that is the camera's turn.
+  const PictureTurn noted = bitmap.HasJpeg() ? img_jpeg_noted_turn(*bitmap.encoded) : PictureTurn();
+  const qvMatrix seen = qvMatrixOf(noted).Inverse()->Then(GetShape());
+  if (!noted.IsNone() && seen.KeepsRectangles() && seen.a > 0 && seen.d < 0) settings_.turn = noted;
   if (GetVersion() < 3 || bitmap.bits_per_color <= 0 || bitmap.color_depth <= 0) {
     if (!bitmap.rows && !bitmap.encoded) return true;
     bitmap.DeriveDepths();

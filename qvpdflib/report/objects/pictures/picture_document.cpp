@@ -16,19 +16,18 @@ constexpr int most_frames = 10000;
 
 // The page gets the picture's size; without a resolution, the picture is fitted to the page.
 qvRectF Lay(const qvPictureFromFile& file, qvPageFormat& format) {
-  const qvPDFImage& image = *file.image;
   if (file.x_density > 0 && file.y_density > 0) {
-    const std::int32_t width = MulDiv(image.Width, 1440, file.x_density);
-    const std::int32_t length = MulDiv(image.Height, 1440, file.y_density);
+    const std::int32_t width = MulDiv(file.width, 1440, file.x_density);
+    const std::int32_t length = MulDiv(file.height, 1440, file.y_density);
     if (qvReportPage::IsPossibleSize(width, length)) {
       format = qvPageFormat();
       format.SetMediaBox(0, 0, width / qvTwipsPerPoint, length / qvTwipsPerPoint);
       return {0, 0, static_cast<float>(width), static_cast<float>(length)};
     }
   }
-  const double scale = std::min(double{1} * format.GetDisplayedWidth() / image.Width,
-                                double{1} * format.GetDisplayedLength() / image.Height);
-  return {0, 0, static_cast<float>(image.Width * scale), static_cast<float>(image.Height * scale)};
+  const double scale = std::min(double{1} * format.GetDisplayedWidth() / file.width,
+                                double{1} * format.GetDisplayedLength() / file.height);
+  return {0, 0, static_cast<float>(file.width * scale), static_cast<float>(file.height * scale)};
 }
 
 void AddPage(qvReportDoc& document, std::size_t index, const qvPictureFromFile& file) {

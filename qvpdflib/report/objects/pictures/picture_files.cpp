@@ -82,11 +82,15 @@ std::optional<qvPictureFromFile> TakePicture(PictureFile& picture, const Limits&
   // Of data that stays encoded, nobody has looked at the size yet.
   if (!limits.Allows(std::uint64_t{picture.Stride()} * static_cast<std::uint32_t>(picture.height)))
     return std::nullopt;
+  const bool swaps = picture.turn.swaps_sides;
   qvPictureFromFile read{.image = nullptr,
                          .is_encoded = !picture.encoded.empty(),
                          .coding = picture.coding,
-                         .x_density = picture.x_density,
-                         .y_density = picture.y_density,
+                         .turn = picture.turn,
+                         .width = swaps ? picture.height : picture.width,
+                         .height = swaps ? picture.width : picture.height,
+                         .x_density = swaps ? picture.y_density : picture.x_density,
+                         .y_density = swaps ? picture.x_density : picture.y_density,
                          .size = picture.samples.size() + picture.encoded.size(),
                          .more_frames = picture.more_frames};
   read.image = MakeImage(picture);
@@ -94,11 +98,83 @@ std::optional<qvPictureFromFile> TakePicture(PictureFile& picture, const Limits&
   return read;
 }
 
+class TurnedRows : public qvPictureRows {
+ public:
+  TurnedRows(const qvPictureRows& rows, ByteView all, const PictureTurn& turn)
+      : format_(rows.GetFormat()),
+        width_(turn.swaps_sides ? rows.Height() : rows.Width()),
+        height_(turn.swaps_sides ? rows.Width() : rows.Height()),
+        rows_(img_turn_rows(all, rows.Width(), rows.Height(),
+                            format_ == Format::Bits   ? 1
+                            : format_ == Format::Gray ? 8
+                                                      : 32,
+                            turn)) {}
+
+  int Width() const override { return width_; }
+  int Height() const override { return height_; }
+  Format GetFormat() const override { return format_; }
+  bool Rewind() override {
+    position_ = 0;
+    return true;
+  }
+  bool ReadRow(std::span<std::uint8_t> row) override {
+    if (row.size() > rows_.size() - position_) return false;
+    std::copy_n(&rows_[position_], row.size(), row.begin());
+    position_ += row.size();
+    return true;
+  }
+
+ private:
+  Format format_;
+  int width_;
+  int height_;
+  Bytes rows_;
+  std::size_t position_ = 0;
+};
+
 }  // namespace
 
-std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, const Limits& limits) {
+qvPointF qvPictureFromFile::GetNaturalSize(int usual_density) const {
+  const bool is_told = x_density > 0 && y_density > 0;
+  const auto twips = [&](int pixels, int density) {
+    return static_cast<float>(1440.0 * pixels / (is_told ? density : usual_density));
+  };
+  return {twips(width, x_density), twips(height, y_density)};
+}
+
+qvMatrix qvMatrixOf(const PictureTurn& turn) {
+  constexpr qvMatrix mirrored_x{-1, 0, 0, 1, 1, 0}, mirrored_y{1, 0, 0, -1, 0, 1};
+  qvMatrix matrix = mirrored_y;  // rows count from the top, but unit squares from the bottom
+  if (turn.swaps_sides) matrix = matrix.Then({0, 1, 1, 0, 0, 0});
+  if (turn.mirrors_x) matrix = matrix.Then(mirrored_x);
+  return turn.mirrors_y ? matrix : matrix.Then(mirrored_y);
+}
+
+std::shared_ptr<qvPictureRows> qvTurnedRows(std::shared_ptr<qvPictureRows> rows,
+                                            const PictureTurn& turn) {
+  if (!rows || turn.IsNone()) return rows;
+  const std::size_t stride = rows->RowBytes();
+  Bytes all(stride * static_cast<std::size_t>(rows->Height()));
+  if (!rows->Rewind()) return nullptr;
+  for (std::size_t at = 0; at < all.size(); at += stride) {
+    if (!rows->ReadRow(std::span(all).subspan(at, stride))) return nullptr;
+  }
+  return std::make_shared<TurnedRows>(*rows, all, turn);
+}
+
+std::optional<qvPictureFromFile> qvReadPictureFile(ByteView file, int frame, const Limits& limits,
+                                                   img_status* status) {
   PictureFile picture;
-  if (img_read_picture(file, picture, limits, {.frame = frame, .keep_encoded = true}) != IMG_OK)
+  const img_status result =
+      img_read_picture(file, picture, limits, {.frame = frame, .keep_encoded = true});
+  auto read = result == IMG_OK ? TakePicture(picture, limits) : std::nullopt;
+  if (status) *status = result == IMG_OK && !read ? IMG_OUT_OF_MEMORY : result;
+  return read;
+}
+
+std::optional<qvPictureFromFile> qvReadStoredPicture(ByteView file, const Limits& limits) {
+  PictureFile picture;
+  if (img_read_picture(file, picture, limits, {.keep_encoded = true, .as_stored = true}) != IMG_OK)
     return std::nullopt;
   return TakePicture(picture, limits);
 }

@@ -403,7 +403,7 @@ bool qvDecodeImage(const qvPDFImage& image, const qvResourceMap& resources,
 
 // As a file it is decoded where PDF doesn't know its coding.
 static qvRef<qvPDFImage> ComposeFromJpeg(const Bytes& data) {
-  const auto file = qvReadPictureFile(data, 0, Limits());
+  const auto file = qvReadStoredPicture(data, Limits());
   return file ? file->image : nullptr;
 }
 

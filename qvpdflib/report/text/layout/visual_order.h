@@ -1,11 +1,13 @@
 // Hebrew and Arabic as a page has to set them, for texts that nobody edits afterwards. Pages know
-// only glyphs from the left to the right; these two steps are what plain texts need of the rules
-// of Unicode, without embeddings.
+// only glyphs from the left to the right; this order and the forms that join letters are what plain
+// texts need of the rules of Unicode, without embeddings.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "fonts/arabic_forms.h"
 
 // Letters of Hebrew, Arabic and their neighbours; not their digits, commas and vowel signs.
 bool qvIsRightToLeft(char16_t character);
@@ -14,15 +16,6 @@ constexpr bool qvIsLatinOrArabicDigit(char16_t c) {
   return (c >= u'0' && c <= u'9') || (c >= 0x0660 && c <= 0x0669) || (c >= 0x06F0 && c <= 0x06F9);
 }
 
-// Each Arabic letter in the form that joins its neighbours. Before lines are broken.
-// With a filler, that takes the place of a letter which went into a ligature.
-std::u16string qvJoinArabic(std::u16string_view text, char16_t filler = 0);
-// The same for a line as glyphs show it from the left.
-std::u16string qvJoinSeenArabic(std::u16string_view line, char16_t filler);
-// Whether the text has letters that were not joined yet.
-bool qvHasLettersToJoin(std::u16string_view text);
-// The other way: letters as they are typed.
-std::u16string qvSpellArabic(std::u16string_view joined);
 // What a single glyph says is in the order of typing. Here its letters stand from the left, like
 // those of the line around it.
 std::u16string qvTurnLettersOfGlyph(std::u16string_view glyph);

@@ -235,7 +235,9 @@ TEST(Picture, AFileThatFailsChangesNothing) {
   Bytes cut = PictureFileOf("quad.png");
   cut.resize(cut.size() - 20);
   EXPECT_EQ(page.picture->SetAttribute(u"ImageFileData", cut), E_FAIL);
+  EXPECT_EQ(page.document->GetErrors().size(), 1u);
   EXPECT_EQ(page.picture->SetAttribute(u"FileName", u"/no/such/file.png"), E_FAIL);
+  EXPECT_EQ(page.document->GetErrors().size(), 2u);
   EXPECT_EQ(page.picture->SetAttribute(u"BitsPerComponent", 3), E_INVALIDARG);
   AttributeValue kept;
   EXPECT_EQ(page.picture->GetAttribute(u"FileName", kept), S_OK);
@@ -245,6 +247,69 @@ TEST(Picture, AFileThatFailsChangesNothing) {
   const qvString name = qvString::FromUTF8(TestFile("tests/imaging/data/quad4.bmp").string());
   EXPECT_EQ(page.picture->SetAttribute(u"FileName", name), S_OK);
   EXPECT_EQ(page.picture->GetIntegerRect(), (qvRect{0, 0, 2000, 1200}));
+}
+
+// The picture of 40 x 24 pixels, with a note of how the camera was held.
+Bytes PhotoHeld(std::uint8_t orientation) {
+  Bytes file = PictureFileOf("quad.jpg");
+  const Bytes note{0xFF, 0xE1, 0, 34, 'E', 'x',         'i', 'f', 0, 0,  'M', 'M',
+                   0,    42,   0, 0,  0,   8,           0,   1,   1, 18, 0,   3,
+                   0,    0,    0, 1,  0,   orientation, 0,   0,   0, 0,  0,   0};
+  file.insert(file.begin() + 2, note.begin(), note.end());
+  return file;
+}
+
+TEST(Picture, IsUprightHoweverTheCameraWasHeld) {
+  const Quarters seen[] = {colored,
+                           {green, red, white, blue},
+                           {white, blue, green, red},
+                           {blue, white, red, green},
+                           {red, blue, green, white},
+                           {blue, red, white, green},
+                           {white, green, blue, red},
+                           {green, white, red, blue}};
+  const TemporaryFolder folder;
+  const std::string tiff = (folder / "a.tif").string();
+  std::filesystem::copy_file(TestFile("tests/imaging/data/quad_lzw.tif"), tiff);
+  for (std::uint8_t orientation = 1; orientation <= 8; ++orientation) {
+    SCOPED_TRACE(int{orientation});
+    const Quarters& wanted = seen[orientation - 1];
+    const Bytes photo = PhotoHeld(orientation);
+    const int height = orientation > 4 ? 2000 * 40 / 24 : 2000 * 24 / 40;
+    PicturePage page("quad4.bmp");
+    ASSERT_EQ(page.picture->SetAttribute(u"ImageFileData", photo), S_OK);
+    EXPECT_NEAR(page.picture->GetIntegerRect().bottom, height, 1);
+    EXPECT_EQ(ValueOf(*page.picture, u"EncodedData").Take<Bytes>(), photo);
+    EXPECT_NEAR(ValueOf(*page.picture, u"Rotation").ToFloat(), 0, 1e-6);
+    page.picture->SetBoundRect(qvRect{0, 0, 2000, 2000});
+    ExpectEverywhere(*page.document, wanted, 12);
+    ReplaceByRecord(page);
+    EXPECT_THAT(Shown(*page.document), LooksLike(wanted, 12)) << "by its record";
+    // What a file without such a note shows has nothing to do with the former one.
+    ASSERT_EQ(page.picture->SetAttribute(u"ImageFileData", PictureFileOf("quad.png")), S_OK);
+    page.picture->SetBoundRect(qvRect{0, 0, 2000, 2000});
+    EXPECT_THAT(Shown(*page.document), LooksLike(colored));
+
+    ASSERT_EQ(
+        RunCommand("tiffset -s 274 " + std::to_string(orientation) + " " + ShellQuote(tiff)).status,
+        0);
+    ASSERT_EQ(page.picture->SetAttribute(u"ImageFileData", ReadFileBytes(tiff)), S_OK);
+    page.picture->SetBoundRect(qvRect{0, 0, 2000, 2000});
+    EXPECT_THAT(Shown(*page.document), LooksLike(wanted));
+  }
+}
+
+TEST(Picture, AFaxIsAsTallAsItsDensitiesSay) {
+  const TemporaryFolder folder;
+  const std::string fax = (folder / "a.tif").string();
+  std::filesystem::copy_file(TestFile("tests/imaging/data/quad_lzw.tif"), fax);  // 10 x 6
+  ASSERT_EQ(RunCommand("tiffset -s 296 2 " + fax + " && tiffset -s 282 200 " + fax +
+                       " && tiffset -s 283 100 " + fax)
+                .status,
+            0);
+  PicturePage page("quad4.bmp");
+  ASSERT_EQ(page.picture->SetAttribute(u"FileName", qvString::FromUTF8(fax)), S_OK);
+  EXPECT_EQ(page.picture->GetIntegerRect(), (qvRect{0, 0, 2000, 2400}));
 }
 
 TEST(Picture, StripsJoinInTheirOrder) {

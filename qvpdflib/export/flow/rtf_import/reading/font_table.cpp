@@ -60,7 +60,7 @@ std::size_t FontTable::GetFace(std::int32_t number) {
   if (found == fonts_.end()) return 0;
   Font& font = found->second;
   // Signs have become ordinary characters.
-  if (font.name.empty() || qvSignsOfFace(font.name) != qvSigns::None) return 0;
+  if (font.name.empty() || qvSignsOfNamedFace(font.name) != qvSigns::None) return 0;
   if (!font.face) {
     font.face = faces_.size();
     // Also one that this machine lacks: others have it.
@@ -71,7 +71,7 @@ std::size_t FontTable::GetFace(std::int32_t number) {
 
 std::u16string FontTable::Decode(std::int32_t number, std::string_view bytes) {
   const Font* const font = Find(number);
-  const qvSigns signs = font ? qvSignsOfFace(font->name) : qvSigns::None;
+  const qvSigns signs = font ? qvSignsOfNamedFace(font->name) : qvSigns::None;
   if (signs == qvSigns::None) return GetCodePage(font).ToWide(bytes);
   std::u16string text;
   for (const char byte : bytes)
@@ -81,7 +81,7 @@ std::u16string FontTable::Decode(std::int32_t number, std::string_view bytes) {
 
 std::u16string FontTable::Decode(std::int32_t number, char16_t character) {
   const Font* const font = qvIsPrivateSign(character) ? Find(number) : nullptr;
-  if (!font || qvSignsOfFace(font->name) == qvSigns::None) return {character};
+  if (!font || qvSignsOfNamedFace(font->name) == qvSigns::None) return {character};
   return Decode(number, std::string(1, static_cast<char>(character)));
 }
 

@@ -30,9 +30,8 @@ void PictureReader::TakeDigits(std::string_view hexadecimal) {
   }
 }
 
-std::int32_t PictureReader::Extent::GetShown(std::int32_t pixels, std::int32_t density) const {
-  constexpr std::int32_t of_screens = 96;
-  const double natural = goal > 0 ? goal : pixels * 1440.0 / (density > 0 ? density : of_screens);
+std::int32_t PictureReader::Extent::GetShown(double natural) const {
+  if (goal > 0) natural = goal;
   const double shown = scale > 0 ? natural * scale / 100 : natural;
   return static_cast<std::int32_t>(std::clamp<double>(shown, 1, Number::longest));
 }
@@ -45,9 +44,17 @@ std::shared_ptr<const Picture> PictureReader::Finish(Allowance& allowance) const
                                                     : qvReadPictureFile(data_, 0, limits);
   if (!file) return nullptr;
   allowance.Take(file->size);
-  return std::make_shared<Picture>(Picture{*file,
-                                           across_.GetShown(file->image->Width, file->x_density),
-                                           down_.GetShown(file->image->Height, file->y_density)});
+  // Writers who don't heed the camera's turn tell the size of what is stored.
+  const auto [across, down] =
+      TellsStoredSize(*file) ? std::pair(down_, across_) : std::pair(across_, down_);
+  const qvPointF natural = file->GetNaturalSize();
+  return std::make_shared<Picture>(
+      Picture{*file, across.GetShown(natural.x), down.GetShown(natural.y)});
+}
+
+bool PictureReader::TellsStoredSize(const qvPictureFromFile& file) const {
+  if (!file.turn.swaps_sides || across_.goal <= 0 || down_.goal <= 0) return false;
+  return (across_.goal > down_.goal) != (file.GetNaturalSize().x > file.GetNaturalSize().y);
 }
 
 }  // namespace rtf_import

@@ -22,8 +22,10 @@ class PictureReader {
     std::int32_t goal = 0;
     std::int32_t scale = 0;  // percent
 
-    std::int32_t GetShown(std::int32_t pixels, std::int32_t density) const;
+    std::int32_t GetShown(double natural) const;  // twips
   };
+
+  bool TellsStoredSize(const qvPictureFromFile& file) const;
 
   Kind kind_ = Kind::Unknown;
   Extent across_;
