@@ -72,7 +72,7 @@ static bool Crosses(qvPointF from, qvPointF to, const qvRectF& area) {
   double first = 0, last = 1;
   const auto cut = [&](double start, double way, double low, double high) {
     if (way == 0) return start > low && start < high;
-    const auto [in, out] = std::minmax((low - start) / way, (high - start) / way);
+    const auto [in, out] = std::minmax({(low - start) / way, (high - start) / way});
     first = std::max(first, in);
     last = std::min(last, out);
     return first < last;

@@ -286,6 +286,7 @@ class Signature : public qvPDFCoreObject, public IqvPDFSignature {
     file.Write(std::to_string(100'000 + file.GetLength()));
     return can_sign;
   }
+  void MovePlaces(std::int64_t by) override { place_ += by; }
   bool can_sign = true;
 
  private:
