@@ -142,6 +142,19 @@ std::vector<qvPath::Polygon> qvPath::Flattened(double tolerance) const {
   return polygons;
 }
 
+bool qvLineCrosses(qvPointF from, qvPointF to, const qvRectF& area) {
+  double first = 0, last = 1;
+  const auto cut = [&](double start, double way, double low, double high) {
+    if (way == 0) return start > low && start < high;
+    const auto [in, out] = std::minmax({(low - start) / way, (high - start) / way});
+    first = std::max(first, in);
+    last = std::min(last, out);
+    return first < last;
+  };
+  return cut(from.x, double{to.x} - from.x, area.left, area.right) &&
+         cut(from.y, double{to.y} - from.y, area.top, area.bottom);
+}
+
 bool qvPath::Contains(qvPointF point, FillRule rule) const {
   if (point.x < bounds_.left || point.x > bounds_.right || point.y < bounds_.top ||
       point.y > bounds_.bottom) {

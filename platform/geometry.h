@@ -107,6 +107,9 @@ struct qvMatrix {
   friend bool operator==(const qvMatrix&, const qvMatrix&) = default;
 };
 
+// Whether some of a line lies inside of the area, and not only on its edge.
+bool qvLineCrosses(qvPointF from, qvPointF to, const qvRectF& area);
+
 enum class FillRule : std::uint8_t { EvenOdd = 1, Winding = 2 };
 
 class qvPath {

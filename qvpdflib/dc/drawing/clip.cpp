@@ -67,20 +67,6 @@ qvClipRef qvClip::WithPart(qvClipRef clip, const qvClip& part, const qvMatrix& m
   return Path(std::move(clip), turned.Finish()->Transformed(matrix), FillRule::Winding);
 }
 
-// Whether some of a line lies inside of the area, and not only on its edge.
-static bool Crosses(qvPointF from, qvPointF to, const qvRectF& area) {
-  double first = 0, last = 1;
-  const auto cut = [&](double start, double way, double low, double high) {
-    if (way == 0) return start > low && start < high;
-    const auto [in, out] = std::minmax({(low - start) / way, (high - start) / way});
-    first = std::max(first, in);
-    last = std::min(last, out);
-    return first < last;
-  };
-  return cut(from.x, double{to.x} - from.x, area.left, area.right) &&
-         cut(from.y, double{to.y} - from.y, area.top, area.bottom);
-}
-
 bool qvClip::Contains(const qvRectF& area) const {
   if (kind_ == Kind::Hole) return rectangle_.Intersected(area).IsEmpty();
   if (area.left < rectangle_.left || area.top < rectangle_.top || area.right > rectangle_.right ||
@@ -93,7 +79,7 @@ bool qvClip::Contains(const qvRectF& area) const {
   constexpr double tolerance = 1;
   for (const qvPath::Polygon& figure : path_->Flattened(tolerance)) {
     for (std::size_t i = 0, last = figure.points.size() - 1; i < figure.points.size(); last = i++) {
-      if (Crosses(figure.points[last], figure.points[i], area)) return false;
+      if (qvLineCrosses(figure.points[last], figure.points[i], area)) return false;
     }
   }
   return path_->Contains({(area.left + area.right) / 2, (area.top + area.bottom) / 2}, rule_);

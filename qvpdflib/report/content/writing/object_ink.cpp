@@ -160,18 +160,7 @@ qvRectF qvObjectInk::Stroke::GetBox() const {
 
 // By more than anybody sees.
 bool qvObjectInk::Stroke::Crosses(const qvRectF& box) const {
-  if (!Overlap(GetBox(), box)) return false;
-  const float width = to.x - from.x, height = to.y - from.y;
-  float enters = 0, leaves = 1;
-  const auto cut = [&](float start, float way, float low, float high) {
-    if (way == 0) return;  // the boxes overlap
-    const auto [first, last] = std::minmax((low - start) / way, (high - start) / way);
-    enters = std::max(enters, first);
-    leaves = std::min(leaves, last);
-  };
-  cut(from.x, width, box.left - reach, box.right + reach);
-  cut(from.y, height, box.top - reach, box.bottom + reach);
-  return enters < leaves;
+  return Overlap(GetBox(), box) && qvLineCrosses(from, to, box.Inflated(reach, reach));
 }
 
 bool qvObjectInk::IsOrderSeen(const qvObjectInk& other) const {
