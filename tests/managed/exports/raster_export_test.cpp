@@ -118,6 +118,33 @@ TEST(Recognition, WordsLieUnseenWhereTheScanShowsThem) {
   }
 }
 
+TEST(Recognition, WordsOfATurnedScanAreFoundAndBlackedOutAsTheyLie) {
+  constexpr float half_turn = 3.14159f, askew = 0.06f;
+  IqvDocument scan = MakeScan("The reference is unmistakable");
+  ASSERT_TRUE(scan.GetPage(1).Objects().at(0).Attribute("Rotation").SetValue(half_turn + askew));
+  ASSERT_TRUE(scan.OCRPageRange(1, 1)) << scan.ExportErrorText();
+  EXPECT_THAT(SavedFile(scan).Texts(), ElementsAre(HasSubstr("unmistakable")));
+
+  IqvMemoryStream file;
+  ASSERT_TRUE(scan.Save(file));
+  file.SetPosition(0);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));
+  const auto found = document.FindAll("The reference is unmistakable", true);
+  ASSERT_EQ(found.size(), 1u);
+  constexpr int white = 0xFFFFFF;
+  ASSERT_TRUE(document.Redact(found[0].rectangles, {}, white));
+  const Picture left = SavedFile(document).Show(Reader::Poppler);
+  EXPECT_TRUE(
+      std::ranges::all_of(left.pixels, [](char sample) { return std::uint8_t(sample) > 200; }));
+}
+
+TEST(Recognition, PagesWhoseWordsMakeNoSenseStayPictures) {
+  IqvDocument document = MakeScan("\u05D0\u05D1\u05E8\u05D4\u05DD \u05E9\u05DC\u05D5\u05DD");
+  ASSERT_TRUE(document.OCRPageRange(1, 1)) << document.ExportErrorText();
+  EXPECT_EQ(document.GetPageText(1), "");
+}
+
 TEST(Recognition, ReadsAnAreaWithoutChangingThePage) {
   const IqvDocument document = MakeScan("Invoice 4711\nnot this line");
   const std::vector<IqvObject> words = document.GetObjectsInRectangle(
