@@ -21,3 +21,9 @@ enum class qvSidewaysLines { Found, NotFound };
 // make no sense either way.
 bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture, const qvPictureReading& read,
                     qvSidewaysLines sideways, std::vector<OCRElement>& words);
+
+// ---- How words lie ----
+// Clockwise, from 0 to 3.
+int qvQuartersOf(const OCRElement& word);
+// By how much most lines lie askew: to the right and down, for each pixel along them.
+double qvFindSkew(const std::vector<OCRElement>& words);

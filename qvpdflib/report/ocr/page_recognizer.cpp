@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "imaging/ocr/turned_reading.h"
 #include "platform/page_work.h"
@@ -43,47 +42,6 @@ double FinestFor(const qvRectF& area, double unit) {
                   std::sqrt(most_pixels / (width * height)));
 }
 
-// ---- How the words lie ----
-
-double TurnOf(qvPoint start, qvPoint end) {
-  return std::atan2(end.y - start.y, end.x - start.x);
-}
-
-// Clockwise, from 0 to 3.
-int QuartersOf(const OCRElement& word) {
-  const double quarters = TurnOf(word.baseline_start, word.baseline_end) / (std::numbers::pi / 2);
-  return (static_cast<int>(std::lround(quarters)) + 4) % 4;
-}
-
-// By how much the lines of a scan lie askew, to the right and down, for each twip along them: half
-// of what is written lies at less, half at more.
-double FindSkew(const std::vector<OCRElement>& words) {
-  struct Measured {
-    double skew;
-    double length;
-  };
-  std::vector<Measured> lines;
-  for (auto first = words.begin(); first != words.end();) {
-    const auto end = std::find_if(first, words.end(), [&](const OCRElement& word) {
-      return word.enclosing_box != first->enclosing_box;
-    });
-    const qvPoint from = first->baseline_start, to = std::prev(end)->baseline_end;
-    const double turn = TurnOf(from, to) - QuartersOf(*first) * std::numbers::pi / 2;
-    lines.push_back(
-        {std::remainder(turn, std::numbers::pi / 2), std::hypot(to.x - from.x, to.y - from.y)});
-    first = end;
-  }
-  std::ranges::sort(lines, {}, &Measured::skew);
-  double left = 0;
-  for (const Measured& line : lines)
-    left += line.length / 2;
-  for (const Measured& line : lines) {
-    left -= line.length;
-    if (left <= 0) return std::tan(line.skew);
-  }
-  return 0;
-}
-
 // On the baseline, and as long as the word in the picture. `unit` is the page's user unit.
 qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
                                 const qvMatrix& to_page, double skew, double unit, bool invisible) {
@@ -110,7 +68,7 @@ qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
   // its own lie is in the slant of the glyphs (qvScanTurnOf).
   if (invisible)
     text->SetAttribute(u"XForm", AttributeValue::Floats{1, 0, static_cast<float>(-skew), 1});
-  if (const int quarters = QuartersOf(word))
+  if (const int quarters = qvQuartersOf(word))
     text->SetAttribute(u"TextAngle", 3600 - 900 * quarters);
   return text;
 }
@@ -191,7 +149,7 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
                                .Then(qvMatrix::Translation(shown.left, shown.top));
   const std::vector<qvShownLine> known = qvReadShownLines(document_, page);
   const qvUndoManager::Pause pause(document_.GetUndoManager());
-  const double skew = FindSkew(words);
+  const double skew = qvFindSkew(words);
   Texts texts;
   for (const OCRElement& word : words) {
     const auto [left, top, right, bottom] = word.box;
