@@ -132,15 +132,22 @@ bool ShareArea(const qvRect& a, const qvRect& b) {
   return !both.IsEmpty() && area(both) > 0.2 * std::min(area(a), area(b));
 }
 
-// A line that was read better takes the place of those that lie there.
+double CountLettersWithSense(const std::vector<Line>& lines) {
+  double letters = 0;
+  for (const Line& line : lines)
+    letters += line.MakesSense() ? line.letters * double{line.confidence} : 0;
+  return letters;
+}
+
+// The better reading of the two, with the lines that make sense in the other one only. Boxes of
+// lines that lie askew overlap, so no line is weighed against a single other.
 void TakeBetter(std::vector<Line>& lines, std::vector<Line> others) {
+  if (CountLettersWithSense(others) > CountLettersWithSense(lines)) std::swap(lines, others);
   for (Line& other : others) {
     const auto is_there = [&](const Line& line) { return ShareArea(line.box, other.box); };
-    const bool is_best =
-        other.MakesSense() && std::ranges::none_of(lines, [&](const Line& line) {
-          return is_there(line) && line.MakesSense() && line.confidence >= other.confidence;
-        });
-    if (!is_best) continue;
+    const bool is_read = std::ranges::any_of(
+        lines, [&](const Line& line) { return line.MakesSense() && is_there(line); });
+    if (!other.MakesSense() || is_read) continue;
     std::erase_if(lines, is_there);
     lines.push_back(std::move(other));
   }
@@ -151,13 +158,6 @@ std::vector<OCRElement> WordsOf(const std::vector<Line>& lines) {
   for (const Line& line : lines)
     words.insert(words.end(), line.words.begin(), line.words.end());
   return words;
-}
-
-double CountLettersWithSense(const std::vector<Line>& lines) {
-  double letters = 0;
-  for (const Line& line : lines)
-    letters += line.MakesSense() ? line.letters * double{line.confidence} : 0;
-  return letters;
 }
 
 // The library loses whole lines that lie a few degrees askew.

@@ -36,7 +36,7 @@ bool LiesOnText(const qvRectF& word, const std::vector<qvShownLine>& lines) {
 // Dots per inch of paper at which a picture of the area isn't too large for the engine. What is
 // written on a page of many yards is large as well.
 double FinestFor(const qvRectF& area, double unit) {
-  constexpr double longest_side = 32'000, most_pixels = 100'000'000;
+  constexpr double longest_side = 32'000, most_pixels = 64'000'000;
   const double width = area.Width() * unit / 1440, height = area.Height() * unit / 1440;
   return std::min(longest_side / std::max(width, height),
                   std::sqrt(most_pixels / (width * height)));

@@ -240,8 +240,11 @@ HRESULT qvPicture::ApplyCompression() {
   if (compression == pixels_.encoded_as && !swaps) return S_OK;
   qvPictureBitmap bitmap = GetDecodedBitmap();
   if (!bitmap.HasRows()) return E_FAIL;
-  // Two colours make no JPEG data, and a fax that is packed in another way only gets larger.
-  if (bitmap.color_depth == 1 && qvIsJpeg(Code{compression}) && !swaps) return S_OK;
+  // Two colours make no JPEG data, and a fax that is packed in another way only gets larger. Nor is
+  // there a reason to pack anything anew where nobody has said how.
+  const bool is_undecided = GetWantedCompression() == DocumentDefault;
+  if ((is_undecided || (bitmap.color_depth == 1 && qvIsJpeg(Code{compression}))) && !swaps)
+    return S_OK;
   if (compression == Colors256 && !bitmap.HasIndices())
     return qvPictureHelperConvert256(*this).Convert() ? S_OK : E_FAIL;
   SetBitmap(std::move(bitmap));
