@@ -1,6 +1,8 @@
 #include "apps/folvane/fields.h"
 
+#include <algorithm>
 #include <sstream>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "apps/folvane/arguments.h"
@@ -37,6 +39,12 @@ std::vector<std::string> ListChoices(const IqvObject& field) {
   return choices;
 }
 
+void AddChoices(std::vector<std::string>& choices, const std::vector<std::string>& others) {
+  for (const std::string& one : others) {
+    if (std::ranges::count(choices, one) == 0) choices.insert(choices.end() - 1, one);
+  }
+}
+
 std::string JoinChoices(const std::vector<std::string>& choices) {
   std::string text;
   for (const std::string& choice : choices) {
@@ -48,14 +56,21 @@ std::string JoinChoices(const std::vector<std::string>& choices) {
 
 }  // namespace
 
+// Buttons that are fields of one name are one group, as if they were widgets of one field.
 std::vector<FormField> ListFields(const IqvDocument& document) {
   // Any number of fields can share one long value, or list of choices.
   constexpr std::size_t most_text = 50'000'000;
   std::size_t length = 0;
   std::vector<FormField> fields;
+  std::unordered_map<std::string, std::size_t> places;
   for (const IqvObject& field : document.Attribute("FormFields").Value().ToObjects()) {
     const std::string kind = TextOf(field, "JSType");
     if (kind.empty() || kind == "button" || kind == "signature") continue;
+    const auto [place, is_new] = places.emplace(field.Name(), fields.size());
+    if (!is_new) {
+      AddChoices(fields[place->second].choices, ListChoices(field));
+      continue;
+    }
     fields.push_back({field.Name(), kind, TextOf(field, "Value"), ListChoices(field),
                       !field.Attribute("Editable").Value().ToBool()});
     length += fields.back().value.size();
@@ -66,8 +81,10 @@ std::vector<FormField> ListFields(const IqvDocument& document) {
   return fields;
 }
 
-std::string DescribeChoices(const IqvObject& field) {
-  return JoinChoices(ListChoices(field));
+std::string DescribeChoices(const IqvDocument& document, const IqvObject& field) {
+  const std::vector<FormField> fields = ListFields(document);
+  const auto listed = std::ranges::find(fields, field.Name(), &FormField::name);
+  return JoinChoices(listed == fields.end() ? ListChoices(field) : listed->choices);
 }
 
 std::string DescribeFields(const IqvDocument& document) {

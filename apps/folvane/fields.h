@@ -18,6 +18,7 @@ struct FormField {
 std::vector<FormField> ListFields(const Varkel::Folvane::IqvDocument& document);
 
 // "Single, Married or Off"; empty when it takes any text.
-std::string DescribeChoices(const Varkel::Folvane::IqvObject& field);
+std::string DescribeChoices(const Varkel::Folvane::IqvDocument& document,
+                            const Varkel::Folvane::IqvObject& field);
 // One line for each field that can be filled, with what it takes.
 std::string DescribeFields(const Varkel::Folvane::IqvDocument& document);

@@ -82,7 +82,7 @@ std::string EnterValue(const IqvDocument& document, const std::string& file,
   const std::string before = ValueOf(field);
   if (!value.SetValue(entry.value) && !IsWorkedOut(field)) {
     TellErrors(document, file);
-    const std::string choices = DescribeChoices(field);
+    const std::string choices = DescribeChoices(document, field);
     const std::string checks = field.Attribute("EntryChecks").Value().ToString();
     if (!choices.empty()) throw Failure(entry.name, "takes only " + choices);
     throw Failure(entry.name,

@@ -35,6 +35,26 @@ TEST(Copying, KeepsPatternsPicturesOfButtonsAndWhatGlyphsStandFor) {
   EXPECT_EQ(saved.Show(Reader::Poppler).ColorAt(125 * 20, 65 * 20), 0xFF);
 }
 
+TEST(Copying, KeepsWhatOnlyPicturesOfFieldsShow) {
+  IqvDocument source =
+      SamplePage{
+          .page_keys = "/Annots[10 0 R 11 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[10 0 R 11 0 R]>>",
+          .objects = {"<</Subtype/Widget/FT/Btn/F 4/T(box)/Rect[10 10 50 50]"
+                      "/AP<</N<</Ja 12 0 R/Off 12 0 R>>>>>>",
+                      "<</Subtype/Widget/FT/Tx/F 4/T(hint)/Rect[60 10 160 50]/AP<</N 13 0 R>>>>",
+                      MakeStream("1 0 0 rg 0 0 40 40 re f",
+                                 "/Type/XObject/Subtype/Form/BBox[0 0 40 40]"),
+                      MakeStream("/Tx BMC BT /F 12 Tf 2 5 Td (surname) Tj ET EMC",
+                                 "/Type/XObject/Subtype/Form/BBox[0 0 100 40]/Resources<</Font"
+                                 "<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>")}}
+          .Open();
+  IqvDocument copy = CopyAll(source);
+  const SavedFile saved(copy);
+  EXPECT_EQ(saved.Show(Reader::Mu).ColorAt(30 * 20, 70 * 20), 0xFF) << "the state has to be named";
+  EXPECT_THAT(saved.Texts(), ElementsAre("surname"));
+}
+
 TEST(Copying, KeepsThePicturesOfEachStateOfACheckBox) {
   const auto square = [](const char* color) {
     return MakeStream(color + std::string(" rg 0 0 40 40 re f"),

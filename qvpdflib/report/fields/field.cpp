@@ -142,12 +142,19 @@ void qvFieldEx::Set(PDFFieldFlag flag, bool on) {
   for (const PDFFieldFlag shown : {Multiline, Password, Comb, Combo, Radio, PushButton}) {
     if (flag == shown) OutdateWidgets();
   }
+  // One picture, or one for each state.
+  for (Keys* const widget : flag == PushButton ? keys_->GetWidgets() : std::vector<Keys*>())
+    widget->drawn = Keys::Drawn::Outdated;
   Changed();
+}
+
+void qvFieldEx::WidgetAdded(Keys& widget) {
+  if (!qvShowsHint(*this, widget)) widget.drawn = Keys::Drawn::Outdated;
 }
 
 void qvFieldEx::OutdateWidgets() {
   for (Keys* const widget : keys_->GetWidgets())
-    widget->drawn = Keys::Drawn::Outdated;
+    qvWidgetLook(GetDocument(), *widget).Outdate();
 }
 
 void qvFieldEx::Changed() {
@@ -375,6 +382,7 @@ std::vector<qvRef<qvFieldEx>> qvFieldEx::GetNamesakes() const {
 }
 
 void qvFieldEx::Store(const qvString& value, const Keys* widget) {
+  const Keys* const chosen = FindChosen(value, widget);
   std::vector<qvRef<qvFieldEx>> fields = GetNamesakes();
   fields.emplace_back(this);
   for (const qvRef<qvFieldEx>& field : fields) {
@@ -384,7 +392,7 @@ void qvFieldEx::Store(const qvString& value, const Keys* widget) {
     for (Keys* const own : field->keys_->GetWidgets()) {
       if (own != field->keys_.get()) own->V = {};
     }
-    field->WriteValue(value, widget);
+    field->WriteValue(value, chosen);
     field->Changed();
   }
 }
@@ -525,6 +533,10 @@ HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeVal
   if (attribute.Id == AttributeId::Name && value.FitTo(attribute.Type) &&
       !CanBeRenamed(value.ToString()))
     return E_INVALIDARG;
+  if (IsDrawn(attribute) && !std::ranges::all_of(keys_->GetWidgets(), [&](Keys* widget) {
+        return qvWidgetLook(GetDocument(), *widget).CanChange();
+      }))
+    return E_ACCESSDENIED;
   // Each of those below records and refreshes itself.
   if (IsLook(attribute) && !HasFieldWidgets()) {
     const qvUndoManager::Step together(GetUndoManager());

@@ -165,11 +165,15 @@ class qvFieldEx : public qvPDFObject {
     return GetValue().IsEqual(value);
   }
   virtual void WriteValue(const qvString& /*value*/, const Keys* /*widget*/) {}
+  // The widget that has the value, be it one of a namesake.
+  virtual const Keys* FindChosen(const qvString& /*value*/, const Keys* clicked) const {
+    return clicked;
+  }
   // Called before a widget comes or goes. In a copy of a field, `first_widget` says which number
   // its first widget has in the original.
   virtual void PrepareWidgetChange(std::size_t /*first_widget*/) {}
   // Called after a widget came.
-  virtual void WidgetAdded(Keys& widget) { widget.drawn = Keys::Drawn::Outdated; }
+  virtual void WidgetAdded(Keys& widget);
   // Takes all of a field but its name and widgets.
   virtual void CopyState(qvFieldEx& source);
   void OutdateWidgets();
@@ -221,6 +225,7 @@ class qvFieldEx : public qvPDFObject {
   void Restore(const Original& original);
   static bool BelongsToWidgets(const Attribute& row);
   static bool IsLook(const Attribute& row);
+  static bool IsDrawn(const Attribute& row);  // into the pictures of widgets, of which it is a part
 
   qvRef<Keys> keys_;
   std::vector<qvFieldWidget*> known_widgets_;  // which hold the field, and leave when they go

@@ -511,7 +511,11 @@ bool qvFieldEx::BelongsToWidgets(const Attribute& row) {
 // What a field that only holds others can say for all of them: not where they stand.
 bool qvFieldEx::IsLook(const Attribute& row) {
   return row.Id == qvPDFObjectRows::Hidden.Id || row.Id == qvPDFObjectRows::Visible.Id ||
-         std::ranges::count(look_rows, row.Id, &Attribute::Id) != 0;
+         IsDrawn(row);
+}
+
+bool qvFieldEx::IsDrawn(const Attribute& row) {
+  return std::ranges::count(look_rows, row.Id, &Attribute::Id) != 0;
 }
 
 const AttributeTable& qvFieldEx::GetAttributeTable() const {

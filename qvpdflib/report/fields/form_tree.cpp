@@ -229,8 +229,9 @@ qvPDFObject* qvForm::FindFieldOrWidget(const qvString& name, Search search) {
   return FindFieldOrWidget(name, Search::Tree);
 }
 
+// Many a form doesn't list its fields, and has one for each widget.
 std::vector<qvRef<qvFieldEx>> qvForm::GetNamesakes(const qvFieldEx& field) {
-  ReadTree();
+  ReadPages();
   std::vector<qvRef<qvFieldEx>> others;
   const auto named = names_.find(field.GetName().ToWide());
   if (named == names_.end()) return others;

@@ -6,9 +6,12 @@
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/objects/actions/action.h"
+#include "report/pages/report_page.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"
 #include "tests/support/compare_pdf.h"
+#include "tests/support/make_pdf.h"
+#include "tests/support/readers.h"
 
 namespace {
 
@@ -81,6 +84,53 @@ TEST(FieldValues, ButtonsOfOneValueGoOnTogetherOnlyInUnison) {
   EXPECT_TRUE(size.IsWidgetChecked(0) && size.IsWidgetChecked(1));
   form->Fill("size", "Off");
   EXPECT_FALSE(size.IsWidgetChecked(0) || size.IsWidgetChecked(1) || size.IsWidgetChecked(2));
+}
+
+// As some programs write them, and often without listing them in the form.
+TEST(FieldValues, FieldsOfOneNameAreOneGroup) {
+  const auto button = [](const std::string& state, int left) {
+    return "/Type /Annot /Subtype /Widget /T (sex) /FT /Btn /Ff 32768 /F 4 /AS /Off /Rect [" +
+           std::to_string(left) + " 20 " + std::to_string(left + 20) + " 40] /AP << /N << /" +
+           state + " 12 0 R /Off 12 0 R >> >>";
+  };
+  for (const char* const listed : {"/Fields []", "/Fields [10 0 R 11 0 R]"}) {
+    SCOPED_TRACE(listed);
+    const auto form =
+        TestForm::Make(listed, {"10 0 R", "11 0 R"},
+                       {button("male", 20), button("female", 60),
+                        MakeStream("", "/Type /XObject /Subtype /Form /BBox [0 0 20 20]")});
+    const auto widgets = [&] {
+      return std::vector{form->GetPage(0)->GetObjects()[0], form->GetPage(1)->GetObjects()[0]};
+    };
+    const auto states = [&] {
+      std::string text;
+      for (const qvRef<qvPDFObject>& one : widgets())
+        text += dynamic_cast<qvFieldWidget&>(*one).GetKeys().AS.View();
+      return text;
+    };
+    EXPECT_EQ(form->Fill("sex", "female"), S_OK);
+    EXPECT_EQ(states(), "Offfemale");
+    EXPECT_EQ(widgets()[0]->SetAttribute(u"Value", u"male"), S_OK);
+    EXPECT_EQ(states(), "maleOff");
+    EXPECT_EQ(widgets()[1]->SetAttribute(u"Value", u"female"), S_OK);
+    EXPECT_EQ(states(), "Offfemale");
+    EXPECT_EQ(form->ValueOf("sex"), "female");
+    EXPECT_THAT(qvWriteFDF(qvChooseFields(form->GetForm(), {}), {}), HasSubstr("/female"));
+    EXPECT_EQ(form->Fill("sex", "other"), E_INVALIDARG);
+  }
+}
+
+TEST(FieldValues, AListShowsWhatWasChosen) {
+  const auto form = TestForm::Make(
+      "/Fields [10 0 R]", {"10 0 R"},
+      {"/Type /Annot /Subtype /Widget /T (a) /FT /Ch /F 4 /Rect [20 20 120 60] /TI 4 /DA (/Helv 10 "
+       "Tf 0 g) /Opt [(zero) (one) (two) (three) (four) (five) (six) (seven) (eight) (nine)]"});
+  const std::pair<const char*, const char*> steps[] = {{"six", "4"}, {"one", "1"}, {"nine", "7"}};
+  for (const auto& [item, top] : steps) {
+    EXPECT_EQ(form->Fill("a", item), S_OK);
+    EXPECT_EQ(AttributeText((*form)["a"], u"TopIndex"), top) << item;
+    EXPECT_THAT(ReadWords(form->SaveChecked()), HasSubstr(item));
+  }
 }
 
 TEST(FieldValues, AButtonThatIsOnIsSoOnACopyOfItsPage) {

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -64,6 +65,12 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
   // Makes a key of 40, 128 or 256 bits that the two passwords open.
   void SetPasswords(std::string_view owner, std::string_view user, std::uint32_t permissions,
                     int key_length, std::string_view identifier);
+  // Of the two, what isn't given stays, also a user's password that nobody here knows. False when
+  // it would have to be known, because the owner gets none of his own. For who has the owner's
+  // rights.
+  bool ChangePasswords(std::optional<std::string_view> owner, std::optional<std::string_view> user);
+  bool HasNoPassword() const { return owner_password_.empty() && user_password_ == ""; }
+  bool KnowsUserPassword() const { return user_password_.has_value(); }
   // The keys up to revision 4 depend on the identifier of their file.
   void SetIdentifier(std::string_view identifier);
 
@@ -76,10 +83,12 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
  private:
   bool FindKey(std::string_view password, std::string_view identifier, std::size_t length);
   bool OpenKey(std::string_view password);
-  void MakeLongKey(std::string_view owner_password);
+  void MakeEntries();
+  void MakeLongKey();
 
   Bytes key_;
-  std::string user_password_;
+  std::string owner_password_;                // empty: the user's one does for both
+  std::optional<std::string> user_password_;  // unless the owner's one has opened a newer file
   std::string identifier_;
   bool has_owner_access_ = false;
 };

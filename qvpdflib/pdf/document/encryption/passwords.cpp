@@ -58,6 +58,15 @@ std::string Pad(std::string_view password) {
   return padded;
 }
 
+// The password that was padded.
+std::string Unpad(ByteView padded) {
+  std::size_t length = 0;
+  while (!std::equal(padded.begin() + static_cast<std::ptrdiff_t>(length), padded.end(),
+                     padding.begin()))
+    ++length;
+  return Text(padded.first(length));
+}
+
 // RC4, from revision 3 on twenty times with changed keys; done again it gives back the data.
 void Crypt(Bytes& data, const Bytes& key, int revision) {
   for (int round = 0; round < (revision >= 3 ? 20 : 1); ++round) {
@@ -200,13 +209,14 @@ bool qvPDFEncryptInfo::FindKey(std::string_view password, std::string_view ident
   Bytes decrypted(O.begin(), O.begin() + short_password);
   Crypt(decrypted, OwnerKey(password, R, length), R);
   for (const bool is_owner : {true, false}) {
-    user_password_ = is_owner ? Text(decrypted) : std::string(password);
-    key_ = FileKey(*this, user_password_, identifier, length);
+    user_password_ = is_owner ? Unpad(decrypted) : std::string(password);
+    key_ = FileKey(*this, *user_password_, identifier, length);
     const Bytes check = UserCheck(key_, identifier, R);
     if (!IsSame(check, View(U).first(check.size()))) continue;
     if (V == 2) Length = static_cast<std::int32_t>(8 * length);
     identifier_ = identifier;
     has_owner_access_ = is_owner;
+    if (is_owner) owner_password_ = password;
     return true;
   }
   key_.clear();
@@ -217,7 +227,15 @@ bool qvPDFEncryptInfo::OpenKey(std::string_view password) {
   const ByteView user_entry = View(U).first(entry_length);
   key_ = OpenEntry(R, password, user_entry, O, OE);
   has_owner_access_ = !key_.empty();
-  if (key_.empty()) key_ = OpenEntry(R, password, {}, U, UE);
+  if (has_owner_access_) owner_password_ = password;
+  // Many files open without any, and some have the same for both.
+  for (const std::string_view users : {password, std::string_view()}) {
+    if (user_password_ || (key_.empty() && users != password)) break;
+    Bytes key = OpenEntry(R, users, {}, U, UE);
+    if (key.empty()) continue;
+    key_ = std::move(key);
+    user_password_ = users;
+  }
   if (key_.empty()) return false;
   // The permissions stand here once more, where nobody can change them.
   Bytes block = ToBytes(Perms);
@@ -251,31 +269,50 @@ void qvPDFEncryptInfo::SetPasswords(std::string_view owner, std::string_view use
     StmF = StrF = "StdCF";
   }
   has_owner_access_ = true;
+  owner_password_ = Encode(owner, R);
   user_password_ = Encode(user, R);
-  const std::string owner_password = owner.empty() ? user_password_ : Encode(owner, R);
-  if (V == 5) return MakeLongKey(owner_password);
+  key_.resize(static_cast<std::size_t>(key_length / 8));
+  identifier_ = identifier;
+  MakeEntries();
+}
 
-  const auto length = static_cast<std::size_t>(key_length / 8);
-  Bytes encrypted = ToBytes(Pad(user_password_));
-  Crypt(encrypted, OwnerKey(owner_password, R, length), R);
+bool qvPDFEncryptInfo::ChangePasswords(std::optional<std::string_view> owner,
+                                       std::optional<std::string_view> user) {
+  const std::string owner_password = owner ? Encode(*owner, R) : owner_password_;
+  if (!has_owner_access_ || (owner_password.empty() && !user && !user_password_)) return false;
+  owner_password_ = owner_password;
+  if (user) user_password_ = Encode(*user, R);
+  MakeEntries();
+  return true;
+}
+
+void qvPDFEncryptInfo::MakeEntries() {
+  if (V == 5) return MakeLongKey();
+  Bytes encrypted = ToBytes(Pad(*user_password_));
+  const std::string& owner = owner_password_.empty() ? *user_password_ : owner_password_;
+  Crypt(encrypted, OwnerKey(owner, R, key_.size()), R);
   O = Text(encrypted);
-  key_.resize(length);
-  SetIdentifier(identifier);
+  U.clear();
+  SetIdentifier(identifier_);
 }
 
 void qvPDFEncryptInfo::SetIdentifier(std::string_view identifier) {
   if (R >= 5 || (identifier == identifier_ && !U.empty())) return;
   identifier_ = identifier;
-  key_ = FileKey(*this, user_password_, identifier, key_.size());
+  key_ = FileKey(*this, user_password_.value_or(""), identifier, key_.size());
   U = Text(UserCheck(key_, identifier, R));
   U.resize(short_password);
 }
 
-void qvPDFEncryptInfo::MakeLongKey(std::string_view owner_password) {
-  key_.resize(32);
-  qvRandomBytes(key_);
-  MakeEntry(R, user_password_, {}, key_, U, UE);
-  MakeEntry(R, owner_password, View(U), key_, O, OE);
+// A password that isn't known goes on opening the key that there is.
+void qvPDFEncryptInfo::MakeLongKey() {
+  if (user_password_) {
+    key_.resize(32);
+    qvRandomBytes(key_);
+    MakeEntry(R, *user_password_, {}, key_, U, UE);
+  }
+  MakeEntry(R, owner_password_.empty() ? *user_password_ : owner_password_,
+            View(U).first(entry_length), key_, O, OE);
 
   const auto permissions = static_cast<std::uint32_t>(P);
   Bytes block(16);

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "core/text/dates.h"
+#include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/metadata.h"
 #include "platform/system/settings.h"
 #include "report/document/actions/document_actions.h"
@@ -227,8 +228,26 @@ constexpr std::uint32_t for_all = global | no_default | not_saved;
 
 // ---- What can't be set ----
 
-HRESULT ForOwners(qvObject& document, AttributeValue&) {
-  return static_cast<qvReportDoc&>(document).HasOwnerAccess() ? S_OK : E_ACCESSDENIED;
+HRESULT RefusePassword(qvReportDoc& document, std::string_view reason) {
+  document.AddError(0, qvString::FromUTF8("Document"), qvString::FromUTF8("Password"),
+                    E_ACCESSDENIED, qvString::FromUTF8(reason), 0);
+  return E_ACCESSDENIED;
+}
+
+HRESULT ForOwners(qvObject& object, AttributeValue&) {
+  auto& document = static_cast<qvReportDoc&>(object);
+  if (document.HasOwnerAccess()) return S_OK;
+  return RefusePassword(document, "only who opened the document as its owner changes a password");
+}
+
+HRESULT OfOwner(qvObject& object, AttributeValue& value) {
+  auto& document = static_cast<qvReportDoc&>(object);
+  const qvPDFEncryptInfo* const encryption = document.Pdf().GetEncryption();
+  const bool needs_user = encryption && value.ToString().IsEmpty();
+  if (!document.HasOwnerAccess() || !needs_user || encryption->KnowsUserPassword())
+    return ForOwners(object, value);
+  return RefusePassword(document,
+                        "the user's password isn't known, and would have to serve for both");
 }
 
 HRESULT AtLeastOne(qvObject&, AttributeValue& value) {
@@ -326,7 +345,7 @@ constexpr Attribute rows[] = {
     At(InFile<File::GetDevMode, File::SetDevMode>(), {.Id = 55, .Name = u"PrinterDevMode", .Type = Type::Data, .Options = hidden}),
     Kept({.Id = 56, .Name = u"IgnoreTransparencies", .Type = Type::Boolean, .HelpString = u"All is drawn opaque"}),
     Kept({.Id = 57, .Name = u"PrintAsImage", .Type = Type::Boolean, .HelpString = u"Printers get pictures of the pages"}),
-    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {.Id = 58, .Name = u"OwnerPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on; it permits all", .Check = ForOwners}),
+    At(InFile<File::GetOwnerPassword, File::SetOwnerPassword>(), {.Id = 58, .Name = u"OwnerPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on; it permits all", .Check = OfOwner}),
     At(InFile<File::GetUserPassword, File::SetUserPassword>(), {.Id = 59, .Name = u"UserPassword", .Type = Type::NarrowString, .Options = hidden | not_saved, .HelpString = u"Of the files that are saved from now on", .Check = ForOwners}),
     At(InFile<File::GetPermissions>(), {.Id = 60, .Name = u"Permissions", .Type = Type::Int32, .Default = -64, .Options = hidden | read_only, .HelpString = u"What the user's password permits: the sum of 4 print, 8 change, 16 copy, 32 annotate"}),
     At(InFile<File::GetKeyLength>(), {.Id = 61, .Name = u"Security", .Type = Type::Int16, .Options = hidden | read_only, .HelpString = u"Bits of the key; 0 without encryption"}),

@@ -69,18 +69,27 @@ std::optional<AttributeValue::Integers> ReadPageSequence(const AttributeValue& v
   return pages;
 }
 
-// With the rights and the length of key that the document has.
-void SetPasswords(qvReportDoc& document, const AttributeValue& owner, const AttributeValue& user) {
-  const auto bytes = [](const AttributeValue& value) {
-    qvString text = value.ToString();
-    text.ToMultiByte();
-    return std::string(text.Bytes());
-  };
-  const std::int32_t length = qvFileAttributes::GetKeyLength(document).ToInteger();
-  document.Encrypt(
-      bytes(owner), bytes(user),
-      static_cast<std::uint32_t>(qvFileAttributes::GetPermissions(document).ToInteger()),
-      length == 40 || length == 256 ? length : 128);
+// The other one stays, and with it the rights and the cipher.
+void SetPassword(qvReportDoc& document, const qvSettingKey& key, const AttributeValue& value) {
+  qvString text = value.ToString();
+  text.ToMultiByte();
+  const std::string_view password = text.Bytes();
+  const bool is_owners = key.id == qvSettingKey(u"OwnerPassword").id;
+  const std::string_view owner = is_owners ? password : "";
+  const std::string_view user = is_owners ? "" : password;
+  qvPDFEncryptInfo* const encryption = document.Pdf().GetEncryption();
+  if (!encryption) {
+    const auto all = static_cast<std::uint32_t>(Varkel::Folvane::IqvPermissions::qvPermissionsAll);
+    document.Encrypt(owner, user, all, 128);
+    return;
+  }
+  using Given = std::optional<std::string_view>;
+  if (!encryption->ChangePasswords(is_owners ? Given(owner) : std::nullopt,
+                                   is_owners ? std::nullopt : Given(user)))
+    return;
+  if (encryption->HasNoPassword()) document.Pdf().EncryptInit("", "", 0, 0);
+  document.SetModified(true);
+  document.KeepSetting(key, value);
 }
 
 }  // namespace
@@ -247,7 +256,7 @@ AttributeValue qvFileAttributes::GetOwnerPassword(Document& document) {
 }
 
 void qvFileAttributes::SetOwnerPassword(Document& document, const AttributeValue& value) {
-  SetPasswords(document, value, GetUserPassword(document));
+  SetPassword(document, u"OwnerPassword", value);
 }
 
 AttributeValue qvFileAttributes::GetUserPassword(Document& document) {
@@ -255,7 +264,7 @@ AttributeValue qvFileAttributes::GetUserPassword(Document& document) {
 }
 
 void qvFileAttributes::SetUserPassword(Document& document, const AttributeValue& value) {
-  SetPasswords(document, GetOwnerPassword(document), value);
+  SetPassword(document, u"UserPassword", value);
 }
 
 // ---- The pages that are saved ----

@@ -185,12 +185,18 @@ qvString qvButtonField::ReadValue(const qvVariant& stored) const {
 qvString qvButtonField::GetValue() const {
   if (GetKind() == Kind::PushButton) return {};
   const qvVariant stored = GetKeys().GetValue();
-  if (!StateOf(stored).empty()) return ReadValue(stored);
+  if (!IsOff(StateOf(stored))) return ReadValue(stored);
   // Some programs only switch the widget.
-  for (const Button& button : GetButtons()) {
-    if (IsOn(*button.widget)) return button.export_value;
-  }
-  return qvString::FromUTF8(off);
+  const auto find_on = [](const qvButtonField& field) {
+    for (const Button& button : field.GetButtons()) {
+      if (field.IsOn(*button.widget)) return std::optional(button.export_value);
+    }
+    return std::optional<qvString>();
+  };
+  std::optional<qvString> value = StateOf(stored).empty() ? find_on(*this) : std::nullopt;
+  for (const qvRef<qvFieldEx>& other : value ? std::vector<qvRef<qvFieldEx>>() : GetNamesakes())
+    if (!value) value = find_on(static_cast<const qvButtonField&>(*other));
+  return value.value_or(qvString::FromUTF8(off));
 }
 
 void qvButtonField::SetDefaultValue(const qvString& value) {
@@ -225,10 +231,27 @@ bool qvButtonField::FitValue(qvString& value, const Keys* widget) const {
     value = qvString::FromUTF8(off);
     return true;
   }
-  const std::vector<Button> buttons = GetButtons();
-  const Button* const button = Find(buttons, value, widget);
+  const std::optional<Button> button = FindInGroup(value, widget);
   if (button) value = button->export_value;
-  return button != nullptr;
+  return button.has_value();
+}
+
+std::optional<qvButtonField::Button> qvButtonField::FindInGroup(const qvString& value,
+                                                                const Keys* clicked) const {
+  const std::vector<Button> own = GetButtons();
+  if (const Button* const button = Find(own, value, clicked)) return *button;
+  for (const qvRef<qvFieldEx>& other : GetNamesakes()) {
+    const std::vector<Button> buttons = static_cast<const qvButtonField&>(*other).GetButtons();
+    if (const Button* const button = Find(buttons, value, clicked)) return *button;
+  }
+  return std::nullopt;
+}
+
+const qvButtonField::Keys* qvButtonField::FindChosen(const qvString& value,
+                                                     const Keys* clicked) const {
+  const std::optional<Button> chosen =
+      IsOff(value.ToUTF8()) ? std::nullopt : FindInGroup(value, clicked);
+  return chosen ? chosen->widget : nullptr;
 }
 
 bool qvButtonField::HasValue(const qvString& value, const Keys* widget) const {
@@ -240,19 +263,17 @@ bool qvButtonField::HasValue(const qvString& value, const Keys* widget) const {
   return std::ranges::any_of(buttons, is_on) == (wanted != nullptr);
 }
 
-void qvButtonField::WriteValue(const qvString& value, const Keys* widget) {
+void qvButtonField::WriteValue(const qvString& value, const Keys* chosen) {
   const std::vector<Button> buttons = GetButtons();
-  const Button* const chosen = IsOff(value.ToUTF8()) ? nullptr : Find(buttons, value, widget);
   const bool is_alone = GetKind() == Kind::RadioButton && !Has(PDFFieldFlag::RadiosInUnison);
   for (const Button& button : buttons) {
     // Without pictures, the name of the state would go with the value.
     if (!qvHasAppearance(*this, *button.widget)) qvUpdateAppearance(*this, *button.widget);
     if (HasNamelessState(*button.widget)) RenameOnState(*button.widget, {}, button.state);
-    const bool is_same = chosen && button.export_value.IsEqual(chosen->export_value);
+    const bool is_same = chosen && button.export_value.IsEqual(value);
     // What a doubled page has at the same place is the same button.
-    const bool is_on =
-        is_same && (!is_alone || button.widget->GetRect() == chosen->widget->GetRect());
+    const bool is_on = is_same && (!is_alone || button.widget->GetRect() == chosen->GetRect());
     button.widget->AS = is_on ? std::string_view(button.state) : off;
   }
-  GetKeys().V = qvVariant::Name(chosen ? std::string_view(chosen->state) : off);
+  GetKeys().V = qvVariant::Name(chosen ? GetOnState(*chosen) : std::string(off));
 }

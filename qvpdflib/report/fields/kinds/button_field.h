@@ -1,6 +1,7 @@
 // Check boxes, groups of radio buttons and push buttons. Each widget of the first two has a name
 // for its state when it is on, and exports that name or what the field lists for it. The field's
-// value is the export value of the widget that is on, or "Off".
+// value is the export value of the widget that is on, or "Off". Fields of one name are one group,
+// though each has only widgets of its own.
 #pragma once
 
 #include <string>
@@ -43,6 +44,7 @@ class qvButtonField : public qvFieldEx {
   bool FitValue(qvString& value, const Keys* widget) const override;
   bool HasValue(const qvString& value, const Keys* widget) const override;
   void WriteValue(const qvString& value, const Keys* widget) override;
+  const Keys* FindChosen(const qvString& value, const Keys* clicked) const override;
   void PrepareWidgetChange(std::size_t first_widget) override;
   void WidgetAdded(Keys& widget) override;
 
@@ -53,6 +55,8 @@ class qvButtonField : public qvFieldEx {
     qvString export_value;
   };
   std::vector<Button> GetButtons() const;
+  // In this field, or else in a namesake.
+  std::optional<Button> FindInGroup(const qvString& value, const Keys* clicked) const;
   static const Button* Find(const std::vector<Button>& buttons, const qvString& value,
                             const Keys* clicked);
   void NameStates(const std::vector<qvString>& names);

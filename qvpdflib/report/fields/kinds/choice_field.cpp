@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <string>
 #include <unordered_map>
 #include <utility>
+
+#include "report/fields/widgets/field_appearance.h"
 
 namespace {
 
@@ -284,6 +287,20 @@ void qvChoiceField::Select(const Items& items, const std::vector<int>& indices) 
   for (const int index : indices)
     GetKeys().I.Add(qvVariant::Integer(index));
   OutdateWidgets();
+  if (!indices.empty() && !IsComboBox()) ScrollTo(indices);
+}
+
+// As little as it takes to see one of them in every widget.
+void qvChoiceField::ScrollTo(const std::vector<int>& indices) {
+  int rows = std::numeric_limits<int>::max();
+  for (Keys* const widget : GetKeys().GetWidgets()) {
+    // One that is being made may have no place yet.
+    if (!widget->GetRect().IsEmpty()) rows = std::min(rows, qvCountListRows(*this, *widget));
+  }
+  const int top = GetTopIndex();
+  const auto is_seen = [&](int index) { return index >= top && index - top < rows; };
+  if (std::ranges::any_of(indices, is_seen)) return;
+  GetKeys().TI = indices[0] < top ? indices[0] : indices[0] - rows + 1;
 }
 
 qvString qvChoiceField::GetSelectedIndicesText() const {

@@ -69,6 +69,7 @@ class qvChoiceField : public qvFieldEx {
   std::optional<std::vector<int>> FindItems(const std::vector<Item>& items,
                                             const qvString& value) const;
   void Select(const std::vector<Item>& items, const std::vector<int>& indices);
+  void ScrollTo(const std::vector<int>& indices);
   void ReplaceItems(const std::vector<Item>& items);
   using Change = HRESULT (qvFieldEx::*)(const qvString& value, qvFieldWidget* widget);
   HRESULT ChangeSelection(std::span<const int> indices, Change change);

@@ -34,18 +34,27 @@ bool HasText(const qvFieldEx& field) {
          field.GetType() == qvObjectTypeChoiceFormField;
 }
 
+// In points, before it is turned.
+qvRectF GetUprightSize(const Keys& widget, int rotation) {
+  qvRectF size{0, 0, widget.GetRect().Width(), widget.GetRect().Height()};
+  if (rotation % 180 != 0) std::swap(size.right, size.bottom);
+  return size;
+}
+
+// The device counts downwards from 0, the form upwards.
+qvWidgetPainter MakePainter(const qvFieldEx& field, Keys& widget, const qvRectF& size) {
+  return {field, widget, {0, -qvPointsToTwips(size.bottom), qvPointsToTwips(size.right), 0}};
+}
+
 qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearance when, bool on) {
   qvReportDoc* const document = field.GetDocument();
   if (!document) return nullptr;
   const int rotation = qvWidgetLook(document, widget).GetRotation();
-  qvRectF size{0, 0, widget.GetRect().Width(), widget.GetRect().Height()};
-  if (rotation % 180 != 0) std::swap(size.right, size.bottom);
+  const qvRectF size = GetUprightSize(widget, rotation);
 
   StreamWrapper stream;
   qvResourceMap resources;
-  // The device counts downwards from 0, the form upwards.
-  const qvWidgetPainter painter(field, widget,
-                                {0, -qvPointsToTwips(size.bottom), qvPointsToTwips(size.right), 0});
+  const qvWidgetPainter painter = MakePainter(field, widget, size);
   {
     qvPdfDC dc(stream, 0, resources);
     painter.DrawBox(dc);
@@ -117,6 +126,19 @@ bool qvShowsStoredText(const Keys& widget) {
   return false;
 }
 
+bool qvShowsHint(const qvFieldEx& field, const Keys& widget) {
+  const bool is_list =
+      field.GetType() == qvObjectTypeChoiceFormField && !field.Has(PDFFieldFlag::Combo);
+  return HasText(field) && !is_list && widget.drawn == Keys::Drawn::ByOthers &&
+         field.GetValue().IsEmpty() && !field.Has(PDFFieldFlag::Password) &&
+         qvShowsStoredText(widget);
+}
+
+int qvCountListRows(const qvFieldEx& list, Keys& widget) {
+  const int rotation = qvWidgetLook(list.GetDocument(), widget).GetRotation();
+  return MakePainter(list, widget, GetUprightSize(widget, rotation)).CountRows();
+}
+
 bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   if (!qvHasAppearance(field, widget)) return true;
   // What a signature shows is part of what was signed.
@@ -163,12 +185,17 @@ qvRef<qvPDFResource> qvMakeAppearance(const qvFieldEx& field, Keys& widget) {
 }
 
 bool qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
-  if (!field.GetDocument() || !qvNeedsAppearance(field, widget)) return true;
+  if (!field.GetDocument()) return true;
   const qvButtonField* const button = AsSwitch(field);
   qvName state;
   if (button) {
     state = button->IsOn(widget) ? qvName(qvButtonField::GetOnState(widget))
                                  : qvName(qvButtonField::off);
+  }
+  if (!qvNeedsAppearance(field, widget)) {
+    // Of several pictures, readers show only the one that is named.
+    if (button && widget.AS.IsEmpty()) widget.AS = state;
+    return true;
   }
   const qvPageWork work;
   bool is_complete = true;

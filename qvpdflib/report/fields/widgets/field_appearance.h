@@ -13,6 +13,11 @@ bool qvNeedsAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget)
 // Does a picture that came with the file write anything, like the stars of a password?
 bool qvShowsStoredText(const qvPDFAcroFormField& widget);
 
+// A field without a value may say in its picture what belongs there. Nothing could draw that anew.
+bool qvShowsHint(const qvFieldEx& field, const qvPDFAcroFormField& widget);
+// The whole items that a list box has room for; at least one.
+int qvCountListRows(const qvFieldEx& list, qvPDFAcroFormField& widget);
+
 // Can the machine show a text in all its widgets? Not without a font.
 bool qvHasFaces(const qvFieldEx& field);
 // What it shows while the mouse is elsewhere: the picture that it has, or one as the next function

@@ -5,12 +5,14 @@
 #include <utility>
 
 #include "pdf/document/layers/optional_content.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/kinds/text_field.h"
 #include "report/fields/widgets/field_appearance.h"
+#include "report/fields/widgets/flattening.h"
 #include "report/fields/widgets/widget_painter.h"
 #include "report/model/factory.h"
 #include "report/objects/annotations/annotation_keys.h"
@@ -186,17 +188,19 @@ void qvFieldWidget::WritePlace() {
   if (CanBeDrawnAnew()) keys_->drawn = Keys::Drawn::Outdated;
 }
 
-// The pictures that others drew for buttons and signatures can only be stretched.
+// The pictures that others drew for buttons, signatures and hints can only be stretched.
 bool qvFieldWidget::CanBeDrawnAnew() const {
   const bool has_text = GetType() == qvObjectTypeField || GetType() == qvObjectTypeSelection;
-  return has_text || keys_->drawn != Keys::Drawn::ByOthers || keys_->AP.IsEmpty();
+  return (has_text && !qvShowsHint(*field_, *keys_)) || keys_->drawn != Keys::Drawn::ByOthers ||
+         keys_->AP.IsEmpty();
 }
 
-// Its text and its border are sized by numbers of their own.
+// Its text and its border are sized by numbers of their own, or stretched with its pictures.
 void qvFieldWidget::TransformWithContents(const qvMatrix& matrix) {
+  using enum qvWidgetLook::Pictures;
   qvAnnotation::TransformWithContents(matrix);
   const double scale = matrix.MeanScale();
-  qvWidgetLook look(GetDocument(), *keys_);
+  qvWidgetLook look(GetDocument(), *keys_, CanBeDrawnAnew() ? Outdate : Keep);
   look.SetBorderWidth(static_cast<float>(look.GetBorderWidth() * scale));
   std::optional<qvFontRecord> font = qvParseFontKey(look.GetFontKey().ToWide());
   if (font && font->size > 0) {
@@ -297,9 +301,17 @@ HRESULT qvFieldWidget::OnBeforeSetAttribute(const Attribute& attribute, Attribut
   if (names_field && value.FitTo(attribute.Type) && !value.ToString().IsEqual(given_name_) &&
       !CanTakeFieldName(value.ToString()))
     return E_INVALIDARG;
+  if (qvFieldEx::IsDrawn(attribute) && !IsBeingCopied() &&
+      !qvWidgetLook(GetDocument(), *keys_).CanChange())
+    return E_ACCESSDENIED;
   // A button that leaves its group may change what the states of the others are called.
   const bool may_leave = names_field || attribute.Id == AttributeId::Annotation;
   const qvFieldEx::AllLooks looks(is_own && !may_leave ? nullptr : field_.get());
+  std::optional<qvUndoManager::Step> as_one;
+  if (attribute.Id == AttributeId::Annotation && is_in_form_ && !value.ToInteger()) {
+    as_one.emplace(GetUndoEnabled() ? GetDocument()->GetUndoManager() : nullptr);
+    qvFlattenWhatLiesBelow(*this);
+  }
   // Only the fields of the form record their values themselves.
   if (!(is_value && is_in_form_) && GetUndoEnabled()) qvAnnotation::RecordUndo();
   if (!value.FitTo(attribute.Type)) return S_OK;
@@ -347,16 +359,19 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
 }
 
 bool qvFieldWidget::HasOthersPictures() const {
+  if (qvShowsHint(*field_, *keys_)) return true;
   if (field_->GetType() != qvObjectTypeButtonFormField || keys_->drawn != Keys::Drawn::ByOthers)
     return false;
   return field_->Has(PDFFieldFlag::PushButton) || !qvNeedsAppearance(*field_, *keys_);
 }
 
 void qvFieldWidget::TakePictures(const Keys& other) {
-  const std::string on_state = qvButtonField::GetOnState(*keys_);
+  const bool has_states =
+      field_->GetType() == qvObjectTypeButtonFormField && !field_->Has(PDFFieldFlag::PushButton);
+  const std::string on_state = has_states ? qvButtonField::GetOnState(*keys_) : std::string();
   keys_->AP = other.LoadAppearances();
   keys_->drawn = Keys::Drawn::ByOthers;
-  if (!field_->Has(PDFFieldFlag::PushButton)) qvButtonField::NameOnState(*keys_, on_state);
+  if (has_states) qvButtonField::NameOnState(*keys_, on_state);
   const qvPDFAppearanceMK* const theirs = other.MK.Get();
   if (!theirs) return;
   const auto look = qvMakeRef<qvPDFAppearanceMK>();

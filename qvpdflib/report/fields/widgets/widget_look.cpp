@@ -9,6 +9,7 @@
 #include "platform/text.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
+#include "report/fields/widgets/pictured_look.h"
 #include "report/objects/annotations/annotation_keys.h"
 
 namespace {
@@ -64,6 +65,7 @@ void qvWidgetLook::SetColor(Part part, const Color& given) {
   for (float& component : color)
     component = component > 0 ? std::min(component, 1.0f) : 0;
   if (part == Part::Text) {
+    Outdate();
     qvDefaultAppearance text = GetText();
     text.components = color;
     return WriteText(text);
@@ -75,11 +77,45 @@ void qvWidgetLook::SetColor(Part part, const Color& given) {
     stored.Add(component);
 }
 
+bool qvWidgetLook::HasBox() const {
+  const qvPDFAppearanceMK* const stored = keys_.MK.Get();
+  return stored && (!stored->BC.IsEmpty() || !stored->BG.IsEmpty());
+}
+
+bool qvWidgetLook::CanChange() const {
+  const std::string_view type = keys_.GetFieldType();
+  return keys_.drawn != Keys::Drawn::ByOthers || !document_ || HasBox() || type == "Tx" ||
+         type == "Ch" || qvReadPicturedLook(*document_, keys_);
+}
+
+void qvWidgetLook::Outdate() {
+  const Keys::Drawn before = keys_.drawn;
+  if (pictures_ == Pictures::Keep || before == Keys::Drawn::Outdated) return;
+  const bool has_box = HasBox();
+  const bool is_told = has_box && !GetCaption(PDFAppearance::Normal).IsEmpty();
+  const std::optional<qvPicturedLook> shown =
+      before == Keys::Drawn::ByOthers && document_ && !is_told
+          ? qvReadPicturedLook(*document_, keys_)
+          : std::nullopt;
+  keys_.drawn = Keys::Drawn::Outdated;
+  if (!shown) return;
+  if (!has_box && !shown->back.empty()) SetColor(Part::Back, shown->back);
+  if (!has_box && !shown->border.empty()) {
+    SetColor(Part::Border, shown->border);
+    SetBorderStyle(Style::Solid);
+    SetBorderWidth(shown->border_width);
+  }
+  if (shown->sign && GetCaption(PDFAppearance::Normal).IsEmpty())
+    SetCaption(PDFAppearance::Normal, qvString::FromWide(std::u16string(1, shown->sign)));
+  if (!shown->text.empty() && shown->text != GetColor(Part::Text))
+    SetColor(Part::Text, shown->text);
+}
+
 qvPDFAppearanceMK& qvWidgetLook::ChangeCharacteristics() {
+  Outdate();
   const auto own = qvMakeRef<qvPDFAppearanceMK>();
   if (keys_.MK.Get()) own->CopyFrom(*keys_.MK.Get());
   keys_.MK.Set(own);
-  keys_.drawn = Keys::Drawn::Outdated;
   return *own;
 }
 
@@ -104,12 +140,12 @@ std::vector<float> qvWidgetLook::GetDashes() const {
 }
 
 qvPDFAnnotBorder& qvWidgetLook::ChangeBorder() {
+  Outdate();
   const auto own = qvMakeRef<qvPDFAnnotBorder>();
   if (keys_.BS.Get()) own->CopyFrom(*keys_.BS.Get());
   own->W = GetBorderWidth();
   own->S = border_styles[static_cast<int>(GetBorderStyle())];
   keys_.BS.Set(own);
-  keys_.drawn = Keys::Drawn::Outdated;
   return *own;
 }
 
@@ -137,8 +173,8 @@ int qvWidgetLook::GetAlignment() const {
 }
 
 void qvWidgetLook::SetAlignment(int alignment) {
+  if (keys_.GetFieldType() != "Btn") Outdate();  // whose captions are centred
   keys_.SetJustification(std::clamp(alignment, 0, 2));
-  keys_.drawn = Keys::Drawn::Outdated;
 }
 
 qvString qvWidgetLook::GetCaption(PDFAppearance when) const {
@@ -165,6 +201,7 @@ qvString qvWidgetLook::GetFontKey() const {
 void qvWidgetLook::SetFontKey(const qvString& key) {
   const std::optional<qvFontRecord> font = qvParseFieldFontKey(key.ToWide());
   if (!font || key.IsEmpty() || !document_) return;
+  Outdate();
   qvDefaultAppearance text = GetText();
   text.size = std::max(static_cast<float>(font->size) / font_key_units, 0.0f);
   if (!qvSameFontKey(key.ToWide(), text.font_key.ToWide()))
@@ -181,7 +218,6 @@ void qvWidgetLook::WriteText(const qvDefaultAppearance& text) {
   const Color color = text.components.empty() ? Color{0} : text.components;
   std::ranges::for_each(color, add);
   keys_.DA = operators + (color.size() == 1 ? " g" : color.size() == 3 ? " rg" : " k");
-  keys_.drawn = Keys::Drawn::Outdated;
 }
 
 // ---- At one moment ----

@@ -1,6 +1,7 @@
 // How a widget looks, as its dictionary says it: colours, border, font, captions. The object is
-// only a way to the dictionary; each change marks the widget's appearance as outdated. Parts of
-// the dictionary that other widgets may share are replaced, never changed.
+// only a way to the dictionary; each change marks the widget's appearance as outdated, after the
+// dictionary has taken what only that appearance said. Parts of the dictionary that other widgets
+// may share are replaced, never changed.
 #pragma once
 
 #include <string>
@@ -18,7 +19,16 @@ class qvWidgetLook {
   using Color = std::vector<float>;
   enum class Part { Back, Border, Text };
 
-  qvWidgetLook(qvReportDoc* document, Keys& widget) : document_(document), keys_(widget) {}
+  // Whether the widget is drawn anew with a change, or its pictures show it already.
+  enum class Pictures { Outdate, Keep };
+
+  qvWidgetLook(qvReportDoc* document, Keys& widget, Pictures pictures = Pictures::Outdate)
+      : document_(document), keys_(widget), pictures_(pictures) {}
+
+  // False for a button whose pictures show more than a look can say: they stay.
+  bool CanChange() const;
+  // The pictures will be made anew.
+  void Outdate();
 
   Color GetColor(Part part) const;
   COLORREF GetRGB(Part part) const;
@@ -48,12 +58,14 @@ class qvWidgetLook {
   void SetFontKey(const qvString& key);
 
  private:
+  bool HasBox() const;
   qvPDFAppearanceMK& ChangeCharacteristics();
   qvPDFAnnotBorder& ChangeBorder();
   void WriteText(const qvDefaultAppearance& text);
 
   qvReportDoc* document_;
   Keys& keys_;
+  Pictures pictures_;
 };
 
 // The look of a widget and its pictures at one moment.

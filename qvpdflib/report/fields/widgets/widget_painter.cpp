@@ -309,8 +309,14 @@ void qvWidgetPainter::DrawText(qvDC& dc) const {
 }
 
 void qvWidgetPainter::DrawComb(qvDC& dc, const qvString& text) const {
-  const std::u16string wide = text.ToWide();
+  std::u16string wide = text.ToWide();
   const auto cells = static_cast<std::size_t>(GetCellCount());
+  if (std::ranges::any_of(wide, qvIsRightToLeft)) {
+    std::size_t end = 0;
+    for (std::size_t i = 0; i < cells && end < wide.size(); ++i)
+      NextCharacter(wide, end);
+    wide = qvInVisualOrder(wide.substr(0, end));
+  }
   std::vector<qvString> characters;
   for (std::size_t at = 0; at < wide.size() && characters.size() < cells;) {
     const std::size_t start = at;
@@ -328,14 +334,22 @@ void qvWidgetPainter::DrawComb(qvDC& dc, const qvString& text) const {
   }
 }
 
+float qvWidgetPainter::GetItemHeight() const {
+  return (text_.size > 0 ? std::max(text_.size, 1.0f) : usual_size) * twips * line_height;
+}
+
+int qvWidgetPainter::CountRows() const {
+  return static_cast<int>(std::clamp(GetInner().Height() / GetItemHeight(), 1.0f, 1e6f));
+}
+
 void qvWidgetPainter::DrawList(qvDC& dc, const qvChoiceField& list) const {
   const std::vector<qvChoiceField::Item> items = list.GetItems();
   const std::vector<int> selected = list.GetSelectedIndices();
   const qvRectF inner = GetInner();
   const float size = text_.size > 0 ? std::max(text_.size, 1.0f) : usual_size;
-  const float height = size * twips * line_height;
+  const float height = GetItemHeight();
   const int count = static_cast<int>(items.size());
-  const int rows = static_cast<int>(std::clamp(inner.Height() / height, 1.0f, 1e6f));
+  const int rows = CountRows();
   int index = std::clamp(list.GetTopIndex(), 0, count);
   // A list that says nothing of where it stands shows what was chosen.
   if (index == 0 && !selected.empty() && selected[0] >= rows) index = selected[0] - rows + 1;

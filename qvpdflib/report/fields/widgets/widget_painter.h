@@ -17,6 +17,8 @@ class qvWidgetPainter {
   void DrawBox(qvDC& dc) const;
   // A check box or radio button is drawn on or off, whatever it is now.
   void DrawValue(qvDC& dc, PDFAppearance when, bool on) const;
+  // Of a list: the items that it has room for.
+  int CountRows() const;
   // The value of a text field, standing about where it is drawn.
   qvEditableText DescribeEditing() const;
 
@@ -34,6 +36,7 @@ class qvWidgetPainter {
   qvRectF GetInner() const;
 
   // ---- Text ----
+  float GetItemHeight() const;
   qvTextFont FontAt(float size) const;
   qvFormatText LayOut(const qvString& text, float size, const qvTextLayout& layout) const;
   void DrawFrom(qvDC& dc, const qvString& text, float size, qvTextLayout layout,

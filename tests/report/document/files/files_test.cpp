@@ -149,6 +149,62 @@ TEST(Files, OnlyTheOwnerChangesTheEncryption) {
   EXPECT_THAT(Get(*user.document, u"Log").ToString().ToUTF8(), HasSubstr("owner password"));
 }
 
+// What the file opens with: "u" the user's rights, "o" the owner's, "-" nothing.
+std::string WhoOpens(Editing& editing) {
+  const std::filesystem::path path = editing.folder / "locked.pdf";
+  EXPECT_TRUE(editing->SaveFile(path));
+  std::string all;
+  for (const char* const password : {"", "user", "owner", "new"}) {
+    const std::string said =
+        RunCommand("qpdf --show-encryption --password=" + ShellQuote(password) + " " +
+                   ShellQuote(path))
+            .output;
+    const auto says = [&](const char* text) { return said.find(text) != said.npos; };
+    all += says("Supplied password is owner") ? 'o' : says("Supplied password is user") ? 'u' : '-';
+  }
+  return all;
+}
+
+TEST(Files, APasswordStaysUntilItIsSetItself) {
+  struct Case {
+    const char *user, *opened_with;
+    const char16_t* name;
+    const char* given;
+    HRESULT result;
+    const char* who;  // as WhoOpens says it
+  };
+  const Case cases[] = {
+      {"user", "owner", u"UserPassword", "new", S_OK, "--ou"},
+      {"user", "owner", u"OwnerPassword", "new", S_OK, "-u-o"},
+      {"user", "owner", u"UserPassword", "", S_OK, "u-o-"},
+      {"", "owner", u"OwnerPassword", "new", S_OK, "u--o"},
+      {"user", "user", u"OwnerPassword", "new", E_ACCESSDENIED, "-uo-"},
+      {"", "", u"UserPassword", "new", E_ACCESSDENIED, "u-o-"},
+  };
+  for (const int key_length : {40, 128, 256}) {
+    for (const Case& one : cases) {
+      SCOPED_TRACE(std::to_string(key_length) + " " + one.user + " " + one.opened_with + " " +
+                   qvString::FromWide(one.name).ToUTF8() + one.given);
+      Editing editing(1);
+      ASSERT_TRUE(editing->Encrypt("owner", one.user, static_cast<std::uint32_t>(-60), key_length));
+      Editing opened;
+      ASSERT_TRUE(editing->SaveFile(editing.folder / "before.pdf"));
+      ASSERT_EQ(opened->OpenFile(editing.folder / "before.pdf", one.opened_with),
+                PDFOpenResult::Opened);
+      EXPECT_EQ(opened->SetAttribute(one.name, qvString::FromUTF8(one.given)), one.result);
+      EXPECT_EQ(WhoOpens(opened), one.who);
+    }
+  }
+  // Nobody here knows the user's password, which would have to do for both.
+  Editing editing(1);
+  ASSERT_TRUE(editing->Encrypt("owner", "user", static_cast<std::uint32_t>(-60), 256));
+  Editing opened;
+  ASSERT_TRUE(editing->SaveFile(editing.folder / "before.pdf"));
+  ASSERT_EQ(opened->OpenFile(editing.folder / "before.pdf", "owner"), PDFOpenResult::Opened);
+  EXPECT_EQ(opened->SetAttribute(u"OwnerPassword", u""), E_ACCESSDENIED);
+  EXPECT_EQ(WhoOpens(opened), "-uo-");
+}
+
 TEST(Files, JobsSavePagesAsTheyAreAtThatMoment) {
   Editing editing(2);
   auto letters = editing->StartSave(NewFile(editing.folder / "letters.pdf"));
