@@ -27,8 +27,8 @@ std::string ChannelsAt(int x, int y) {
 TEST(RasterExport, EachTiffFormatIsReadByOthers) {
   const TemporaryFolder folder;
   IqvDocument document = MakeColoredPages();
-  const auto [width, height] = document.GetPageSize(1);
-  const std::string wide = std::to_string(int(width)), high = std::to_string(int(height));
+  const IqvDocument::PageSize size = document.GetPageSize(1);
+  const std::string wide = std::to_string(int(size.width)), high = std::to_string(int(size.height));
   const std::pair<unsigned, const char*> formats[] = {
       {0, "None"}, {1, "LZW"}, {257, "horizontal differencing"}, {7, "JPEG"}, {10, "Group 4"}};
   for (const auto& [format, coding] : formats) {

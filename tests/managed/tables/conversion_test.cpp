@@ -6,7 +6,7 @@ namespace {
 
 using enum IqvCommandTool;
 
-std::string Word(int x, int y, const std::string& text) {
+std::string PutWord(int x, int y, const std::string& text) {
   return SampleText(x, y, '(' + text + ") Tj");
 }
 
@@ -18,8 +18,8 @@ class FoundTable : public testing::Test {
         SamplePage{
             "1 1 0 rg 10 72 150 12 re f 0 g 1 w 10 84 m 160 84 l S "
             "10 72 m 160 72 l S 10 60 m 160 60 l S " +
-            Word(14, 75, "pens") + Word(100, 75, "12") + Word(14, 63, "ink") + Word(100, 63, "7") +
-            Word(14, 45, "Please pay.")}
+            PutWord(14, 75, "pens") + PutWord(100, 75, "12") + PutWord(14, 63, "ink") +
+            PutWord(100, 63, "7") + PutWord(14, 45, "Please pay.")}
             .Open();
     document.SetReportState(IqvReportState::qvReportStateDesign);
     before = Show();
