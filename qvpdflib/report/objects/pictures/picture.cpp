@@ -138,7 +138,7 @@ void qvPicture::TakeIfSmaller(qvPictureBitmap bitmap) {
   const Pixels former = pixels_;
   const qvRef<qvPicture> former_masks[] = {masks_[SoftMask], masks_[ImageMask]};
   SetBitmap(std::move(bitmap));
-  if (stored_size() < former_size) return;
+  if (stored_size() <= former_size) return;
   pixels_ = former;
   std::ranges::copy(former_masks, masks_);
 }

@@ -46,9 +46,12 @@ TEST(PictureHelpers, SmallerPicturesLookTheSameAndKeepTheirMasks) {
 }
 
 TEST(PictureHelpers, ShadesOfGrayGetFewerPixelsToo) {
-  const auto image =
-      qvMakeImage(4, 2, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray).AsValue());
-  image->GetBody().SetData(Bytes{100, 100, 200, 200, 100, 100, 200, 200});
+  const auto image = qvMakeImage(
+      80, 40, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray).AsValue());
+  Bytes halves;
+  for (int i = 0; i < 80 * 40; ++i)
+    halves.push_back(i % 80 < 40 ? 100 : 200);
+  image->GetBody().SetData(std::move(halves));
   const auto picture = qvMakeRef<qvPicture>();
   picture->SetImage(image);
   picture->SetBoundRect(qvRectF{0, 0, 2880, 1440});
@@ -64,8 +67,8 @@ qvRef<qvPicture> MakeNoise(int bits) {
   bitmap.width = 256;
   bitmap.height = 128;
   bitmap.SetPixelFormat(bits);
-  bitmap.palette.assign(std::size_t{1} << bits, 0);
-  bitmap.palette.back() = 0xFF0000;
+  for (int i = 0; i < 1 << bits; ++i)
+    bitmap.palette.push_back(i * 0x9E3779 & 0xFFFFFF);
   Bytes rows(bitmap.Stride() * 128);
   std::ranges::generate(rows,
                         [seed = 1u]() mutable { return (seed = seed * 1103515245 + 12345) >> 24; });
