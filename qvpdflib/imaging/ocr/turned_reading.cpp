@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <span>
+#include <utility>
 
 #include "platform/canvas/canvas.h"
 #include "platform/rounding.h"

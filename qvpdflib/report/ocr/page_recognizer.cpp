@@ -138,9 +138,9 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
       image.SetStream(picture);
       return ReadWords(image, area.IsEmpty(), found);
     };
+    const std::shared_ptr<const qvCanvas> drawn = image.canvas;
     const auto sideways = area.IsEmpty() ? qvSidewaysLines::Found : qvSidewaysLines::NotFound;
-    if (!qvReadAnyWayUp(image.canvas, read, sideways, words))
-      throw qvExportError(engine_->GetError());
+    if (!qvReadAnyWayUp(drawn, read, sideways, words)) throw qvExportError(engine_->GetError());
     if (qvPageWork::TakeLoss())
       qvContentContext(*document_.Pdf().GetPagePtr(page)).Report(qvContentProblem::TooMuch, "OCR");
   }
