@@ -140,7 +140,8 @@ TEST(Recognition, WordsOfATurnedScanAreFoundAndBlackedOutAsTheyLie) {
 }
 
 TEST(Recognition, PagesWhoseWordsMakeNoSenseStayPictures) {
-  IqvDocument document = MakeScan("\u05D0\u05D1\u05E8\u05D4\u05DD \u05E9\u05DC\u05D5\u05DD");
+  IqvDocument document =
+      MakeScan("\u5408\u540C\u7F16\u53F7\u548C\u5BA2\u6237\u5730\u5740\u4E0D\u5F97\u516C\u5F00");
   ASSERT_TRUE(document.OCRPageRange(1, 1)) << document.ExportErrorText();
   EXPECT_EQ(document.GetPageText(1), "");
 }
