@@ -369,6 +369,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Protected() const;
   // False when that file forbids changes to whoever has only the user's password.
   bool CanModify() const;
+  // False when it forbids even to fill in and to sign.
+  bool CanFillForms() const;
   // What was wrong or unusual in the file: a sum of IqvWarnings. Reading pages may add some, and
   // the attribute "Errors" says more. GetWarningLevel also sets it back to 0.
   std::uint32_t WarningLevel() const;
@@ -412,12 +414,11 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool SetPageWidth(int width);
   bool SetPageLength(int length);
   // On paper, in points, as the page is shown: cut by its crop box, and turned. Coordinates,
-  // lengths and font sizes count in the page's own points, of which each is `unit` points on paper:
-  // 1, but for pages with a /UserUnit.
+  // lengths and font sizes count in the page's own points, which are larger where it has a
+  // /UserUnit.
   struct PageSize {
     double width;
     double height;
-    double unit = 1;
   };
   // Throws IqvException for a page that isn't there.
   PageSize GetPageSize(int page_number) const;
@@ -536,6 +537,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
   // For matches that are hidden: removes only text that nobody sees, and fills nothing.
   bool RedactHiddenText(std::span<const IqvRectangle> rectangles);
+  // Photos name those whom they show, inside their own files. Takes such notes out of all pictures
+  // of the document where they say the text, in whatever capitals, and leaves the pixels as they
+  // are. Answers how many pictures had any; 0, too, when CanModify is false.
+  int RedactPictureNotes(std::string_view text);
   // For a page of which "Errors" tells that some of its content can't be read: that leaves the page
   // too, so that a saved file has nothing there that nobody could look at. Without rectangles, only
   // that goes.

@@ -90,10 +90,12 @@ struct qvXmlReader::State {
     Node node;
     std::string_view name;  // lives as long as the parser
     Range range;            // of an element, in attributes; of a text, in characters
+    Space space = {};
   };
   struct RawAttribute {
     std::string_view name;
     Range value;  // in characters
+    Space space;
   };
 
   std::string converted;  // a document that was not UTF-8
@@ -190,19 +192,27 @@ struct qvXmlReader::State {
     Guarded(user, [](State& state) { state.Stop("A document type is not allowed"); });
   }
 
-  static std::string_view View(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
+  static std::string_view View(const xmlChar* text) {
+    return text ? reinterpret_cast<const char*>(text) : std::string_view();
+  }
 
-  static void OnStartElement(void* user, const xmlChar* name, const xmlChar*, const xmlChar*, int,
-                             const xmlChar**, int count, int, const xmlChar** given) {
+  static void OnStartElement(void* user, const xmlChar* name, const xmlChar* prefix,
+                             const xmlChar* address, int, const xmlChar**, int count, int,
+                             const xmlChar** given) {
     Guarded(user, [&](State& state) {
       if (++state.depth > state.nesting) return state.Stop("Elements are nested too deeply");
       const std::size_t first = state.attributes.size();
       for (int i = 0; i < count; ++i, given += 5) {  // name, prefix, URI, begin, end
         const std::size_t begin = state.characters.size();
         state.characters.append(given[3], given[4]);
-        state.attributes.push_back({View(given[0]), {begin, state.characters.size()}});
+        state.attributes.push_back({View(given[0]),
+                                    {begin, state.characters.size()},
+                                    {.address = View(given[2]), .prefix = View(given[1])}});
       }
-      state.events.push_back({Node::Element, View(name), {first, state.attributes.size()}});
+      state.events.push_back({Node::Element,
+                              View(name),
+                              {first, state.attributes.size()},
+                              {.address = View(address), .prefix = View(prefix)}});
     });
   }
 
@@ -270,10 +280,11 @@ qvXmlReader::Node qvXmlReader::Next() {
     if (event.node == Node::Element) {
       for (std::size_t i = event.range.begin; i < event.range.end; ++i) {
         const State::RawAttribute& attribute = state_->attributes[i];
-        attributes_.push_back({attribute.name, characters(attribute.value)});
+        attributes_.push_back({attribute.name, characters(attribute.value), attribute.space});
       }
     }
     name_ = event.name;
+    space_ = event.space;
     return event.node;
   }
 }

@@ -18,10 +18,16 @@ class qvXmlReader {
   // instructions and text of white space only are skipped.
   enum class Node { Element, EndElement, Text, End, Error };
 
+  // The namespace of a name: its address, and the prefix that stands for it. Both may be empty.
+  struct Space {
+    std::string_view address;
+    std::string_view prefix;
+  };
   // Names without their namespace prefix, values with all references resolved.
   struct Attribute {
     std::string_view name;
     std::string_view value;
+    Space space = {};
   };
 
   // UTF-8, or UTF-16 with its mark. The bytes must outlive the reader.
@@ -36,6 +42,7 @@ class qvXmlReader {
 
   // Of an Element or EndElement, without its namespace prefix.
   std::string_view Name() const { return name_; }
+  Space NameSpace() const { return space_; }
   // Of an Element, in the order of the document.
   std::span<const Attribute> Attributes() const { return attributes_; }
   std::optional<std::string_view> GetAttribute(std::string_view name) const;
@@ -48,6 +55,7 @@ class qvXmlReader {
   struct State;
   std::unique_ptr<State> state_;
   std::string_view name_;
+  Space space_;
   std::string_view text_;
   std::vector<Attribute> attributes_;
 };

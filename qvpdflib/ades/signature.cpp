@@ -108,6 +108,13 @@ bool qvPDFSignature::PrepareSigning(qvPDFDocument& document, SignatureMode mode,
   return true;
 }
 
+void qvPDFSignature::MovePlaces(std::int64_t by) {
+  if (!places_) return;
+  for (std::int64_t* const place :
+       {&places_->contents_start, &places_->contents_end, &places_->byte_range})
+    *place += by;
+}
+
 bool qvPDFSignature::Sign(qvIOBasic& file) {
   if (!places_) {
     if (IsPrepared()) log_ += "The page of the signature is not among those that are saved\n";

@@ -40,6 +40,7 @@ class qvPDFSignature : public qvPDFAnnot, public IqvPDFSignature {
                       const SignatureSignExecutive::Signer& signer, std::string& log);
   bool IsPrepared() const { return executive_.has_value(); }
   bool Sign(qvIOBasic& file) override;
+  void MovePlaces(std::int64_t by) override;
   // What Sign had to say since the last call.
   std::string TakeLog() { return std::exchange(log_, {}); }
   // The file that it signed last is the document from now on.

@@ -79,8 +79,8 @@ std::optional<qvSimpleXmlElement> qvSimpleXmlElement::Load(std::span<const std::
       case qvXmlReader::Node::Element: {
         qvSimpleXmlElement& element = open.back()->children.emplace_back();
         element.name = reader.Name();
-        for (const auto& [name, value] : reader.Attributes()) {
-          element.attributes.push_back({std::string(name), std::string(value)});
+        for (const qvXmlReader::Attribute& each : reader.Attributes()) {
+          element.attributes.push_back({std::string(each.name), std::string(each.value)});
         }
         open.push_back(&element);
         break;

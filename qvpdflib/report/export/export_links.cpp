@@ -76,6 +76,15 @@ std::optional<std::size_t> qvReadLinkedPage(std::string_view text) {
   return static_cast<std::size_t>(ReadInteger(digits)) - 1;
 }
 
+bool qvIsSafeLink(std::string_view address) {
+  // Browsers pass over blanks and control characters there.
+  std::string scheme(address.substr(0, address.find(':')));
+  if (scheme.size() == address.size()) return true;
+  std::erase_if(scheme, [](unsigned char c) { return c <= ' '; });
+  constexpr std::string_view unsafe[] = {"javascript", "vbscript", "data"};
+  return std::ranges::none_of(unsafe, [&](auto name) { return IsEqualIgnoringCase(scheme, name); });
+}
+
 std::string qvMakeLinkUri(std::string_view text) {
   constexpr std::string_view allowed = "-._~:/?@!$&'()*+,;=";
   const auto is_hex = [&](std::size_t at) {

@@ -24,5 +24,7 @@ std::string qvResolveExportLink(qvReportDoc& document, std::string_view link);
 
 // The page of "Pages[N]", from 0; nothing for any other target.
 std::optional<std::size_t> qvReadLinkedPage(std::string_view target);
+// False for addresses that a reader would run, or show as a document of their own.
+bool qvIsSafeLink(std::string_view address);
 // With a scheme where "www.example.com" has none, and without what no address may hold.
 std::string qvMakeLinkUri(std::string_view address);

@@ -50,7 +50,7 @@ template <class Element>
 void PageMarkupReader::Fill(Element& element) {
   Weigh();
   if (cursor_.IsBroken()) return;
-  for (const auto& [name, text] : cursor_.Attributes())
+  for (const auto& [name, text, space] : cursor_.Attributes())
     Set(element, {name, text});
   const MetroString own(cursor_.Name());
   const std::size_t scopes = scopes_.size();

@@ -131,6 +131,28 @@ TEST_F(Html, LinesKeepTheirWordsPlacesAndLengths) {
   }
 }
 
+// The browser has another face, in which the text is much longer or shorter.
+TEST_F(Html, WhatIsReadFromTheRightBeginsAtItsPlace) {
+  document = MakePages(1);
+  AddText(document.GetPage(1), "في المدن الكبيرة", {1000, 3000, 9000, 3400},
+          "DejaVu Sans,12,400,0,0,0,0")
+      .Attribute("RightToLeft")
+      .SetValue(true);
+  Html5("a.html");
+  Classic("a.htm", 6);
+  const auto end_of_text = [](const std::string& size) {
+    return "all('[style*=\"direction:rtl; unicode\"]', e => { e.style.fontSize = '" + size +
+           "'; const range = page.createRange(); range.selectNodeContents(e);"
+           "return Math.round(range.getBoundingClientRect().right / 3); })";
+  };
+  for (const std::string file : {"a.html", "a.htm"}) {
+    const std::vector<SeenPage> seen =
+        ShowInBrowser(folder, {{file, end_of_text("10pt")}, {file, end_of_text("20pt")}});
+    EXPECT_THAT(seen[0].answer, testing::MatchesRegex("[0-9]+"));
+    EXPECT_EQ(seen[0].answer, seen[1].answer) << file;
+  }
+}
+
 TEST_F(Html, FieldsAreLiveControls) {
   const std::string fields[] = {"/FT/Tx/T(a\"b)/V(x </textarea> & y)",
                                 "/FT/Tx/T(secret)/Ff 8192/V(hunter2)",
@@ -184,6 +206,25 @@ TEST_F(Html, EachPageCanBeReachedInEveryPageMode) {
   EXPECT_EQ(seen[2].answer, "Page 1 a%20%231.htm 0");
   EXPECT_EQ(seen[3].answer, "Page 2 a%20%23.htm|a%20%232.htm 0");
   EXPECT_EQ(seen[4].answer, "Page 3 a%20%231.htm 0");
+}
+
+TEST_F(Html, ALinkOfAHostLeadsToItsPage) {
+  document = MakePages(3);
+  AddText(document.GetPage(1), "there", {500, 500, 5000, 900})
+      .Attribute("HyperLink")
+      .SetValue("Pages[2]");
+  Classic("layers.htm", 1);
+  Classic("single.htm", 2);
+  Classic("many.htm", 3);
+  const std::string link = "page.links[0].getAttribute('href')";
+  const std::vector<SeenPage> seen = ShowInBrowser(
+      folder, {{"layers.htm", "(page.links[0].onclick(), " + words_of_page + ".trim())"},
+               {"single.htm",
+                link + " + ' ' + Math.round(page.querySelector(" + link + ").offsetTop / 1000)"},
+               {"many.htm", link}});
+  EXPECT_EQ(seen[0].answer, "Page 2");
+  EXPECT_EQ(seen[1].answer, "#Page2 1");
+  EXPECT_EQ(seen[2].answer, "many1.htm");
 }
 
 TEST_F(Html, ParagraphsAndTablesAreElementsOfTheirKind) {

@@ -231,6 +231,24 @@ TEST(RtfExport, ColumnsOfRunningTextFlowOneAfterTheOther) {
   EXPECT_FALSE(document.Modified());
 }
 
+// An indented summary, the number of a heading at its left, and wider text below both.
+TEST(RtfExport, NoParagraphReachesOutOfItsColumn) {
+  std::string content;
+  for (int line = 0; line < 3; ++line) {
+    content += SmallText(16, 90 - 6 * line, "a summary of all that is");
+    content += SmallText(10, 60 - 6 * line, "and this is what the text has");
+  }
+  for (int line = 0; line < 9; ++line)
+    content += SmallText(105, 90 - 6 * line, "the second column has words");
+  content += SmallText(10, 68, "1") + SmallText(18, 68, "Introduction");
+  IqvDocument document = SamplePage{content}.Open();
+  for (const auto option : {qvRtfExportOptionFullRTF, qvRtfExportOptionRTFText}) {
+    const std::string rtf = ExportedAs(document, option);
+    EXPECT_THAT(rtf, HasSubstr("\\cols2"));
+    EXPECT_THAT(rtf, Not(testing::ContainsRegex("\\\\ri-[0-9][0-9][0-9][0-9]")));
+  }
+}
+
 TEST(RtfExport, RowsOfATableStayRows) {
   std::string content;
   for (int row = 0; row < 6; ++row) {

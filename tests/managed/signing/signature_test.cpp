@@ -97,6 +97,24 @@ TEST_F(Signing, OthersAcceptEachModeWithEachKey) {
   }
 }
 
+TEST_F(Signing, HoldsInAnArchive) {
+  for (const bool is_by_pages : {false, true}) {
+    IqvDocument document = OpenExample("form");
+    document.Attribute("PDFALevel").SetValue(3);
+    ASSERT_TRUE(document.DigitalSignature("grace", "", "", "", -1, 0, 0, 0, 0));
+    const auto stream = std::make_shared<IqvMemoryStream>();
+    if (is_by_pages) {
+      ASSERT_TRUE(document.StartSave(stream, IqvFileSaveOption::qvFileSavePDFA) &&
+                  document.SavePageNumber(1) && document.EndSave());
+    } else {
+      ASSERT_TRUE(document.Save(*stream, IqvFileSaveOption::qvFileSavePDFA));
+    }
+    const SavedFile saved(*stream);
+    EXPECT_THAT(saved.Ask("pdfsig -nocert {}"), IsWhollyValid());
+    EXPECT_THAT(saved.Ask("pdfinfo -meta {}"), HasSubstr("pdfaid:part>3"));
+  }
+}
+
 TEST_F(Signing, AVisibleOneSaysWhoWhyAndWhere) {
   IqvDocument document = OpenExample("letter");
   AddBox(document.GetPage(2), {6000, 6900, 8000, 7400}, IqvColor(0, 255, 0));

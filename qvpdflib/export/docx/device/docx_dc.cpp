@@ -167,6 +167,7 @@ void zwDocxDC::StartPage(int, int) {
   const bool is_turned = document_.Pdf().GetPagePtr(index)->GetPageFormat().IsQuarterTurn();
   package_->BeginPage(area.Width(), area.Height(), area.Height() < area.Width() || is_turned);
   package_->Layout().unit = unit;
+  package_->Layout().document_unit = shown.unit;
   page_box_ = package_->Layout().GetDrawnArea();
   link_ = nullptr;
   groups_.Clear();

@@ -203,8 +203,6 @@ void zwDocxPageLayout::BuildSections() {
 void zwDocxPageLayout::ComputeBodyBox() {
   DocxBox body = GetDefaultBodyBox();
   if (!sections.empty()) {
-    // Room for what ends a page, and for the small differences between readers.
-    constexpr int spare = 120;
     DocxBox flow;
     for (const zwDocxElementWriter* element : elements) {
       if (!element->IsFlowTag()) continue;
@@ -237,7 +235,7 @@ void zwDocxPageLayout::ComputeBodyBox() {
     const int end = footer.IsGenerated() ? footer.extent - distance
                     : is_multi_column    ? PageHeight()
                                          : PageHeight() - std::min(body.top, default_margin);
-    body.bottom = std::min(std::max(end, flow.bottom + spare), PageHeight());
+    body.bottom = std::min(std::max(end, flow.bottom + room_at_end), PageHeight());
   }
   page_section.contentBox = body;
 }

@@ -1,5 +1,6 @@
 #include "export/docx/layout/page_layout.h"
 
+#include "export/docx/groups/dense_drawings.h"
 #include "export/docx/groups/ruled_table.h"
 #include "export/docx/layout/page_output.h"
 #include "export/docx/package/docx_package.h"
@@ -49,12 +50,13 @@ DocxBox zwDocxPageLayout::GetDefaultBodyBox() const {
 bool zwDocxPageLayout::Admit(zwDocxElementWriter& element) {
   element.layout = this;
   element.drawOrder = ++draw_count_;
-  if (element.Width() < 10 && element.Height() < 10) return false;
   return element.bounds.Meets({0, 0, PageWidth(), PageHeight()});
 }
 
 zwDocxShapeWriter* zwDocxPageLayout::AddShape(std::unique_ptr<zwDocxShapeWriter> shape) {
-  if (!Admit(*shape) || text_reader_->TakeUnderscore(*shape)) return nullptr;
+  if (!Admit(*shape) || std::max(shape->Width(), shape->Height()) < 10 ||
+      text_reader_->TakeUnderscore(*shape))
+    return nullptr;
   shapes.Add(&Keep(std::move(shape)));
   return shapes.back();
 }
@@ -240,6 +242,7 @@ void zwDocxPageLayout::PlaceElements() {
   }
   ResolveOverlaps();
   FinalizePlacements();
+  zwDocxRenderDenseDrawings(*this);
 }
 
 void zwDocxPageLayout::WritePage(zwDocxWriter& out, const zwDocxPageLayout* before) {

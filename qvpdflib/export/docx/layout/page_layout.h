@@ -28,6 +28,8 @@ class zwDocxWriter;
 class zwDocxPageLayout {
  public:
   static constexpr int default_margin = 1440;
+  // Below what flows, for what ends a page and for the small differences between readers.
+  static constexpr int room_at_end = 120;
 
   zwDocxPageLayout(DocxPackage& package, int page_index, int width, int height, bool landscape);
   ~zwDocxPageLayout();
@@ -47,6 +49,8 @@ class zwDocxPageLayout {
 
   // How many twips on paper a twip of the drawing calls is. All elements are measured on paper.
   double unit = 1;
+  // The same where it isn't made smaller to fit onto the largest paper.
+  double document_unit = 1;
   qvMatrix ToPaper() const { return qvMatrix::Scale(unit, unit); }
   qvRectF GetDrawnArea() const;
   zwDocxTextReader& Text() { return *text_reader_; }

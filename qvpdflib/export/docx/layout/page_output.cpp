@@ -1,5 +1,8 @@
 #include "export/docx/layout/page_output.h"
 
+#include <algorithm>
+#include <span>
+
 #include "export/docx/groups/ruled_table.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -36,6 +39,25 @@ std::vector<zwDocxElementWriter*> GetFlowMembers(const zwDocxSectionColumn& colu
       std::swap(members[i - 1], members[i]);
   }
   return members;
+}
+
+// Lines that run down the page are read from the right, and those that run up from the left. They
+// take the places that such lines have among the others.
+void OrderUprightLines(std::span<zwDocxElementWriter*> elements, int rotation) {
+  const auto runs_so = [=](const zwDocxElementWriter* element) {
+    const zwDocxParagraph* const paragraph = element->AsParagraph();
+    return paragraph && paragraph->rotation == rotation;
+  };
+  std::vector<zwDocxElementWriter*> lines;
+  std::ranges::copy_if(elements, std::back_inserter(lines), runs_so);
+  std::ranges::stable_sort(lines, {}, [=](const zwDocxElementWriter* line) {
+    const DocxBox& box = line->bounds;
+    return rotation < 0 ? std::pair(-box.right, box.top) : std::pair(box.left, -box.bottom);
+  });
+  auto next = lines.begin();
+  for (zwDocxElementWriter*& element : elements) {
+    if (runs_so(element)) element = *next++;
+  }
 }
 
 int GetFlowTop(const zwDocxSectionWriter& section) {
@@ -218,7 +240,7 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
   int height = 1;
   if (page_.HasBandForItself(group)) {
     y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(group.bounds.top), line_height_);
-    height = std::max(bottom - y_, 1);
+    height = GetHeightOfDrawing(bottom);
   }
   paragraphs_.OpenLineOfDrawing(height);
   const qvPoint origin{area.left, y_};
@@ -231,10 +253,15 @@ void zwDocxPageOutput::WriteFlowGroup(const zwDocxShapesGroupWriter& group, cons
   y_ += height;
 }
 
+// Of the line that holds it. One that reaches down to the paper's edge may hang out of its line.
+int zwDocxPageOutput::GetHeightOfDrawing(int bottom) const {
+  return std::max(std::min(bottom, page_.PageHeight() - page_.room_at_end) - y_, 1);
+}
+
 // It hangs on a line of its own height, which goes to the next page as a whole.
 void zwDocxPageOutput::WriteFigure(const zwDocxFigure& figure, const DocxBox& area, int bottom) {
   y_ += paragraphs_.WriteVerticalSpace(AdvanceTo(figure.bounds.top), line_height_);
-  const int height = std::max(bottom - y_, 1);
+  const int height = GetHeightOfDrawing(bottom);
   const qvPoint origin{area.left, y_};
   paragraphs_.OpenLineOfDrawing(height);
   for (zwDocxElementWriter* const part : page_.elements) {
@@ -349,13 +376,17 @@ void zwDocxPageOutput::WriteAbsoluteElements(DocxGroupTag tag) {
 
 void zwDocxPageOutput::WritePlacedElements(
     const std::function<bool(const zwDocxElementWriter&)>& test) {
+  std::vector<zwDocxElementWriter*> placed;
+  std::ranges::copy_if(page_.elements, std::back_inserter(placed),
+                       [&](const auto* element) { return !element->figure && test(*element); });
+  for (const int rotation : {-90, 90})
+    OrderUprightLines(placed, rotation);
   // Frames hang on the next paragraph that is none. Readers give up on one that holds hundreds.
   constexpr int most_on_one_paragraph = 20;
   int frames = 0;
   std::size_t written = 0;
   bool is_late = false;
-  for (zwDocxElementWriter* element : page_.elements) {
-    if (element->figure || !test(*element)) continue;
+  for (zwDocxElementWriter* const element : placed) {
     zwDocxParagraph* const paragraph = element->AsParagraph();
     // An entry of a table of contents may have the end of its field.
     is_late = is_late || !page_.HasTimeFor(written++);

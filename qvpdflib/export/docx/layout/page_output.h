@@ -31,6 +31,7 @@ class zwDocxPageOutput {
   void WriteColumn(const zwDocxSectionColumn& column, const DocxBox& area, bool continues);
   void WriteFlowParagraph(zwDocxParagraph& paragraph, const DocxBox& area);
   void WriteFlowTable(const DocxTable& table, const DocxBox& area);
+  int GetHeightOfDrawing(int bottom) const;
   void WriteFigure(const zwDocxFigure& figure, const DocxBox& area, int bottom);
   void WriteFlowGroup(const zwDocxShapesGroupWriter& group, const DocxBox& area, int bottom);
   void WriteColumnBreak();

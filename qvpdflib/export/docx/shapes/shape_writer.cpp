@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int kPathSquare = 1000;
-constexpr int kLargestKeptDrawing = 1000;  // twips; nothing larger becomes a bullet
 
 COLORREF WithOpacity(COLORREF color, float opacity) {
   const long alpha = std::lround(qvOpacity(color) * opacity * 255);
@@ -147,7 +146,7 @@ zwDocxShapeWriter::zwDocxShapeWriter(std::shared_ptr<const qvKeptDrawing> path,
       fill_color = WithOpacity(fill.color, alpha);
     }
   }
-  if (std::max(Width(), Height()) <= kLargestKeptDrawing) drawing = std::move(path);
+  drawing = std::move(path);
 }
 
 zwDocxShapeWriter::zwDocxShapeWriter(const qvRectF& box, DocxRelationship part)

@@ -89,7 +89,7 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   // A picture as DrawingML, at its place on the page.
   void WriteDrawingMLAnchor(zwDocxWriter& out) const;
 
-  std::shared_ptr<const qvKeptDrawing> drawing;  // of a small path
+  std::shared_ptr<const qvKeptDrawing> drawing;  // of a path
   zwDocxShapesGroupWriter* group = nullptr;      // the one that holds it
   zwDocxParagraph* caption = nullptr;            // that stays below a picture
   bool behind_text = false;

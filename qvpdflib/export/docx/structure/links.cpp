@@ -64,6 +64,7 @@ const zwDocxHyperlinkWriter* zwDocxLinks::AddHyperlink(std::string_view text) {
     }
     return &link->second;
   }
+  if (!qvIsSafeLink(text)) return nullptr;
   const auto [link, is_new] = to_addresses_.try_emplace(qvMakeLinkUri(text));
   if (is_new) {
     link->second.relationship_ = {

@@ -100,10 +100,11 @@ std::shared_ptr<const DocxShapeLook> MakeBulletPicture(const zwDocxShapesGroupWr
   if (group.shapes.size() == 1 && group.shapes[0]->IsPicture())
     return std::make_shared<DocxShapeLook>(*group.shapes[0]);
   constexpr float thinnest = 10;
+  constexpr int largest = 1000;
   zwDocxGraphics::Drawings drawings;
   qvRectF area;
   for (const zwDocxShapeWriter* const shape : group.shapes) {
-    if (!shape->drawing) return nullptr;
+    if (!shape->drawing || std::max(shape->Width(), shape->Height()) > largest) return nullptr;
     drawings.push_back(shape->drawing);
     // A sharp corner could reach much farther, but a picture with empty edges needs a wider indent.
     const float edge = std::max(shape->drawing->pen.GetWidth(), thinnest);
@@ -154,6 +155,17 @@ void LeaveTextBelowLabel(zwDocxParagraph& item, const zwDocxTextWriter& label) {
   }
   text.FirstRun().join_reason = "it stands below the label of a short item";
   item.layout->paragraphs.Add(&text);
+}
+
+// The line above or below begins with it, too; sentences seldom break before two dashes in turn.
+bool IsRepeated(const zwDocxTextWriter& label) {
+  const DocxBox& box = label.bounds;
+  const int reach = 2 * label.textHeight;
+  return label.layout->runs.Any(
+      {box.left, box.top - reach, box.right, box.bottom + reach}, [&](const auto& other) {
+        return &other != &label && other.text == label.text && !other.IsSameBaseline(label) &&
+               zwDocxIsNear(other.bounds.left, box.left, 20);
+      });
 }
 
 bool IsSameBulletPicture(const DocxShapeLook& a, const DocxShapeLook& b) {
@@ -272,7 +284,8 @@ void zwDocxLists::ConfirmParagraphLabel(zwDocxParagraph& paragraph) {
   const bool is_counted =
       may_be_name && label.marker->value != 1 ? FollowsItem(*label.marker) : IsInSequence(label);
   // In a sentence, a blank follows the dash.
-  const bool stands_apart = !IsNumbered(label.marker->kind) && gap.Width() > 2 * text.metrics.blank;
+  const bool stands_apart = !IsNumbered(label.marker->kind) &&
+                            (gap.Width() > 2 * text.metrics.blank || IsRepeated(label));
   const bool is_sure = (IsSureBullet(label.text) || stands_apart || is_counted ||
                         (text.StartsSentence() && !may_be_name)) &&
                        !EndsLikeLabel(label, text);

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int least_text_height = 31;
+constexpr float least_text_height = 31;    // in the document, however small its paper becomes
 constexpr float largest_font_size = 1638;  // that readers take
 
 // Counter-clockwise, in whole degrees; what is less than one off a quarter turn is that turn.
@@ -122,11 +122,11 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     names_sign_ = text.size() == 1 && text[0] > u' ' && !stood_for_.empty() &&
                   std::ranges::all_of(stood_for_, &qvStoodFor::is_blank);
     if (!stood_for_.empty() && AddWords(text, std::exchange(stood_for_, {}))) return;
+    const float height = place.size * (look_.font->Ascent() + look_.font->Descent());
+    if (text.empty() || !(height * static_cast<float>(layout_.document_unit) >= least_text_height))
+      return;
     const float size =
         std::min(place.size * static_cast<float>(layout_.unit), qvPointsToTwips(largest_font_size));
-    if (text.empty() ||
-        !(size * (look_.font->Ascent() + look_.font->Descent()) >= least_text_height))
-      return;
     if (starts_string_) {
       rotation_ = RotationOf(place.direction);
       to_level_ = qvMatrix::Translation(-look_.origin.x, -look_.origin.y)

@@ -69,6 +69,13 @@ void qvRtfLayoutRenderer::EndSection(const SectionLayout& section) {
 
 // ---- Elements ----
 
+// A text that is wider than its column is wrapped in it; what would lie beyond gets hidden.
+std::int32_t qvRtfLayoutRenderer::GetRightIndent(std::int32_t right) const {
+  constexpr std::int32_t farthest = -200;
+  const std::int32_t indent = right_ - right;
+  return HasColumns() && !IsLastColumn() ? std::max(indent, farthest) : indent;
+}
+
 void qvRtfLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRect& box) {
   // A line takes a little more than its letters where there is room, and less where there is none.
   const std::int32_t height = std::clamp(box.bottom - reached_, std::max(box.Height() * 4 / 5, 1),
@@ -78,7 +85,7 @@ void qvRtfLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRec
   Advance(height);
   // A face that is a little wider than it was measured must not make the line wrap.
   constexpr std::int32_t spare = 200;
-  if (box.right + spare > right_) paragraph += qvRtfWord("ri", right_ - box.right - spare);
+  if (box.right + spare > right_) paragraph += qvRtfWord("ri", GetRightIndent(box.right + spare));
 
   qvRtfTextWriter text(dc_.GetResources(), qvRtfTextWriter::Fit::Runs);
   for (const auto& [block, continues] : pieces) {
@@ -106,7 +113,8 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
     tabs += qvRtfWord("tx", stop - left_);
   text.AddBlock(paragraph, paragraph.box.right - left, stops);
   dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
-            qvRtfWord("li", left - left_) + qvRtfWord("ri", right_ - paragraph.box.right - spare) +
+            qvRtfWord("li", left - left_) +
+            qvRtfWord("ri", GetRightIndent(paragraph.box.right + spare)) +
             qvRtfWord("sl", -height) + tabs + qvRtfDirection(paragraph) +
             qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
             "\\par\r\n");

@@ -22,6 +22,8 @@ class qvRtfLayoutRenderer : public qvFlowRenderer {
 
   std::int32_t TakeRoomDownTo(std::int32_t top);
   void Advance(std::int32_t height);
+  // Of a paragraph that ends there.
+  std::int32_t GetRightIndent(std::int32_t right) const;
 
   qvRtfDC& dc_;
   // On the page: how far down the reader has come, and the edges of its column.

@@ -33,6 +33,36 @@ void UseClassicTable(qvPDFDocument& document, Log& log) {
   log.Say("Info: Removing compressed object streams and XRefs");
 }
 
+// Leaves only what tells of the one device that the colours are made for, first in the words of the
+// standard. False when the document has no profile of one, or none that the part allows.
+bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
+  const auto& intents = catalog.OutputIntents;
+  const auto is_usable = [&](const qvPDFOutputIntent* intent) {
+    return intent && intent->DestOutputProfile.Get() &&
+           qvIsProfileOfDevice(*intent->DestOutputProfile.Get(), part);
+  };
+  std::size_t index = 0;
+  while (index < intents.GetCount() && !is_usable(intents.Get(index)))
+    ++index;
+  if (index == intents.GetCount()) return false;
+  const qvRef<qvPDFOutputIntent> kept(intents.Get(index));
+  const auto own = qvMakeRef<qvPDFOutputIntent>();
+  own->CopyFrom(*kept);
+  own->S = "GTS_PDFA1";
+  std::vector<qvRef<qvPDFOutputIntent>> others;
+  for (std::size_t i = 0; i < intents.GetCount(); ++i) {
+    qvPDFOutputIntent* const other = intents.Get(i);
+    if (other && other->S != "GTS_PDFA1" &&
+        other->DestOutputProfile.Get() == kept->DestOutputProfile.Get())
+      others.emplace_back(other);
+  }
+  catalog.OutputIntents.RemoveAll();
+  catalog.OutputIntents.Add(own);
+  for (const qvRef<qvPDFOutputIntent>& other : others)
+    catalog.OutputIntents.Add(other);
+  return true;
+}
+
 }  // namespace
 
 std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& log_text) {
@@ -40,6 +70,7 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
   std::uint32_t result = 0;
   Log log(log_text);
   const bool is_third_part = save_settings_.claim.part == 3;
+  save_settings_.archive_part = std::max(save_settings_.claim.part, 1);
   ChangeVersion(*this, is_third_part ? "1.7" : "1.4", log);
   if (!is_third_part) UseClassicTable(*this, log);
   if (GetFileIdentifier(0).find_first_not_of('\0') == std::string::npos) {
@@ -59,11 +90,14 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
   }
 
   qvPDFCatalog& catalog = save_settings_.alternates.Of(GetCatalog());
-  catalog.OutputIntents.RemoveAll();
-  if (auto intent = qvCreateDefaultOutputIntent()) {
+  if (KeepOutputIntent(catalog, save_settings_.archive_part)) {
+    log.Say("Info: OutputIntent of the document kept");
+  } else if (auto intent = qvCreateDefaultOutputIntent()) {
+    catalog.OutputIntents.RemoveAll();
     catalog.OutputIntents.Add(std::move(intent));
     log.Say("Info: OutputIntent created with default ICC profile");
   } else {
+    catalog.OutputIntents.RemoveAll();
     result |= ConvertWithoutProfile;
     log.Say("Error: Cannot locate default ICC profile needed to create OutputIntent object");
     if (!goes_on) return result;
@@ -93,7 +127,7 @@ void qvPDFDocument::ConvertToPdf14(std::string& log_text) {
   Log log(log_text);
   ChangeVersion(*this, "1.4", log);
   UseClassicTable(*this, log);
-  save_settings_.conformance = PDFConformance::XMP;
+  save_settings_.conformance = PDFConformance::PDF14;
   log.Say("Info: Metadata stream created");
   qvLeaveOutLayers(*this, log_text);
   qvPDFCatalog& catalog = save_settings_.alternates.Of(GetCatalog());

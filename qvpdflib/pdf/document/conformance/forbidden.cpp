@@ -255,12 +255,13 @@ class ForbiddenSearch {
     }
   }
 
-  static bool IsTranslucent(const qvPDFResource& resource) {
+  bool IsTranslucent(const qvPDFResource& resource) const {
     if (const auto* const state = dynamic_cast<const qvPDFExtGState*>(&resource))
       return state->CA != 1 || state->ca != 1 || state->GetSoftMask() ||
              state->GetBlendMode() != BlendMode::Normal;
     const auto* const image = dynamic_cast<const qvPDFImage*>(&resource);
-    return image && (image->SMask.Get() || image->GetGroup());
+    // The groups of a file that is converted go where nothing else is transparent.
+    return image && (image->SMask.Get() || (only_new_ && image->GetGroup()));
   }
 
   qvPDFDocument& document_;
@@ -300,7 +301,7 @@ void qvLeaveOutLayers(qvPDFDocument& document, std::string& log) {
     Say(log, "What was for the screen only is printed from this file: " + not_printed);
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   alternates.Of(document.GetCatalog()).OCProperties.Clear();
-  if (hidden.empty()) return;
+  // A layer may also hide something by being on.
   document.GetSaveSettings().has_layers = false;
   ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
     const qvRef<qvPDFProperties> layer =

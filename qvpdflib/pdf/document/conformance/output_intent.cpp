@@ -3,6 +3,9 @@
 #include <lcms2.h>
 
 #include <algorithm>
+#include <memory>
+
+#include "imaging/color/cmyk.h"
 
 std::span<const DictionaryEntries> qvPDFDestOutputProfile::GetKeyTable() const {
   using enum KeyType;
@@ -34,9 +37,14 @@ std::span<const DictionaryEntries> qvPDFOutputIntent::GetKeyTable() const {
 }
 // ---- The default -----------------------------------------------------------------------
 
-static Bytes MakeScreenProfile() {
-  const auto close = [](void* profile) { cmsCloseProfile(profile); };
-  const std::unique_ptr<void, decltype(close)> profile(cmsCreate_sRGBProfile(), close);
+namespace {
+
+struct ProfileCloser {
+  void operator()(void* profile) const { cmsCloseProfile(profile); }
+};
+using Profile = std::unique_ptr<void, ProfileCloser>;
+
+Bytes WriteProfile(const Profile& profile) {
   if (!profile) return {};
   cmsSetProfileVersion(profile.get(), 2.1);  // the oldest standards allow no newer one
   cmsUInt32Number length = 0;
@@ -50,8 +58,75 @@ static Bytes MakeScreenProfile() {
   return bytes;
 }
 
+struct TransformCloser {
+  void operator()(void* transform) const { cmsDeleteTransform(transform); }
+};
+
+// The place of those inks among the colours that the eye can tell apart.
+cmsInt32Number MeasureInks(const cmsUInt16Number in[], cmsUInt16Number out[], void* to_lab) {
+  constexpr double most = 65535;
+  const qvRGB shown = qvCMYKToRGB(in[0] / most, in[1] / most, in[2] / most, in[3] / most);
+  const double light[] = {shown.red, shown.green, shown.blue};
+  cmsCIELab color;
+  cmsDoTransform(to_lab, light, &color, 1);
+  cmsFloat2LabEncodedV2(out, &color);
+  return TRUE;
+}
+
+}  // namespace
+
+Bytes qvMakeScreenProfile() {
+  return WriteProfile(Profile(cmsCreate_sRGBProfile()));
+}
+
+Bytes qvMakeInkProfile() {
+  constexpr cmsUInt32Number steps = 9;
+  const Profile screen(cmsCreate_sRGBProfile());
+  const Profile lab(cmsCreateLab4Profile(nullptr));
+  const Profile profile(cmsCreateProfilePlaceholder(nullptr));
+  if (!screen || !lab || !profile) return {};
+  const std::unique_ptr<void, TransformCloser> to_lab(
+      cmsCreateTransform(screen.get(), TYPE_RGB_DBL, lab.get(), TYPE_Lab_DBL,
+                         INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE));
+  const auto free_table = [](cmsPipeline* table) { cmsPipelineFree(table); };
+  const std::unique_ptr<cmsPipeline, decltype(free_table)> table(cmsPipelineAlloc(nullptr, 4, 3));
+  cmsStage* const colors = cmsStageAllocCLut16bit(nullptr, steps, 4, 3, nullptr);
+  if (!to_lab || !table || !colors) return {};
+  cmsStageSampleCLut16bit(colors, MeasureInks, to_lab.get(), 0);
+  cmsPipelineInsertStage(table.get(), cmsAT_END, colors);
+
+  const auto free_text = [](cmsMLU* text) { cmsMLUfree(text); };
+  const std::unique_ptr<cmsMLU, decltype(free_text)> name(cmsMLUalloc(nullptr, 1));
+  const std::unique_ptr<cmsMLU, decltype(free_text)> rights(cmsMLUalloc(nullptr, 1));
+  cmsMLUsetASCII(name.get(), "en", "US", "Inks as the screen shows them");
+  cmsMLUsetASCII(rights.get(), "en", "US", "No copyright, use freely");
+  cmsSetProfileVersion(profile.get(), 2.1);
+  cmsSetDeviceClass(profile.get(), cmsSigInputClass);
+  cmsSetColorSpace(profile.get(), cmsSigCmykData);
+  cmsSetPCS(profile.get(), cmsSigLabData);
+  cmsWriteTag(profile.get(), cmsSigProfileDescriptionTag, name.get());
+  cmsWriteTag(profile.get(), cmsSigCopyrightTag, rights.get());
+  cmsWriteTag(profile.get(), cmsSigMediaWhitePointTag, cmsD50_XYZ());
+  cmsWriteTag(profile.get(), cmsSigAToB0Tag, table.get());
+  return WriteProfile(profile);
+}
+
+bool qvIsProfileOfDevice(qvPDFDestOutputProfile& profile, int part) {
+  const qvPDFStreamBody* const body = profile.FindBody();
+  const std::optional<Bytes> data = body ? body->GetData() : std::nullopt;
+  constexpr std::size_t head = 128;
+  if (!data || data->size() < head) return false;
+  const std::string_view text(reinterpret_cast<const char*>(data->data()), head);
+  const std::string_view device = text.substr(12, 4);
+  const std::string_view colors = text.substr(16, 4);
+  const int components = colors == "CMYK" ? 4 : colors == "RGB " ? 3 : colors == "GRAY" ? 1 : 0;
+  const int newest_version = part == 1 ? 2 : 4;
+  return text.substr(36, 4) == "acsp" && (device == "prtr" || device == "mntr") &&
+         components != 0 && components == profile.N && (*data)[8] <= newest_version;
+}
+
 qvRef<qvPDFOutputIntent> qvCreateDefaultOutputIntent() {
-  Bytes bytes = MakeScreenProfile();
+  Bytes bytes = qvMakeScreenProfile();
   if (bytes.empty()) return {};
   auto profile = qvMakeRef<qvPDFDestOutputProfile>();
   profile->N = 3;

@@ -28,3 +28,12 @@ class qvPDFOutputIntent : public qvPDFCoreObject {
 
 // That of ordinary screens: sRGB. Null when there is no memory for it.
 qvRef<qvPDFOutputIntent> qvCreateDefaultOutputIntent();
+
+// Does it tell of the colours of a screen or printer, in a form that the part of PDF/A allows?
+bool qvIsProfileOfDevice(qvPDFDestOutputProfile& profile, int part);
+
+// ---- Profiles, as files have them; empty when there is no memory ----
+// sRGB.
+Bytes qvMakeScreenProfile();
+// Of cyan, magenta, yellow and black without a profile: the colours in which the engine shows them.
+Bytes qvMakeInkProfile();

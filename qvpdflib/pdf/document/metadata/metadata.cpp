@@ -4,6 +4,7 @@
 #include "core/text/dates.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/metadata/kept_properties.h"
 #include "pdf/document/metadata/saved_info.h"
 #include "platform/text.h"
 
@@ -248,14 +249,20 @@ void qvPDFMetadata::Follow(const qvPDFDocInfo& info, const qvPDFDocInfo& former)
   SetPacket(packet);
 }
 
+// The information dictionary as the document's file has it.
+static void ReadFormerInfo(qvPDFDocument& document, const qvPDFDocInfo& info,
+                           qvPDFDocInfo& former) {
+  if (info.GetSourceNumber()) former.Read(*info.GetSource(), info.GetSourceNumber());
+  if (info.StandsInPlace()) qvReadSavedInfo(document, former);
+}
+
 // What the host has changed since the document was opened; all else in the packet stays.
 static void FollowInfo(qvPDFDocument& document) {
   qvPDFMetadata* const own = document.GetCatalog().Metadata.Get();
   const auto* const info = dynamic_cast<const qvPDFDocInfo*>(&document.GetInfo());
   if (!own || own->GetSourceNumber() == 0 || !info) return;
   qvPDFDocInfo former;
-  if (info->GetSourceNumber()) former.Read(*info->GetSource(), info->GetSourceNumber());
-  if (info->StandsInPlace()) qvReadSavedInfo(document, former);
+  ReadFormerInfo(document, *info, former);
   if (std::ranges::any_of(described, [&](const auto& one) { return IsNew(one, *info, former); }))
     document.GetSaveSettings().alternates.Of(*own).Follow(*info, former);
 }
@@ -282,15 +289,26 @@ void qvPrepareMetadata(qvPDFDocument& document, PDFConformance mode, qvPDFClaim 
   if (is_archive && !has_level) claim.level = std::string("B");
   claim.is_accessible = mode == PDFConformance::PDFUA;
   auto metadata = qvMakeRef<qvPDFMetadata>();
+  std::vector<std::string_view> gone;
   if (auto* const info = dynamic_cast<qvPDFDocInfo*>(&document.GetInfo())) {
     qvPDFDocInfo all;
     all.CopyFrom(*info);
-    for (const Described& one : described)
+    qvPDFDocInfo former;
+    ReadFormerInfo(document, *info, former);
+    for (const Described& one : described) {
       all.*one.text = qvGetInfoText(document, one.text);
+      gone.push_back(one.name);
+      if (IsNew(one, *info, former)) gone.push_back(one.other_name);
+    }
     metadata->MakePacket(all, claim);
   }
   std::string packet = metadata->GetPacket();
   if (const std::size_t end = packet.rfind("</rdf:RDF>"); end != packet.npos)
-    metadata->SetPacket(packet.insert(end, document.GetSaveSettings().extra_metadata));
+    packet.insert(end, document.GetSaveSettings().extra_metadata);
+  // Who converts a document wants it to remain what it is.
+  const bool is_converted = mode != PDFConformance::XMP || document.GetSaveSettings().archive_part;
+  if (const qvPDFMetadata* const own = document.GetCatalog().Metadata.Get(); own && is_converted)
+    packet = qvKeepProperties(std::move(packet), own->GetPacket(), gone, claim.part);
+  metadata->SetPacket(packet);
   catalog.Metadata.Set(std::move(metadata));
 }

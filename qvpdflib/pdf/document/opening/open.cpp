@@ -103,6 +103,14 @@ void qvPDFOpener::PrepareRepair() {
 
 // ---- The file's own data ---------------------------------------------------------------
 
+// "1.4" for what no version of the format is called.
+static std::string MendVersion(std::string_view version) {
+  std::string digits(version);
+  std::erase(digits, '.');
+  const bool is_sound = digits.size() == 2 && (digits[0] == '1' || digits[0] == '2');
+  return is_sound ? digits.insert(1, ".") : "1.4";
+}
+
 bool qvPDFOpener::FindHeader() {
   StreamWrapper& main = source_.GetMainStream();
   main.Rewind(StreamAccess::Read);
@@ -122,7 +130,7 @@ bool qvPDFOpener::FindHeader() {
   std::string_view version = start.substr(position + 4, 8);
   if (version.starts_with('-')) version.remove_prefix(1);
   version = version.substr(0, version.find_first_not_of("0123456789."));
-  if (!version.empty()) document_.SetVersion(version);
+  document_.SetVersion(MendVersion(version));
   source_.GetXref().SetFileOffset(static_cast<std::int64_t>(position));
   return true;
 }

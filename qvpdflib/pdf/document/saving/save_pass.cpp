@@ -335,8 +335,22 @@ bool qvPDFSavePass::WriteAnnotationsOfCopies() {
   return target_.WritePending();
 }
 
+// What the root of the document's own tree says beside its pages. Other keys may lead there for it.
+qvDictionary qvPDFSavePass::GetOwnKeysOfRoot() const {
+  qvPDFSource* const source = document_.GetSource();
+  const std::uint32_t root = source ? document_.GetPageList().FindRoot(*source) : 0;
+  const qvVariant value = root ? source->Resolve(qvVariant::Reference(root)) : qvVariant();
+  qvDictionary keys = value.GetDictionary() ? *value.GetDictionary() : qvDictionary();
+  // The pages have what they inherit.
+  for (const char* const key :
+       {"Type", "Count", "Kids", "Parent", "Rotate", "Resources", "MediaBox", "CropBox"})
+    keys.Remove(key);
+  return keys;
+}
+
 // Each node has its pages and, as its last kid, the node that goes on.
-void qvPDFSavePass::WritePageTree() {
+bool qvPDFSavePass::WritePageTree() {
+  const qvDictionary own_keys = GetOwnKeysOfRoot();
   const std::int32_t rotation = document_.GetPageFormat().Rotation;
   const auto reference = [](std::uint32_t number) { return std::to_string(number) + " 0 R"; };
   std::size_t place = 0;
@@ -349,10 +363,14 @@ void qvPDFSavePass::WritePageTree() {
     for (; place < end; ++place)
       text += reference(page_numbers_[place]) + " ";
     if (place < pages_.size()) text += reference(node_numbers_[node + 1]);
-    text += "]\n>>";
-    target_.BeginObject(node_numbers_[node], false).WriteString(text);
+    text += "]\n";
+    StreamWrapper& stream = target_.BeginObject(node_numbers_[node], false);
+    stream.WriteString(text);
+    if (node == 0) stream.WriteKeys(own_keys, document_.GetSource());
+    stream.WriteString(">>");
     target_.EndObject();
   }
+  return target_.WritePending();
 }
 
 // ---- The document's own objects --------------------------------------------------------
@@ -443,7 +461,9 @@ void qvPDFSavePass::PrepareInfo() {
     const std::int64_t now = document_.GetSaveTime();
     qvPDFCoreObject& info = document_.GetInfo();
     SetDate(info, "ModDate", now);
-    if (!HasDate(info, "CreationDate")) SetDate(info, "CreationDate", now);
+    // One that came without a date was made some time before.
+    if (!document_.GetSource() && !HasDate(info, "CreationDate"))
+      SetDate(info, "CreationDate", now);
   }
   qvPrepareMetadata(document_, settings.conformance, settings.claim);
 }
@@ -469,7 +489,7 @@ bool qvPDFSavePass::WriteEnd() {
     target_.EndObject();
   }
   if (!WriteLayers() || !WriteInfo() || !WritePrivateData()) return false;
-  WritePageTree();
+  if (!WritePageTree()) return false;
   section_.id[0] = document_.GetFileIdentifier(0);
   section_.id[1] = document_.GetFileIdentifier(1);
   return target_.saveContainerObjects() && qvWriteXrefSection(target_, section_);

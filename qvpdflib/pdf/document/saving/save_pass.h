@@ -73,7 +73,8 @@ class qvPDFSavePass {
   bool WriteAnnotationsOfCopies();
   bool WriteInfo();
   bool WritePrivateData();
-  void WritePageTree();
+  qvDictionary GetOwnKeysOfRoot() const;
+  bool WritePageTree();
   bool WriteEnd();
 
   qvPDFDocument& document_;

@@ -31,6 +31,8 @@ struct qvPDFSaveSettings {
   // Whether there will be metadata, and which standard it claims.
   PDFConformance conformance = PDFConformance::External;
   qvPDFClaim claim;
+  // The part of PDF/A whose rules the finished file is brought to; 0 = none.
+  int archive_part = 0;
   // Numbers of the pages that are saved, from 1 on, in their new order; empty = all.
   std::vector<std::uint32_t> pages;
   // In place of those, at the end of a save page by page: the pages that were handed in. What
@@ -48,6 +50,8 @@ struct qvPDFSaveSettings {
   qvIOBasic* finished_file = nullptr;
   // A save with signatures leaves its temporary file here.
   std::shared_ptr<qvIOBasic> signed_file;
+  // What only the finished file has told: lines for the document's log.
+  std::string log;
 };
 
 enum class PDFSaveError {

@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "core/streams/stream.h"
+#include "pdf/document/conformance/archive_copy.h"
 #include "pdf/document/document.h"
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/saving/copy_bytes.h"
@@ -19,6 +20,11 @@ XrefMode ChooseXrefMode(qvPDFDocument& document) {
   const XrefMode wanted = document.GetSaveSettings().xref;
   return wanted == XrefMode::Table || qvFindSavedClaim(document).part == 1 ? XrefMode::Table
                                                                            : wanted;
+}
+
+bool ClaimsArchive(const qvPDFSaveSettings& settings) {
+  return settings.conformance == PDFConformance::PDFA ||
+         settings.conformance == PDFConformance::PDFA_7;
 }
 
 }  // namespace
@@ -42,8 +48,9 @@ qvPDFSaveResult qvPDFSaver::Do(const Step& step) {
 qvPDFSaveResult qvPDFSaver::Save() {
   NoteTime();
   const auto run = [&](Form form, XrefMode mode) {
-    const qvPDFSaveResult result = StartPass(form, mode);
-    return result ? Tell(pass_->Run()) : result;
+    qvPDFSaveResult result = StartPass(form, mode);
+    if (result) result = Tell(pass_->Run());
+    return result ? FinishArchive() : result;
   };
   const qvPDFSaveResult result = Do([&]() -> qvPDFSaveResult {
     if (qvIOBasic* const file = document_.GetSaveSettings().finished_file) return Copy(*file);
@@ -56,7 +63,8 @@ qvPDFSaveResult qvPDFSaver::Save() {
       if (!result) return result;
       if (const std::optional<qvPDFSaveResult> linearized = Linearize()) return *linearized;
     }
-    return run(Form::Plain, mode_);
+    const qvPDFSaveResult result = run(Form::Plain, mode_);
+    return result && temporary_ ? Copy(*temporary_) : result;
   });
   // The next save sees the document as it is then.
   document_.GetSaveSettings().alternates = {};
@@ -71,6 +79,7 @@ qvPDFSaveResult qvPDFSaver::Begin(bool will_be_signed) {
                                                              : Form::Plain;
   // The temporary file has to do, should the pages be too entangled for the web.
   const XrefMode mode = form == Form::Linearized ? std::min(mode_, XrefMode::Stream) : mode_;
+  comes_by_pages_ = true;
   return Do([&] {
     const qvPDFSaveResult result = StartPass(form, mode);
     return result ? Tell(pass_->Begin()) : result;
@@ -89,8 +98,10 @@ qvPDFSaveResult qvPDFSaver::End() {
     return {PDFSaveError::Cancelled};
   if (form_ != Form::Signed && !document_.GetSignatures().empty()) return {PDFSaveError::NotSigned};
   return Do([&] {
-    const qvPDFSaveResult result = Tell(pass_->End());
-    if (!result || form_ == Form::Plain) return result;
+    qvPDFSaveResult result = Tell(pass_->End());
+    if (result) result = FinishArchive();
+    if (!result || !temporary_) return result;
+    if (form_ == Form::Plain) return Copy(*temporary_);
     if (form_ == Form::Signed) return Sign();
     const std::optional<qvPDFSaveResult> linearized = Linearize();
     return linearized ? *linearized : Copy(*temporary_);
@@ -108,7 +119,12 @@ qvPDFSaveResult qvPDFSaver::StartPass(Form form, XrefMode mode) {
   if (pass_) lost_names = std::move(pass_->lost_names);
   pass_.reset();
   form_ = form;
-  temporary_ = form == Form::Plain ? nullptr : std::make_shared<qvFileStream>();
+  // One that comes page by page may still come to claim something.
+  const qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  const bool is_archive =
+      settings.archive_part != 0 && (comes_by_pages_ || ClaimsArchive(settings));
+  if (is_archive) mode = XrefMode::Table;
+  temporary_ = form == Form::Plain && !is_archive ? nullptr : std::make_shared<qvFileStream>();
   if (temporary_) {
     if (const int error = temporary_->OpenTemporary()) return {PDFSaveError::CannotWrite, error};
     temporary_stream_.emplace(temporary_);
@@ -122,6 +138,35 @@ qvPDFSaveResult qvPDFSaver::StartPass(Form form, XrefMode mode) {
 
 qvPDFSaveResult qvPDFSaver::Tell(PDFSaveError error) const {
   return {error, temporary_ ? temporary_->GetWriteError() : 0};
+}
+
+// The temporary file becomes one that keeps the standard which it claims.
+qvPDFSaveResult qvPDFSaver::FinishArchive() {
+  qvPDFSaveSettings& settings = document_.GetSaveSettings();
+  if (!temporary_ || settings.archive_part == 0 || !ClaimsArchive(settings)) return {};
+  IqvPDFOwner owner(document_.GetClassTable());
+  qvPDFSource source(temporary_, owner);
+  source.GetXref() = std::move(pass_->GetXref());
+  const auto copy = std::make_shared<qvFileStream>();
+  if (const int no_room = copy->OpenTemporary()) return {PDFSaveError::CannotWrite, no_room};
+  StreamWrapper stream(copy);
+  qvPDFTarget target(stream, form_ == Form::Linearized ? XrefMode::Stream : mode_);
+  qvPDFArchiveCopy archive(
+      {source, pass_->GetSection(), pass_->GetPageNumbers(), pass_->GetHeader()},
+      settings.archive_part);
+  if (!archive.Write(target) || !copy->Flush())
+    return {stream.Failed() ? PDFSaveError::CannotWrite : PDFSaveError::CannotRead,
+            copy->GetWriteError()};
+  settings.log += archive.GetLog();
+  for (const qvRef<qvPDFCoreObject>& object : document_.GetSignatures()) {
+    const std::uint32_t number = object->GetObjectNumber();
+    if (auto* const signature = dynamic_cast<IqvPDFSignature*>(object.get()))
+      signature->MovePlaces(target.GetXref().Get(number).offset -
+                            source.GetXref().Get(number).offset);
+  }
+  pass_->GetXref() = std::move(target.GetXref());
+  temporary_ = copy;
+  return {};
 }
 
 // Nothing when the pages are too entangled.

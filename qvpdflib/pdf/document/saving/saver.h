@@ -32,6 +32,7 @@ class qvPDFSaver {
   void NoteTime();
   qvPDFSaveResult StartPass(Form form, XrefMode mode);
   qvPDFSaveResult Tell(PDFSaveError error) const;
+  qvPDFSaveResult FinishArchive();
   std::optional<qvPDFSaveResult> Linearize();
   qvPDFSaveResult Sign();
   qvPDFSaveResult Copy(qvIOBasic& file);
@@ -40,9 +41,11 @@ class qvPDFSaver {
   StreamWrapper stream_;
   XrefMode mode_;
   Form form_ = Form::Plain;
+  bool comes_by_pages_ = false;
   qvRef<qvPDFEncryptInfo> encryption_;
   std::shared_ptr<IqvPDFCipher> cipher_;
-  // A file for the web and a signature need the whole file first. It is encrypted there as well.
+  // A file for the web, an archive and a signature need the whole file first. It is encrypted there
+  // as well.
   std::shared_ptr<qvFileStream> temporary_;
   std::optional<StreamWrapper> temporary_stream_;
   std::optional<qvPDFSavePass> pass_;

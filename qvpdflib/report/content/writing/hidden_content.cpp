@@ -94,6 +94,9 @@ void qvCutHiddenContent(qvPDFPage& page) {
   std::optional<Bytes> rest = HiddenContent(page, context).Cut(content, resources, start);
   if (!rest) return;
   page.PrepareInstead(std::move(*rest), std::move(resources));
-  page.GetDocument()->GetSaveSettings().alternates.PutBackLater(
+  qvPDFSaveSettings& settings = page.GetDocument()->GetSaveSettings();
+  settings.alternates.PutBackLater(
       [page = qvRef<qvPDFPage>(&page)] { page->DropPreparedContent(); });
+  constexpr std::string_view line = "Info: Left out what the layers hide on the pages\r\n";
+  if (settings.log.find(line) == settings.log.npos) settings.log += line;
 }

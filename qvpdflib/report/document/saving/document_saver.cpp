@@ -13,6 +13,7 @@
 #include "report/document/files/document_file.h"
 #include "report/document/hand_over.h"
 #include "report/document/navigation/hyperlinks.h"
+#include "report/document/saving/missing_looks.h"
 #include "report/document/saving/stand_in_tags.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
@@ -75,13 +76,17 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
       PreparePages();  // for their fonts
+      const bool is_drawn = qvDrawMissingLooks(document_);
       for (const qvRef<qvPDFFont>& font : document_.CollectFonts()) {
         if (font->TakesText()) qvEmbedForSave(document_.Pdf(), *font);
       }
       const std::uint32_t options = (document_.HasOwnerAccess() ? ConvertAnyway : 0u) |
                                     (option == qvFileSavePDFA_7 ? ConvertToNewerForm : 0u);
       is_done = document_.Pdf().ConvertToPdfA(options, log) == 0;
-      if (is_done) CheckClaim(std::max(settings.claim.part, 1), false, log);
+      if (is_done) {
+        CheckClaim(std::max(settings.claim.part, 1), false, log,
+                   is_drawn ? "" : "fields that readers have to draw");
+      }
       break;
     }
     case qvFileSavePDF14:
@@ -101,10 +106,12 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
   return {is_done ? PDFSaveError::None : PDFSaveError::NotConverted};
 }
 
-void qvDocumentSaver::CheckClaim(int part, bool only_new, std::string& log) {
+void qvDocumentSaver::CheckClaim(int part, bool only_new, std::string& log,
+                                 std::string_view known) {
   if (part == 0) return;
   PreparePages();
-  const std::string forbidden = qvFindForbidden(document_.Pdf(), part, only_new);
+  std::string forbidden = qvFindForbidden(document_.Pdf(), part, only_new);
+  if (!known.empty()) forbidden.append(forbidden.empty() ? "" : ", ").append(known);
   if (forbidden.empty()) return;
   qvDropArchiveClaim(document_.Pdf());
   log += "Warning: The file doesn't claim PDF/A-" + std::to_string(part) + ", which forbids " +
@@ -172,6 +179,7 @@ qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
     }
   }
   if (result) result = write();
+  qvAddToLog(document_, std::exchange(settings.log, {}));
   document_.GetSignatures().EndSave(settings, bool(result));
   return result;
 }

@@ -59,8 +59,9 @@ class qvDocumentSaver {
   void AddLinksOfObjects();
   qvPDFSaveResult ChoosePages();
   qvPDFSaveResult Write(const Step& choose, const Step& write);
-  // A standard that the file would claim without keeping it isn't claimed.
-  void CheckClaim(int part, bool only_new, std::string& log);
+  // A standard that the file would claim without keeping it isn't claimed. `known` is a reason that
+  // was found before.
+  void CheckClaim(int part, bool only_new, std::string& log, std::string_view known = {});
   void CheckTags(std::string& log);
 
   qvReportDoc& document_;

@@ -136,6 +136,7 @@ qvPDFSaveResult qvSaveJob::EndSave() {
   if (pages_.empty()) return {PDFSaveError::Cancelled};
   const auto choose = [&]() -> qvPDFSaveResult {
     if (document->GetDocumentId() != document_id_) return {PDFSaveError::CannotRead};
+    qvAddToLog(*document, std::exchange(request_.log, {}));
     document->Pdf().GetSaveSettings().copies = TakePages(*document);
     return {};
   };

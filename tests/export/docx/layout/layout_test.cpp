@@ -684,6 +684,52 @@ TEST(DocxLayout, AllGrowsByThePagesUnitAsFarAsThereIsPaper) {
               ElementsAre("24480"));
 }
 
+TEST(DocxLayout, APageLongerThanAnyPaperKeepsAllWords) {
+  const DocxFile file({{ShowText(72, 60, "Head", "/F 24") + ShowProse(100) + ShowProse(9000),
+                        "/MediaBox[0 -10008 612 792]"}});
+  EXPECT_EQ(CountOf(file.Body(), "valley"), 6);
+  EXPECT_EQ(CountOf(file.Body(), "evening"), 2);
+}
+
+TEST(DocxLayout, ADrawingAtTheEdgeOfThePaperBeginsNoOtherPage) {
+  const std::string drawing =
+      "0 0 .8 rg 0 0 612 60 re f 1 0 0 rg 100 60 m 200 60 200 130 300 130 c f";
+  const DocxFile file(
+      {{ShowProse(100) + ShowProse(300) + drawing + ShowText(320, 700, "Nothing to print") +
+        ShowText(72, 760, "At the foot")}});
+  EXPECT_THAT(file.ShownPages(), testing::SizeIs(1));
+}
+
+TEST(DocxLayout, LinesOfATurnedPageComeInTheirOrder) {
+  std::string down = "BT /F 11 Tf ", up = down;
+  for (int line = 0; line < 3; ++line) {
+    const std::string text =
+        " Tm (" + std::string(3 * line, 'x') + "Line " + std::to_string(line) + ") Tj ";
+    down += "0 -1 1 0 " + std::to_string(500 - 100 * line) + " 700" + text;
+    up += "0 1 -1 0 " + std::to_string(100 + 100 * line) + " 100" + text;
+  }
+  for (const std::string& content : {down, up}) {
+    EXPECT_THAT(DocxFile({{content + "ET"}}).Paragraphs(),
+                ElementsAre("Line 0", "xxxLine 1", "xxxxxxLine 2"));
+  }
+}
+
+TEST(DocxGroups, ADrawingOfVeryManyShapesIsOnePicture) {
+  const auto draw_cells = [](int count) {
+    std::string content = ShowProse(100) + ShowText(240, 420, "a label");
+    for (int i = 0; i < count; ++i) {
+      content += "." + std::to_string(i % 9 + 1) + " 0 .5 rg " + std::to_string(200 + i % 20 * 6) +
+                 " " + std::to_string(300 + i / 20 * 6) + " 6 6 re f ";
+    }
+    return DocxFile({{content}});
+  };
+  const DocxFile dense = draw_cells(400);
+  EXPECT_EQ(CountOf(dense.Body(), "<v:shape "), 1);
+  EXPECT_EQ(CountOf(dense.Body(), "<v:imagedata "), 1);
+  EXPECT_THAT(dense.Body(), HasSubstr(">label<"));
+  EXPECT_EQ(CountOf(draw_cells(40).Body(), "<v:shape "), 40);
+}
+
 TEST(DocxGroups, RulesThatContinueEachOtherAreOne) {
   const LetterPage page{ShowProse(100) +
                         "72 500 100 1 re f 172 500 100 1 re f 1 0 0 rg 272 500 100 1 re f"};

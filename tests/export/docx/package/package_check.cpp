@@ -90,7 +90,7 @@ class PackageCheck {
         {"lvlPicBulletId", "val", "bullet"},
         {"docPr", "id", "drawing", true},
     };
-    for (const auto& [name, value] : element.Attributes()) {
+    for (const auto& [name, value, space] : element.Attributes()) {
       const std::string text(value);
       if ((name == "id" || name == "embed") && text.starts_with('r'))
         Need("relationship", part + " " + text, part);

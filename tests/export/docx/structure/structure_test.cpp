@@ -84,6 +84,9 @@ TEST(DocxLists, BeforeASmallLetterOnlyABulletIsALabel) {
     const DocxFile file({{ShowProse(100) + ShowText(72, 200, label + " something to be done")}});
     EXPECT_EQ(CountOf(file.Body(), "<w:numPr>"), label != "-") << label;
   }
+  const std::string two = ShowText(72, 200, "- something to be done") +
+                          ShowText(72, 214, "- another thing that has to be done");
+  EXPECT_EQ(CountOf(DocxFile({{ShowProse(100) + two}}).Body(), "<w:numPr>"), 2);
   const std::string tabbed = ShowText(72, 200, "-") + ShowText(90, 200, "something to be done");
   EXPECT_EQ(CountOf(DocxFile({{ShowProse(100) + tabbed}}).Body(), "<w:numPr>"), 1)
       << "in a sentence, a dash has no such room behind it";
@@ -190,6 +193,14 @@ TEST(DocxLinks, AWatermarkOverThemIsNone) {
         "/Annots[" + LinkAnnotation("70 500 400 602", LinkTo("https://a.org")) +
             LinkAnnotation("70 588 102 602", LinkTo("https://b.org")) + "]"}});
   EXPECT_EQ(CountOf(file.Body(), "<w:hyperlink "), 1);
+}
+
+TEST(DocxLinks, WhatAReaderWouldRunIsNone) {
+  const DocxFile file(
+      {{ShowText(72, 200, "words"),
+        "/Annots[" + LinkAnnotation("70 588 102 602", LinkTo(" JavaScript:harm")) + "]"}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("words"));
+  EXPECT_EQ(CountOf(file.Body(), "<w:hyperlink "), 0);
 }
 
 TEST(DocxLinks, AnUnderlinedAddressIsALink) {

@@ -1,9 +1,12 @@
 #include "export/flow/html/classic/html_dc.h"
 
+#include <algorithm>
+
 #include "export/flow/html/classic/navigation.h"
 #include "export/flow/html/shared/fitted_text.h"
 #include "platform/system/clock.h"
 #include "platform/units.h"
+#include "report/export/export_links.h"
 
 namespace html {
 namespace {
@@ -17,6 +20,10 @@ std::string CreationDate() {
                    << " " << two_digits((date.hour + 11) % 12 + 1) << ":" << two_digits(date.minute)
                    << ":" << two_digits(date.second) << " ")
       .Take();
+}
+
+std::string IdOfPage(std::size_t index) {
+  return "Page" + std::to_string(index + 1);
 }
 
 }  // namespace
@@ -33,8 +40,8 @@ bool qvHtmlDC::StartDocument() {
 
 bool qvHtmlDC::EndDocument() {
   const bool has_layers = options_.page_mode == PageMode::Layers;
-  if (has_layers && options_.page_count > 1)
-    markup_ << MarkupOfLayerNavigation(options_.page_count);
+  if (has_layers && options_.pages.size() > 1)
+    markup_ << MarkupOfLayerNavigation(options_.pages.size());
   CloseFile();
   if (has_layers || options_.page_mode == PageMode::MultiplePages)
     WriteButtonPictures(files_, path_.parent_path());
@@ -100,8 +107,10 @@ void qvHtmlDC::EndPage() {
   picture_area_ = {};
   known_clip_ = {};
   if (options_.page_mode != PageMode::Piled) {
-    // Lets the browser scroll to the end of the paper.
-    markup_ << "<SPAN STYLE=\"position:absolute;left:71.76pt;top:"
+    // Lets the browser scroll to the end of the paper, where the next page may begin.
+    const bool has_next = options_.page_mode == PageMode::SinglePage;
+    markup_ << "<SPAN" << (has_next ? " ID=" + IdOfPage(page_index_ + 1) : "")
+            << " STYLE=\"position:absolute;left:71.76pt;top:"
             << WithDecimals(qvTwipsToPoints(page_offset_ + paper.bottom), 2)
             << "pt;font-size:1px\">&#160;</SPAN>\r\n";
   }
@@ -118,7 +127,25 @@ void qvHtmlDC::WritePageLinks() {
     markup_ << MarkupOfButton(button, "href=\"" + address + "\"");
   };
   if (page_index_ > 0) write(Button::Previous, page_index_ - 1);
-  if (page_index_ + 1 < options_.page_count) write(Button::Next, page_index_ + 1);
+  if (page_index_ + 1 < options_.pages.size()) write(Button::Next, page_index_ + 1);
+}
+
+std::string qvHtmlDC::AttributesOfLink(const std::string& link) const {
+  std::string target = link.empty() || !options_.resolve_link ? link : options_.resolve_link(link);
+  std::string action;
+  if (const std::optional<std::size_t> page = qvReadLinkedPage(target)) {
+    const auto place = std::ranges::find(options_.pages, *page);
+    if (place == options_.pages.end()) return {};
+    const auto index = static_cast<std::size_t>(place - options_.pages.begin());
+    const bool is_below = options_.page_mode == PageMode::SinglePage && index > 0;
+    target = options_.page_mode == PageMode::MultiplePages
+                 ? PathToAddress(FileOfPage(index).filename().string())
+                 : "#" + (is_below ? IdOfPage(index) : "");
+    if (options_.page_mode == PageMode::Layers)
+      action = " onClick=\"showPage(" + std::to_string(index + 1) + ")\"";
+  }
+  if (target.empty() || !qvIsSafeLink(target)) return {};
+  return " href=\"" + EscapeText(target) + "\"" + action;
 }
 
 void qvHtmlDC::WriteSpan(qvPointF corner, Level level, std::string_view style) {

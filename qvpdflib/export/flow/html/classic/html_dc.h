@@ -4,6 +4,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -26,7 +27,9 @@ class qvHtmlDC : public qvWebDC {
   };
   struct Options {
     PageMode page_mode = PageMode::Piled;
-    std::size_t page_count = 0;
+    std::vector<std::size_t> pages = {};  // of the document
+    // Where a "HyperLink" leads, in the words of export_links.h.
+    std::function<std::string(const std::string& link)> resolve_link = {};
     bool has_vector_graphics = false;
     bool has_paragraphs = false;  // else each line stands by itself
     qvImageFile::Type picture_type = qvImageFile::Type::Fitting;
@@ -70,6 +73,8 @@ class qvHtmlDC : public qvWebDC {
   void OpenFile(std::size_t page_index);
   void CloseFile();
   void WritePageLinks();
+  // Empty when the link leads nowhere.
+  std::string AttributesOfLink(const std::string& link) const;
   // At a place on the paper; the style ends with a semicolon.
   void WriteSpan(qvPointF corner, Level level, std::string_view style = {});
   // Answers its address.

@@ -38,11 +38,11 @@ class FormatTags {
   std::string opening_, closing_;
 };
 
-FormatTags TagsOf(const qvDrawnRun& run, const RunSpacing& spacing, const qvDrawnFont& outer_font) {
+FormatTags TagsOf(const qvDrawnRun& run, const RunSpacing& spacing, const qvDrawnFont& outer_font,
+                  const std::string& link) {
   const qvDrawnStyle& style = run.style;
   FormatTags tags;
-  if (!style.link.empty() && IsSafeLink(style.link))
-    tags.Add("a", " href=\"" + EscapeText(style.link) + "\"");
+  if (!link.empty()) tags.Add("a", link);
   Markup font;
   if (style.font->name != outer_font.name) font << " FACE=\"" << FontFamilies(*style.font) << "\"";
   if (style.color != 0) font << " COLOR=\"" << ColorToHex(style.color) << "\"";
@@ -76,6 +76,9 @@ void qvHtmlDC::WritePlacedLine(const qvDrawnLine& line) {
   Markup style;
   style << "white-space:nowrap;line-height:" << ToPoints(2 * ascent)
         << "pt;height:" << ToPoints(ascent) << "pt;";
+  const bool is_from_right = line.IsRightToLeft();
+  if (is_from_right)
+    style << "width:" << ToPoints(line.GetWidth() / stretch) << "pt;" << keeps_right_end;
   if (!shape.IsIdentity()) style << TransformStyle(shape);
   const PaperClip& clip = OnPaper(GetClip(line.clip));
   if (line.angle == 0 && clip.Cuts(CoreOf(line))) {
@@ -84,10 +87,11 @@ void qvHtmlDC::WritePlacedLine(const qvDrawnLine& line) {
   }
   WriteSpan(corner, TextLevel, style.Text());
   const qvDrawnFont& font = *line.GetMainRun().style.font;
-  markup_ << OpeningOfFont(font);
+  markup_ << OpeningOfFont(font) << (is_from_right ? opening_from_left : "");
   for (const qvDrawnRun& run : line.runs)
-    markup_ << TagsOf(run, FitRun(run, stretch), font).Around(EscapeText(run.text));
-  markup_ << "</FONT></SPAN>\r\n";
+    markup_ << TagsOf(run, FitRun(run, stretch), font, AttributesOfLink(run.style.link))
+                   .Around(EscapeText(run.text));
+  markup_ << (is_from_right ? "</span>" : "") << "</FONT></SPAN>\r\n";
 }
 
 // ---- Paragraphs ----
@@ -139,7 +143,7 @@ void qvHtmlDC::WriteFlowingLine(const qvDrawnLine& line) {
     if (is_justified) spacing.words = std::min(spacing.words, 0.0f);
     // A browser breaks after a hyphen by itself.
     const bool needs_blank = &run == &line.runs.back() && run.text.back() != u'-';
-    markup_ << TagsOf(run, spacing, *paragraph.font)
+    markup_ << TagsOf(run, spacing, *paragraph.font, AttributesOfLink(run.style.link))
                    .Around(EscapeText(run.text) + (needs_blank ? " " : ""));
   }
 }

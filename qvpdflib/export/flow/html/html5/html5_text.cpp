@@ -42,7 +42,8 @@ void qvHtml5DC::WriteLine(qvDrawnLine line) {
           << "line-height:" << ToPoints(ascent + main.style.font->descent * main.style.size)
           << "pt; ";
   if (!shape.IsIdentity()) markup_ << TransformStyle(shape);
-  markup_ << "white-space:nowrap; \" >\n";
+  markup_ << (line.IsRightToLeft() ? keeps_right_end : "") << "white-space:nowrap; \" >\n"
+          << (line.IsRightToLeft() ? opening_from_left : "");
   for (const qvDrawnRun& run : line.runs) {
     std::string style = ExtraStyleOf(run) + StyleOfRules(run.style);
     if (&run != &main)
@@ -50,7 +51,7 @@ void qvHtml5DC::WriteLine(qvDrawnLine line) {
     if (!style.empty()) markup_ << "<span style=\"" << style << "\">";
     markup_ << EscapeText(run.text) << (style.empty() ? "" : "</span>");
   }
-  markup_ << "\n</div>\n";
+  markup_ << (line.IsRightToLeft() ? "</span>" : "") << "\n</div>\n";
 }
 
 }  // namespace html

@@ -12,6 +12,12 @@ namespace html {
 inline constexpr std::string_view exact_widths_style =
     "text-rendering:geometricPrecision; font-kerning:none; font-variant-ligatures:none;";
 
+// For the box of a line that is read from the right: where the browser's face is wider or narrower,
+// the line still begins where it should. Its runs stand from the left within a span.
+inline constexpr std::string_view keeps_right_end = "direction:rtl; ";
+inline constexpr std::string_view opening_from_left =
+    "<span style=\"direction:ltr; unicode-bidi:isolate; \">";
+
 struct RunSpacing {
   float letters = 0;  // twips
   float words = 0;

@@ -141,15 +141,6 @@ std::string PathToAddress(std::string_view path) {
   return address;
 }
 
-bool IsSafeLink(std::string_view address) {
-  // Browsers pass over blanks and control characters there.
-  std::string scheme(address.substr(0, address.find(':')));
-  if (scheme.size() == address.size()) return true;
-  std::erase_if(scheme, [](unsigned char c) { return c <= ' '; });
-  constexpr std::string_view unsafe[] = {"javascript", "vbscript", "data"};
-  return std::ranges::none_of(unsafe, [&](auto name) { return IsEqualIgnoringCase(scheme, name); });
-}
-
 std::string BytesToHex(std::span<const std::uint8_t> bytes) {
   std::string digits;
   for (const std::uint8_t byte : bytes)

@@ -68,8 +68,6 @@ std::string EscapeText(std::u16string_view text);
 std::string QuoteForStyle(std::string_view text);
 // The name of a file, or a path below the page's folder, as an address.
 std::string PathToAddress(std::string_view path);
-// False for addresses that a browser would run, or show as a document of their own.
-bool IsSafeLink(std::string_view address);
 
 std::string BytesToHex(std::span<const std::uint8_t> bytes);
 // Without the signs that fill up the last group.

@@ -102,7 +102,7 @@ class ReadingLayout {
         const std::int32_t right =
             is_last ? page_.right : std::max((column.right + (&column)[1].left) / 2, left + 1);
         layout_.StartFlowColumn(left, right);
-        AppendColumn(column);
+        AppendColumn(column, {left, right});
         left = right;
       }
     }
@@ -124,11 +124,26 @@ class ReadingLayout {
            (a.left >= b.right || a.right <= b.left);
   }
 
-  void AppendColumn(const qvPageBand::Column& column) {
+  struct Span {
+    std::int32_t left, right;
+  };
+
+  // Readers hide the words that a paragraph has beyond its column.
+  bool ReachesOut(const qvRect& box, const Span& column) const {
+    constexpr std::int32_t slack = 200;
+    return (column.left > page_.left && box.left < column.left - slack) ||
+           (column.right < page_.right && box.right > column.right + slack);
+  }
+
+  void AppendColumn(const qvPageBand::Column& column, const Span& span) {
     reached_ = page_.top;
     std::vector<std::size_t> row;
     for (const std::size_t index : column.items) {
       const auto& [box, is_block] = items_[index];
+      if (has_floating_ && texts_[index]->block && ReachesOut(box, span)) {
+        layout_.AddFloatingElement(qvLayoutElement(texts_[index]));
+        continue;
+      }
       const auto stands_beside = [&, &box = box](std::size_t other) {
         return StandBeside(box, items_[other].box);
       };

@@ -75,6 +75,43 @@ class BandFinder {
     return columns.insert(next, {{item.box.left, item.box.right}});
   }
 
+  bool HaveTextSideBySide(const BandColumn& a, const BandColumn& b) const {
+    constexpr std::size_t most = 64;
+    const auto last_of = [=](const BandColumn& column) {
+      return std::span(column.items).last(std::min(column.items.size(), most));
+    };
+    return std::ranges::any_of(last_of(a), [&](std::size_t one) {
+      return std::ranges::any_of(last_of(b), [&](std::size_t other) {
+        return (items_[one].is_block || items_[other].is_block) &&
+               StandBeside(items_[one].box, items_[other].box);
+      });
+    });
+  }
+
+  // What reaches over two columns shows that they are one, unless text stands side by side in them:
+  // the number of a heading and the indented paragraph above it. Answers how many it reaches then.
+  std::ptrdiff_t JoinColumnsUnder(const qvRect& box, GrowingColumns& columns) const {
+    const auto reaches = [&](const BandColumn& column) { return ReachesInto(box, column); };
+    std::ptrdiff_t count = 1;
+    auto column = std::ranges::find_if(columns, reaches);
+    for (auto next = std::next(column); next != columns.end();) {
+      if (!reaches(*next) || HaveTextSideBySide(*column, *next)) {
+        if (reaches(*next)) ++count;
+        column = next++;
+        continue;
+      }
+      const auto added = static_cast<std::ptrdiff_t>(column->items.size());
+      column->items.insert(column->items.end(), next->items.begin(), next->items.end());
+      std::ranges::inplace_merge(column->items, column->items.begin() + added, {},
+                                 [&](std::size_t item) { return items_[item].box.top; });
+      column->left = std::min(column->left, next->left);
+      column->right = std::max(column->right, next->right);
+      column->has_blocks |= next->has_blocks;
+      next = columns.erase(next);
+    }
+    return count;
+  }
+
   // Up to what reaches across several of them, or stands between them, below all that they hold.
   std::vector<BandColumn> GrowColumns(std::size_t& place) const {
     constexpr std::int32_t slack = 60;
@@ -84,9 +121,10 @@ class BandFinder {
       const qvBandItem& item = items_[order_[place]];
       const qvRect& box = item.box;
       const auto reaches = [&](const BandColumn& column) { return ReachesInto(box, column); };
-      const auto count = std::ranges::count_if(columns, reaches);
+      auto count = std::ranges::count_if(columns, reaches);
       const bool is_below = box.top + std::min(box.Height() / 4, slack) >= bottom;
       if (count != 1 && is_below && !columns.empty()) break;
+      if (count > 1) count = JoinColumnsUnder(box, columns);
       const auto column =
           count == 0 ? FindColumn(columns, item) : std::ranges::find_if(columns, reaches);
       column->items.push_back(order_[place]);

@@ -1,0 +1,414 @@
+#include "pdf/document/conformance/archive_copy.h"
+
+#include <algorithm>
+
+#include "core/filters/filters.h"
+#include "pdf/document/conformance/output_intent.h"
+#include "pdf/document/metadata/metadata.h"
+#include "pdf/document/saving/copy_bytes.h"
+#include "pdf/document/saving/xref_section.h"
+
+enum class qvPDFArchiveCopy::Role : std::uint8_t {
+  Other,
+  Catalog,
+  Metadata,
+  Form,  // of fields
+  Layers,
+  LayerConfiguration,
+  Page,
+  Annotation,
+  Content,
+  Glyphs,
+  Resources,
+  ColorSpaces,
+  States,
+  State,
+};
+
+qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view key) {
+  using enum Role;
+  struct Step {
+    Role from;
+    std::string_view key;
+    Role to;
+  };
+  static constexpr Step steps[] = {{Catalog, "Metadata", Metadata},
+                                   {Catalog, "AcroForm", Form},
+                                   {Catalog, "OCProperties", Layers},
+                                   {Layers, "D", LayerConfiguration},
+                                   {Layers, "Configs", LayerConfiguration},
+                                   {Page, "Annots", Annotation},
+                                   {Page, "Contents", Content},
+                                   {Resources, "ColorSpace", ColorSpaces},
+                                   {Resources, "ExtGState", States}};
+  if (key == "Resources" || key == "DR") return Resources;
+  if (key == "CharProcs") return Glyphs;
+  if (role == States) return State;
+  if (role == Glyphs) return Content;
+  const auto* const step = std::ranges::find_if(
+      steps, [&](const Step& known) { return known.from == role && known.key == key; });
+  return step != std::end(steps) ? step->to : Other;
+}
+
+qvPDFArchiveCopy::qvPDFArchiveCopy(const PlainFile& file, int part) : file_(file), part_(part) {
+  const std::uint32_t size = file_.source.GetXref().GetXrefSize();
+  roles_.resize(size);
+  is_needed_.resize(size);
+  has_pictures_.resize(size);
+  last_number_ = size - 1;
+}
+
+bool qvPDFArchiveCopy::HasFilter(const qvPDFContent& content, FilterId filter) {
+  const qvVariant filters = file_.source.Resolve(content.body->GetFilter());
+  const auto is_wanted = [&](const qvVariant& entry) {
+    const qvVariant name = file_.source.Resolve(entry);
+    return name.IsName() && qvFilterIdFromName(name.Bytes()) == int(filter);
+  };
+  const CVariantArray* const list = filters.GetArray();
+  return list ? std::ranges::any_of(*list, is_wanted) : is_wanted(filters);
+}
+
+qvVariant qvPDFArchiveCopy::Get(const qvDictionary& keys, std::string_view key) {
+  return file_.source.Resolve(keys[key]);
+}
+
+// ---- Looking through the file ------------------------------------------------------------
+
+// An object that was reached before it was known what it is, is looked at again.
+void qvPDFArchiveCopy::Note(std::uint32_t number, Role role) {
+  if (is_writing_ || !file_.source.GetXref().hasOffsetEntry(number)) return;
+  const bool is_news = role != Role::Other && roles_[number] == Role::Other;
+  if (is_needed_[number] && !is_news) return;
+  is_needed_[number] = true;
+  if (is_news) roles_[number] = role;
+  open_.push_back(number);
+}
+
+void qvPDFArchiveCopy::LookThrough() {
+  const qvPDFXrefSection& section = file_.section;
+  Note(section.root, Role::Catalog);
+  for (const std::uint32_t page : file_.pages)
+    Note(page, Role::Page);
+  for (const std::uint32_t number : {section.info, section.private_data})
+    Note(number, Role::Other);
+  while (!open_.empty()) {
+    const std::uint32_t number = open_.back();
+    open_.pop_back();
+    qvPDFContent content;
+    file_.source.ReadContent(number, content);
+    LookAt(number, std::move(content));
+  }
+  if (part_ == 1 && is_translucent_) forbidden_.insert("opacity");
+}
+
+void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
+  if (content.body) {
+    const qvDictionary& keys = *content.value.GetDictionary();
+    const bool is_content = roles_[number] == Role::Content || keys["Subtype"].IsName("Form") ||
+                            keys["PatternType"].ToInteger() == 1;
+    if (is_content) {
+      const std::optional<Bytes> data = content.body->GetData();
+      has_pictures_[number] = data && qvCleanPictures(*data, colors_);
+    }
+    for (qvVariant part : {content.body->GetFilter(), content.body->GetDecodeParms()})
+      Clean(part, Role::Other);
+    if (part_ == 1 && HasFilter(content, FilterId::JPX)) {
+      colors_.rgb = true;
+      if (!UnpackPicture(number)) forbidden_.insert("JPEG 2000");
+    }
+    CleanStream(content);
+  }
+  Clean(content.value, roles_[number]);
+}
+
+// ---- Without what is forbidden -----------------------------------------------------------
+
+void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
+  if (value.IsReference()) return Note(value.GetNumber(), role);
+  if (value.IsName()) return colors_.NoteSpace(value.Bytes());
+  if (CVariantArray* const array = value.GetArray()) {
+    for (qvVariant& item : *array)
+      Clean(item, role);
+  } else if (qvDictionary* const keys = value.GetDictionary()) {
+    CleanKeys(*keys, role);
+    for (auto& [name, item] : *keys)
+      Clean(item, RoleBehind(role, name));
+  }
+}
+
+void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
+  switch (role) {
+    case Role::Catalog:
+      keys.Remove("Requirements");
+      keys.Remove("NeedsRendering");
+      break;
+    case Role::Form:
+      keys.Remove("NeedAppearances");
+      if (!keys.Take("XFA").IsEmpty())
+        left_out_.insert("the description of the form in XML, which few readers know");
+      break;
+    case Role::LayerConfiguration:
+      if (!keys.Find("Name")) keys.Set("Name", qvVariant::ByteString("Layers"));
+      break;
+    case Role::Page:
+      keys.Remove("PresSteps");
+      DropGroup(keys);
+      if (!default_spaces_.empty() && !keys.Find("Resources"))
+        keys.Set("Resources", qvVariant::Dictionary({}));
+      break;
+    case Role::Annotation:
+      CleanAnnotation(keys);
+      break;
+    case Role::State:
+      CleanState(keys);
+      break;
+    case Role::Resources:
+      if (!default_spaces_.empty() && !Get(keys, "ColorSpace").GetDictionary())
+        keys.Set("ColorSpace", qvVariant::Dictionary({}));
+      break;
+    case Role::ColorSpaces:
+      for (const DefaultSpace& space : default_spaces_) {
+        if (Get(keys, space.name).IsEmpty())
+          keys.Set(space.name, qvVariant::Reference(space.number));
+      }
+      break;
+    default:
+      break;
+  }
+}
+
+void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
+  constexpr std::int64_t switches_under_mouse = 256;
+  const std::int64_t flags = Get(keys, "F").ToInteger64();
+  if (flags & switches_under_mouse)
+    keys.Set("F", qvVariant::Integer(flags & ~switches_under_mouse));
+  const qvVariant subtype = Get(keys, "Subtype");
+  if (subtype.IsName("Widget")) {
+    const bool had_action = !keys.Take("A").IsEmpty();
+    if (!keys.Take("AA").IsEmpty() || had_action) left_out_.insert("actions of fields");
+  }
+  if (subtype.IsName("Popup") || subtype.IsName("Link")) return;
+  if (part_ == 1) keys.Remove("CA");  // the look has it
+  // Only the look at rest is allowed, and one that shows nothing must be there, too.
+  const qvVariant looks = Get(keys, "AP");
+  qvVariant at_rest = looks.GetDictionary() ? (*looks.GetDictionary())["N"] : qvVariant();
+  if (file_.source.Resolve(at_rest).IsEmpty()) {
+    needs_empty_look_ = true;
+    if (!empty_look_) return;
+    at_rest = qvVariant::Reference(empty_look_);
+  }
+  keys.Set("AP", qvVariant::Dictionary({{"N", std::move(at_rest)}}));
+}
+
+void qvPDFArchiveCopy::CleanState(qvDictionary& keys) {
+  const auto is_plain = [&](const qvVariant& value) {
+    return value.IsEmpty() || value.IsName("Default") || value.IsName("Identity");
+  };
+  const qvVariant former = file_.source.Resolve(keys.Take("TR"));
+  const qvVariant newer = Get(keys, "TR2");
+  if (!is_plain(newer.IsEmpty() ? former : newer))
+    left_out_.insert("transfer functions, which change colours on one device");
+  if (!newer.IsName("Default")) keys.Remove("TR2");
+  keys.Remove("HTP");
+  // It would ask for ink on the device itself.
+  if (!default_spaces_.empty()) keys.Remove("OPM");
+
+  const qvVariant mode = Get(keys, "BM");
+  const CVariantArray* const modes = mode.GetArray();
+  const qvVariant first = modes && !modes->IsEmpty() ? file_.source.Resolve((*modes)[0]) : mode;
+  is_translucent_ |= Get(keys, "CA").ToDouble(1) < 1 || Get(keys, "ca").ToDouble(1) < 1 ||
+                     Get(keys, "SMask").GetDictionary() ||
+                     !(first.IsEmpty() || first.IsName("Normal") || first.IsName("Compatible"));
+}
+
+// Where nothing is transparent, a group shows the same as what it holds.
+void qvPDFArchiveCopy::DropGroup(qvDictionary& keys) {
+  if (part_ == 1 && is_writing_ && forbidden_.empty()) keys.Remove("Group");
+}
+
+void qvPDFArchiveCopy::CleanStream(qvPDFContent& content) {
+  qvDictionary& keys = *content.value.GetDictionary();
+  if (!keys["F"].IsEmpty()) forbidden_.insert("data in other files");
+  const qvVariant subtype = Get(keys, "Subtype");
+  if (subtype.IsName("PS")) {
+    keys = {{"Type", qvVariant::Name("XObject")},
+            {"Subtype", qvVariant::Name("Form")},
+            {"BBox", qvVariant::ArrayOfDoubles(std::vector<double>{0, 0, 1, 1})}};
+    content.body->SetData({});
+    left_out_.insert("PostScript for printers");
+  } else if (subtype.IsName("Form")) {
+    for (const char* const name : {"OPI", "PS", "Subtype2", "Ref"})
+      keys.Remove(name);
+    DropGroup(keys);
+  } else if (subtype.IsName("Image")) {
+    for (const char* const name : {"OPI", "Alternates"})
+      keys.Remove(name);
+    if (Get(keys, "Interpolate").ToBoolean()) keys.Remove("Interpolate");
+    is_translucent_ |= !Get(keys, "SMask").IsEmpty() || Get(keys, "SMaskInData").ToInteger() != 0;
+  }
+}
+
+// ---- Writing -----------------------------------------------------------------------------
+
+// Those of the device that the colours are made for.
+int qvPDFArchiveCopy::CountIntentComponents() {
+  qvVariant value = file_.source.Resolve(qvVariant::Reference(file_.section.root));
+  for (const char* const key : {"OutputIntents", "DestOutputProfile", "N"}) {
+    if (!value.GetDictionary()) return 0;
+    value = Get(*value.GetDictionary(), key);
+    const CVariantArray* const list = value.GetArray();
+    if (list) value = list->IsEmpty() ? qvVariant() : file_.source.Resolve(qvVariant((*list)[0]));
+  }
+  return value.ToInteger();
+}
+
+void qvPDFArchiveCopy::AddObjects() {
+  const int components = CountIntentComponents();
+  const auto describe = [&](std::string_view name, Bytes (*make_profile)(), int count) {
+    default_spaces_.push_back({name, last_number_ + 1, make_profile, count});
+    last_number_ += 2;
+  };
+  if (colors_.rgb && components != 3) describe("DefaultRGB", qvMakeScreenProfile, 3);
+  if (colors_.cmyk && components != 4) describe("DefaultCMYK", qvMakeInkProfile, 4);
+  if (needs_empty_look_) empty_look_ = ++last_number_;
+}
+
+bool qvPDFArchiveCopy::Write(qvPDFTarget& target) {
+  LookThrough();
+  AddObjects();
+  is_writing_ = true;
+  for (std::uint32_t number = 1; number <= last_number_; ++number) {
+    if (number >= is_needed_.size() || is_needed_[number])
+      target.SetNumber(file_.source, number, number);
+  }
+  target.SetCurrentXrefID(last_number_);
+  target.GetMainStream().WriteString(file_.header);
+  for (std::uint32_t number = 1; number < is_needed_.size(); ++number) {
+    if (is_needed_[number] && !WriteObject(target, number)) return false;
+  }
+  if (!WriteAddedObjects(target) || !target.saveContainerObjects()) return false;
+  return qvWriteXrefSection(target, file_.section);
+}
+
+bool qvPDFArchiveCopy::WriteObject(qvPDFTarget& target, std::uint32_t number) {
+  qvPDFContent content;
+  if (!file_.source.ReadContent(number, content)) return false;
+  const qvDictionary* const read = content.value.GetDictionary();
+  if (read && read->Find("ByteRange") && read->Find("Contents")) return WriteSigned(target, number);
+  if (content.body) {
+    CleanStream(content);
+    if (!CleanBody(number, content)) return false;
+  }
+  Clean(content.value, roles_[number]);
+  StreamWrapper& stream = target.BeginObject(number, content.body != nullptr);
+  if (content.body) {
+    const qvDictionary& keys = *content.value.GetDictionary();
+    stream.WriteString("<<\n");
+    stream.WriteKeys(keys, &file_.source);
+    if (!content.body->Write(stream, keys["Type"].Bytes())) return false;
+  } else {
+    stream.WriteValue(content.value, &file_.source);
+  }
+  target.EndObject();
+  return !target.Failed();
+}
+
+// The same picture, packed in a way that every part allows; null when it can't be read.
+qvRef<qvPDFImage> qvPDFArchiveCopy::UnpackPicture(std::uint32_t number) {
+  const auto packed = qvMakeRef<qvPDFImage>();
+  if (!packed->Read(file_.source, number) || packed->Mask.GetArray()) return {};
+  const std::shared_ptr<qvPictureRows> rows = packed->OpenRows();
+  return rows ? qvPDFImage::MakeFromRows(*rows, {}) : nullptr;
+}
+
+bool qvPDFArchiveCopy::CleanBody(std::uint32_t number, qvPDFContent& content) {
+  if (roles_[number] == Role::Metadata && !forbidden_.empty()) {
+    qvPDFMetadata metadata;
+    if (!metadata.Read(file_.source, number)) return false;
+    metadata.DropArchiveClaim();
+    content = metadata.CopyContent();
+  } else if (has_pictures_[number]) {
+    const std::optional<Bytes> data = content.body->GetData();
+    std::optional<Bytes> cleaned = data ? qvCleanPictures(*data, colors_) : std::nullopt;
+    if (!cleaned) return false;
+    content.body->SetData(std::move(*cleaned));
+  } else if (part_ == 1 && HasFilter(content, FilterId::JPX)) {
+    const qvRef<qvPDFImage> picture = UnpackPicture(number);
+    if (!picture) return true;  // then nothing is claimed
+    qvPDFContent unpacked = picture->CopyContent();
+    qvDictionary& keys = *content.value.GetDictionary();
+    for (const char* const name : {"Decode", "SMaskInData"})
+      keys.Remove(name);
+    for (auto& [name, value] : *unpacked.value.GetDictionary())
+      keys.Set(name, std::move(value));
+    content.body = std::move(unpacked.body);
+  } else if (HasFilter(content, FilterId::LZW)) {
+    // What lies beneath it may be packed as a picture.
+    int last = 0;
+    std::optional<Bytes> data = content.body->GetData(&last);
+    if (!data) return true;
+    if (last == 0) {
+      content.body->SetData(std::move(*data));
+    } else {
+      const qvVariant all = file_.source.Resolve(content.body->GetDecodeParms());
+      const CVariantArray* const list = all.GetArray();
+      content.body->SetEncodedData(std::move(*data), qvVariant::Name(qvFilterNameFromId(last)),
+                                   list && !list->IsEmpty()
+                                       ? file_.source.Resolve((*list)[list->GetCount() - 1])
+                                       : qvVariant());
+    }
+  }
+  return true;
+}
+
+// A signature that is still to be made knows its room byte by byte.
+bool qvPDFArchiveCopy::WriteSigned(qvPDFTarget& target, std::uint32_t number) {
+  StreamWrapper& source = file_.source.GetMainStream();
+  const std::int64_t end = source.GetTokenPos();  // of what follows the dictionary
+  const std::int64_t start = file_.source.GetXref().Get(number).offset;
+  StreamWrapper& stream = target.BeginObject(number);
+  const std::int64_t head = target.GetPos() - target.GetXref().Get(number).offset;
+  const bool is_written =
+      qvCopyBytes(source.GetStream(), start + head, end - start - head, stream.GetStream());
+  target.EndObject();
+  return is_written && !target.Failed();
+}
+
+bool qvPDFArchiveCopy::WriteAddedObjects(qvPDFTarget& target) {
+  const auto write_stream = [&](std::uint32_t number, qvDictionary keys, Bytes data) {
+    qvPDFCoreObject object;
+    for (auto& [name, value] : keys)
+      object.Set(name, std::move(value));
+    object.GetBody().SetData(std::move(data));
+    const bool is_written = object.WriteContent(target.BeginObject(number));
+    target.EndObject();
+    return is_written;
+  };
+  for (const DefaultSpace& space : default_spaces_) {
+    target.BeginObject(space.number, false)
+        .WriteString("[/ICCBased " + std::to_string(space.number + 1) + " 0 R]");
+    target.EndObject();
+    if (!write_stream(space.number + 1, {{"N", qvVariant::Integer(space.components)}},
+                      space.make_profile()))
+      return false;
+  }
+  return !empty_look_ ||
+         write_stream(empty_look_,
+                      {{"Type", qvVariant::Name("XObject")},
+                       {"Subtype", qvVariant::Name("Form")},
+                       {"BBox", qvVariant::ArrayOfDoubles(std::vector<double>{0, 0, 1, 1})}},
+                      {});
+}
+
+std::string qvPDFArchiveCopy::GetLog() const {
+  std::string log;
+  for (const std::string& thing : left_out_)
+    log += "Info: Left out " + thing + "\r\n";
+  std::string reasons;
+  for (const std::string& reason : forbidden_)
+    reasons.append(reasons.empty() ? "" : ", ").append(reason);
+  if (!reasons.empty())
+    log += "Warning: The file doesn't claim PDF/A-" + std::to_string(part_) + ", which forbids " +
+           reasons + "\r\n";
+  return log;
+}

@@ -1,0 +1,86 @@
+// Writes a finished file once more, as the standards for archives want its objects. Whoever made
+// them, the document, its fonts or another program, they all come by here, and the document stays
+// as it is. What shows the same without a forbidden key goes without it; what is forbidden and
+// can't be done in another way takes the claim from the file.
+//
+// The objects keep their numbers, so whoever knows some of the plain file finds them in the copy.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "colorspace/images/image.h"
+#include "core/filters/filters.h"
+#include "pdf/document/conformance/archive_content.h"
+#include "pdf/syntax/reading/source.h"
+#include "pdf/syntax/writing/target.h"
+
+class qvPDFArchiveCopy {
+ public:
+  struct PlainFile {
+    qvPDFSource& source;
+    qvPDFXrefSection section;  // its root, info ...
+    const std::vector<std::uint32_t>& pages;
+    std::string header;
+  };
+  qvPDFArchiveCopy(const PlainFile& file, int part);
+
+  // The whole file, to the stream's position. False when an object can't be read or written.
+  bool Write(qvPDFTarget& target);
+  // What was left out, and why the file claims nothing: lines for the document's log.
+  std::string GetLog() const;
+
+ private:
+  // What an object or value is, which often only the key says that leads to it.
+  enum class Role : std::uint8_t;
+  static Role RoleBehind(Role role, std::string_view key);
+
+  // ---- Looking through the file ----
+  void LookThrough();
+  void LookAt(std::uint32_t number, qvPDFContent content);
+  void Note(std::uint32_t number, Role role);
+
+  // ---- Without what is forbidden ----
+  void Clean(qvVariant& value, Role role);
+  void CleanKeys(qvDictionary& keys, Role role);
+  void CleanAnnotation(qvDictionary& keys);
+  void CleanState(qvDictionary& keys);
+  void CleanStream(qvPDFContent& content);
+  void DropGroup(qvDictionary& keys);
+  bool HasFilter(const qvPDFContent& content, FilterId filter);
+  qvVariant Get(const qvDictionary& keys, std::string_view key);
+
+  // ---- Writing ----
+  void AddObjects();
+  int CountIntentComponents();
+  bool WriteObject(qvPDFTarget& target, std::uint32_t number);
+  bool WriteSigned(qvPDFTarget& target, std::uint32_t number);
+  bool WriteAddedObjects(qvPDFTarget& target);
+  bool CleanBody(std::uint32_t number, qvPDFContent& content);
+  qvRef<qvPDFImage> UnpackPicture(std::uint32_t number);
+
+  PlainFile file_;
+  int part_;
+  std::vector<Role> roles_;  // by number
+  std::vector<bool> is_needed_;
+  std::vector<bool> has_pictures_;  // contents whose own pictures change
+  std::vector<std::uint32_t> open_;
+  qvDeviceColors colors_;
+  bool is_translucent_ = false;
+  std::set<std::string> left_out_;
+  std::set<std::string> forbidden_;  // what stays nevertheless
+
+  // ---- What only the copy has ----
+  struct DefaultSpace {
+    std::string_view name;
+    std::uint32_t number;  // followed by that of its profile
+    Bytes (*make_profile)();
+    int components;
+  };
+  std::vector<DefaultSpace> default_spaces_;  // say what the colours of other devices are
+  bool needs_empty_look_ = false;
+  std::uint32_t empty_look_ = 0;
+  std::uint32_t last_number_ = 0;
+  bool is_writing_ = false;
+};

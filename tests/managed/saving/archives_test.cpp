@@ -1,0 +1,142 @@
+// Whatever a document brings along, the archive that is made of it keeps the standard that it
+// claims, shows the same, and says of itself what the document said.
+#include "tests/managed/sample_page.h"
+
+namespace {
+
+using enum IqvFileSaveOption;
+using testing::AllOf;
+
+SavedFile SaveArchive(IqvDocument& document, int part) {
+  document.Attribute("PDFALevel").SetValue(part);
+  IqvMemoryStream stream;
+  EXPECT_TRUE(document.Save(stream, qvFileSavePDFA)) << document.SaveErrorText();
+  return SavedFile(stream);
+}
+
+std::string ReadObjects(const SavedFile& file) {
+  return file.Ask("qpdf --qdf --object-streams=disable {} - | strings");
+}
+
+std::string ReadMetadata(const SavedFile& file) {
+  return file.Ask("pdfinfo -meta {}");
+}
+
+// Inks in the content and in pictures, a field that readers have to draw, and keys that say nothing
+// to most of them.
+SamplePage MakeCommon() {
+  return {.content =
+              "/State gs 0 1 0 0 k 10 10 40 40 re f q 40 0 0 40 60 10 cm /Picture Do Q "
+              "q 40 0 0 40 110 10 cm BI/W 1/H 1/BPC 8/CS/G/I true ID \x80 EI Q",
+          .resources = "/ExtGState<</State<</TR/Identity>>>>/XObject<</Picture 10 0 R>>",
+          .page_keys = "/Group<</S/Transparency/CS/DeviceRGB>>/Annots[11 0 R]",
+          .catalog_keys =
+              "/AcroForm<</Fields[11 0 R]/NeedAppearances true/XFA 12 0 R"
+              "/DA(/Helv 8 Tf 0 g)>>",
+          .objects = {MakeStream("803fe04ff808>",
+                                 "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace"
+                                 "/DeviceCMYK/BitsPerComponent 8/Interpolate true"
+                                 "/Filter[/ASCIIHexDecode/LZWDecode]"),
+                      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(typed)/F 4"
+                      "/Rect[10 60 100 80]/DA(/Helv 8 Tf 0 g)>>",
+                      MakeStream("<xdp/>")}};
+}
+
+TEST(Archive, KeepsWhatItClaimsOfACommonDocument) {
+  IqvDocument document = MakeCommon().Open();
+  const SavedFile plain(document);
+  for (const int part : {1, 2, 3}) {
+    SCOPED_TRACE(part);
+    const SavedFile archive = SaveArchive(document, part);
+    EXPECT_THAT(ReadMetadata(archive), HasSubstr("pdfaid:part>" + std::to_string(part)));
+    const std::string objects = ReadObjects(archive);
+    EXPECT_THAT(objects, HasSubstr("/DefaultCMYK"));
+    for (const char* const forbidden :
+         {"/Interpolate true", "/I true", "LZW", "/TR", "/XFA", "/NeedAppearances"})
+      EXPECT_THAT(objects, Not(HasSubstr(forbidden)));
+    EXPECT_EQ(objects.find("/Transparency") == objects.npos, part == 1);
+    EXPECT_THAT(archive.Texts(), ElementsAre(HasSubstr("typed")));
+    const Picture before = plain.Show(Reader::Poppler), after = archive.Show(Reader::Poppler);
+    for (const int x : {600, 1600, 2600}) {
+      for (const int shift : {0, 8, 16}) {
+        EXPECT_NEAR(before.ColorAt(x, 1400) >> shift & 0xFF, after.ColorAt(x, 1400) >> shift & 0xFF,
+                    12)
+            << x;
+      }
+    }
+  }
+  // The document has what it had.
+  EXPECT_THAT(ReadObjects(SavedFile(document)),
+              AllOf(HasSubstr("/Interpolate true"), HasSubstr("/XFA"), Not(HasSubstr("/AP"))));
+}
+
+TEST(Archive, OfAnInvoiceIsStillOne) {
+  const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description rdf:about="" xmlns:fx="urn:invoice#" xmlns:own="urn:own#" xmlns:xmp="http://ns.adobe.com/xap/1.0/"
+ xmlns:dc="http://purl.org/dc/elements/1.1/" fx:DocumentType="INVOICE" own:secret="undeclared"
+ xmp:CreateDate="2020-06-20T09:25:07+02:00"><fx:Other>undeclared</fx:Other>
+<dc:title><rdf:Alt><rdf:li xml:lang="x-default">Old</rdf:li></rdf:Alt></dc:title>
+<dc:rights><rdf:Alt><rdf:li xml:lang="x-default">All &amp; more</rdf:li></rdf:Alt></dc:rights></rdf:Description>
+<rdf:Description rdf:about="" xmlns:e="http://www.aiim.org/pdfa/ns/extension/"
+ xmlns:s="http://www.aiim.org/pdfa/ns/schema#" xmlns:p="http://www.aiim.org/pdfa/ns/property#"><e:schemas><rdf:Bag>
+<rdf:li rdf:parseType="Resource"><s:namespaceURI>urn:invoice#</s:namespaceURI><s:property><rdf:Seq>
+<rdf:li rdf:parseType="Resource"><p:name>DocumentType</p:name></rdf:li></rdf:Seq></s:property></rdf:li>
+</rdf:Bag></e:schemas></rdf:Description></rdf:RDF></x:xmpmeta>)";
+  IqvDocument document = SamplePage{.catalog_keys = "/Metadata 10 0 R",
+                                    .objects = {MakeStream(packet, "/Type/Metadata/Subtype/XML")}}
+                             .Open();
+  document.Attribute("Title").SetValue("New");
+  const SavedFile archive = SaveArchive(document, 3);
+  const std::string saved = archive.Ask("pdfinfo -meta {} | xmllint --format -");
+  EXPECT_THAT(saved, AllOf(HasSubstr("fx:DocumentType"), HasSubstr("p:name>DocumentType"),
+                           HasSubstr("2020-06-20"), HasSubstr("All &amp; more"), HasSubstr("New"),
+                           HasSubstr("pdfaid:part>3")));
+  EXPECT_THAT(saved, AllOf(Not(HasSubstr("undeclared")), Not(HasSubstr("Old"))));
+  EXPECT_THAT(archive.Ask("pdfinfo {}"), Not(HasSubstr("CreationDate")));
+}
+
+TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {
+  // Only the head of the profile counts for that.
+  std::string profile(128, '\0');
+  profile.replace(8, 1, "\x02").replace(12, 8, "prtrCMYK").replace(36, 4, "acsp");
+  IqvDocument document = SamplePage{
+      .content = "0 1 0 0 k 10 10 40 40 re f 1 0 0 rg 60 10 40 40 re f",
+      .catalog_keys =
+          "/OutputIntents[<</S/GTS_PDFX/OutputConditionIdentifier(Press)"
+          "/DestOutputProfile 10 0 R>>]",
+      .objects = {MakeStream(
+          profile, "/N 4")}}.Open();
+  const std::string objects = ReadObjects(SaveArchive(document, 2));
+  EXPECT_THAT(objects, AllOf(HasSubstr("(Press)"), HasSubstr("/GTS_PDFA1"),
+                             HasSubstr("/DefaultRGB"), Not(HasSubstr("/DefaultCMYK"))));
+}
+
+TEST(FileWithoutLayers, LacksWhatTheyHideByBeingOn) {
+  IqvDocument document =
+      SamplePage{.content = "/OC /Other BDC " + SampleText(10, 50, "(hidden) Tj") + " EMC " +
+                            SampleText(10, 20, "(shown) Tj"),
+                 .resources = "/Properties<</Other 11 0 R>>",
+                 .catalog_keys = "/OCProperties<</OCGs[10 0 R]/D<</ON[10 0 R]>>>>",
+                 .objects = {"<</Type/OCG/Name(Deutsch)>>", "<</Type/OCMD/OCGs[10 0 R]/P/AllOff>>"}}
+          .Open();
+  for (const auto option : {qvFileSavePDFA, qvFileSavePDF14}) {
+    IqvMemoryStream stream;
+    ASSERT_TRUE(document.Save(stream, option));
+    EXPECT_THAT(SavedFile(stream).Texts(), ElementsAre("shown"));
+    EXPECT_THAT(document.Attribute("Log").Value().ToString(), HasSubstr("the layers hide"));
+  }
+}
+
+TEST(SavedFileOfADamagedOne, HasAVersionAndTheKeysOfThePageTree) {
+  std::string bytes = SamplePage{.catalog_keys = "/MarkInfo 2 0 R"}.Bytes();
+  ASSERT_THAT(bytes, HasSubstr("/Type/Pages"));
+  bytes.replace(bytes.find("/Type/Pages"), 11, "/Marked true/Type/Pages");
+  bytes.replace(bytes.find("%PDF-1."), 7, "%PDF-1");
+  IqvDocument document = OpenBytes(bytes);
+  const SavedFile saved(document);
+  EXPECT_THAT(saved.Ask("head -c 8 {}"), testing::MatchesRegex("%PDF-1\\.[0-9]"));
+  EXPECT_THAT(saved.Ask("pdfinfo {}"), HasSubstr("Tagged:          yes"));
+}
+
+}  // namespace
