@@ -39,7 +39,10 @@ bool IqvDocument::ExportSelectionToJPeg(const std::filesystem::path& file, unsig
 bool IqvDocument::OCRPageRange(int first_page, int last_page, std::string_view language,
                                IqvOCROptions options) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    if (!qvPermits(document, qvRight::Modify)) return false;
+    if (!qvPermits(document, qvRight::Modify)) {
+      document.SetExportError("may not be changed without its owner's password");
+      return false;
+    }
     document.GetRecognizer().language = language;
     const bool is_visible = static_cast<int>(options) & int(IqvOCROptions::qvOCROptionVisibleText);
     const int last = std::min(last_page, static_cast<int>(document.GetPageCount()));

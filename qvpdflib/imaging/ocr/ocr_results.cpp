@@ -35,7 +35,8 @@ COCRResults::COCRResults(const COCR& engine) {
                 .boxes = {},
                 .font = {},
                 .baseline_start = {},
-                .baseline_end = {}};
+                .baseline_end = {},
+                .confidence = 0};
   do {
     // From the word upwards: for anything larger the library counts the page's words from the top.
     while (symbol.begins > OCRLevel::Block) {
@@ -51,6 +52,7 @@ COCRResults::COCRResults(const COCR& engine) {
     }
     if (symbol.begins <= OCRLevel::Word) {
       symbol.font = ReadOCRFont(tesseract, walk.get());
+      symbol.confidence = tesseract.get_confidence(walk.get(), tesseract::RIL_WORD);
       tesseract.get_baseline(place, tesseract::RIL_WORD, &symbol.baseline_start.x,
                              &symbol.baseline_start.y, &symbol.baseline_end.x,
                              &symbol.baseline_end.y);
@@ -89,8 +91,9 @@ std::optional<OCRElement> COCRResults::GetElement(OCRLevel level) {
   if (is_legacy_ && std::exchange(level, OCRLevel::Word) != OCRLevel::Line) return std::nullopt;
   const Symbol& first = symbols_[position_];
   const auto index = static_cast<std::size_t>(level);
-  OCRElement element{first.text, first.boxes[index],   first.boxes[index ? index - 1 : 0],
-                     first.font, first.baseline_start, first.baseline_end};
+  OCRElement element{first.text,      first.boxes[index],   first.boxes[index ? index - 1 : 0],
+                     first.font,      first.baseline_start, first.baseline_end,
+                     first.confidence};
   for (++position_; !IsEnd() && symbols_[position_].begins > level; ++position_) {
     if (symbols_[position_].begins <= OCRLevel::Word) element.text += u' ';
     element.text += symbols_[position_].text;

@@ -35,6 +35,7 @@ struct OCRElement {
   OCRFont font;
   qvPoint baseline_start;
   qvPoint baseline_end;
+  float confidence = 0;  // percent
 };
 
 class COCRResults {
@@ -62,6 +63,7 @@ class COCRResults {
     OCRFont font;
     qvPoint baseline_start;
     qvPoint baseline_end;
+    float confidence;
   };
   std::vector<Symbol> symbols_;
   std::size_t position_ = static_cast<std::size_t>(-1);

@@ -21,6 +21,7 @@ TesseractLibrary::TesseractLibrary() {
   library_.Find(next, "TessResultIteratorNext");
   library_.Find(as_place, "TessResultIteratorGetPageIterator");
   library_.Find(get_text, "TessResultIteratorGetUTF8Text");
+  library_.Find(get_confidence, "TessResultIteratorConfidence");
   library_.Find(get_font, "TessResultIteratorWordFontAttributes");
   library_.Find(begins, "TessPageIteratorIsAtBeginningOf");
   library_.Find(get_box, "TessPageIteratorBoundingBox");

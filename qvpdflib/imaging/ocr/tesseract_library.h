@@ -29,6 +29,7 @@ struct TesseractLibrary {
   decltype(&TessResultIteratorNext) next;
   decltype(&TessResultIteratorGetPageIterator) as_place;
   decltype(&TessResultIteratorGetUTF8Text) get_text;
+  decltype(&TessResultIteratorConfidence) get_confidence;
   decltype(&TessResultIteratorWordFontAttributes) get_font;
   decltype(&TessPageIteratorIsAtBeginningOf) begins;
   decltype(&TessPageIteratorBoundingBox) get_box;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imaging/ocr/turned_reading.h"
 #include "platform/page_work.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/targets/shown_lines.h"
@@ -32,15 +33,23 @@ bool LiesOnText(const qvRectF& word, const std::vector<qvShownLine>& lines) {
   });
 }
 
+// Dots per inch of paper at which a picture of the area isn't too large for the engine. What is
+// written on a page of many yards is large as well.
+double FinestFor(const qvRectF& area, double unit) {
+  constexpr double longest_side = 32'000, most_pixels = 64'000'000;
+  const double width = area.Width() * unit / 1440, height = area.Height() * unit / 1440;
+  return std::min(longest_side / std::max(width, height),
+                  std::sqrt(most_pixels / (width * height)));
+}
+
 // On the baseline, and as long as the word in the picture. `unit` is the page's user unit.
 qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
-                                const qvMatrix& to_page, double unit, bool invisible) {
+                                const qvMatrix& to_page, double skew, double unit, bool invisible) {
   const auto on_page = [&](qvPoint pixel) {
     return to_page.Apply(qvPointF{float(pixel.x), float(pixel.y)});
   };
   const qvPointF start = on_page(word.baseline_start), end = on_page(word.baseline_end);
-  const float across = end.x - start.x, up = start.y - end.y;
-  const float length = std::max(std::hypot(across, up), 1.0f);
+  const float length = std::max(std::hypot(end.x - start.x, end.y - start.y), 1.0f);
   const long size = std::max(std::lround(word.font.size / unit), 1L);
 
   const auto text = qvMakeRef<qvText>(&document);
@@ -55,8 +64,12 @@ qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
     text->SetAttribute(u"Horizontal Scale", 100 * length / plain.GetTextWidth());
   const float top = start.y - plain.GetAscent();
   text->SetBoundRect(qvRectF{start.x, top, start.x + length, top + plain.GetTallestHeight()});
-  // A page that lies a little askew keeps level words, as readers want them for finding lines.
-  if (std::abs(up) > std::abs(across)) text->SetAttribute(u"TextAngle", up > 0 ? 900 : 2700);
+  // A page that lies a little askew keeps level words, as readers want them for finding lines. How
+  // its own lie is in the slant of the glyphs (qvScanTurnOf).
+  if (invisible)
+    text->SetAttribute(u"XForm", AttributeValue::Floats{1, 0, static_cast<float>(-skew), 1});
+  if (const int quarters = qvQuartersOf(word))
+    text->SetAttribute(u"TextAngle", 3600 - 900 * quarters);
   return text;
 }
 
@@ -110,16 +123,24 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
   options_.resolution = 200;
 
   const qvBusyPointer busy(document_);
-  const double density = options_.resolution * sheet.unit;
+  const double dots_per_inch = std::min<double>(options_.resolution, FinestFor(shown, sheet.unit));
+  const double density = dots_per_inch * sheet.unit;
   COCRImage image;
-  image.resolution = static_cast<int>(options_.resolution);
+  image.resolution = std::max(static_cast<int>(dots_per_inch), 1);
   image.SetStream(document_.RenderPageToImage(
       page, {.area = shown, .dots_per_inch = density, .annotations = false, .page_number = false}));
   if (!image.canvas) throw qvExportError("the picture would be too large");
   std::vector<OCRElement> words;
   {
     const qvPageWork work;
-    if (!ReadWords(image, area.IsEmpty(), words)) throw qvExportError(engine_->GetError());
+    const auto read = [&](const std::shared_ptr<const qvCanvas>& picture,
+                          std::vector<OCRElement>& found) {
+      image.SetStream(picture);
+      return ReadWords(image, area.IsEmpty(), found);
+    };
+    const std::shared_ptr<const qvCanvas> drawn = image.canvas;
+    const auto sideways = area.IsEmpty() ? qvSidewaysLines::Found : qvSidewaysLines::NotFound;
+    if (!qvReadAnyWayUp(drawn, read, sideways, words)) throw qvExportError(engine_->GetError());
     if (qvPageWork::TakeLoss())
       qvContentContext(*document_.Pdf().GetPagePtr(page)).Report(qvContentProblem::TooMuch, "OCR");
   }
@@ -128,12 +149,14 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
                                .Then(qvMatrix::Translation(shown.left, shown.top));
   const std::vector<qvShownLine> known = qvReadShownLines(document_, page);
   const qvUndoManager::Pause pause(document_.GetUndoManager());
+  const double skew = qvFindSkew(words);
   Texts texts;
   for (const OCRElement& word : words) {
     const auto [left, top, right, bottom] = word.box;
     if (!LiesOnText(to_page.BoundsOf({float(left), float(top), float(right), float(bottom)}),
                     known))
-      texts.push_back(MakeWordText(document_, word, to_page, sheet.unit, options_.invisible_text));
+      texts.push_back(
+          MakeWordText(document_, word, to_page, skew, sheet.unit, options_.invisible_text));
   }
   return texts;
 }

@@ -18,7 +18,7 @@ class AreaProbe : public qvDC {
 
   bool TakeText(const qvContentText& text) override {
     has_text = true;
-    places_.Begin(text);
+    places_.Begin(text, State().text_render_mode);
     for (std::size_t i = 0; i < text.codes.size(); ++i)
       has_text_there |= area_.Holds(places_.Of(text, i).GetMiddle());
     return true;

@@ -116,7 +116,7 @@ void qvContentRedactor::DrawText(const qvContentState& state, const qvContentTex
   const qvRedactionArea& area = job_.area;
   job_.has_failed |= qvLacksFace(text.font);
   std::vector<bool> goes(text.codes.size());
-  places_.Begin(text);
+  places_.Begin(text, state.text_mode);
   const bool counts = area.CountsText() &&
                       (!area.LeavesWhatIsShown() || IsInHiddenLayer() || qvIsTooSmallToSee(text));
   for (std::size_t i = 0; i < goes.size() && counts; ++i) {

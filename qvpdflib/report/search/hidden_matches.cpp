@@ -17,7 +17,7 @@ class ShownGlyphs : public qvDC {
  public:
   bool TakeText(const qvContentText& text) override {
     if (qvIsTooSmallToSee(text)) return true;
-    places_.Begin(text);
+    places_.Begin(text, State().text_render_mode);
     for (std::size_t i = 0; i < text.codes.size(); ++i) {
       boxes_.push_back(places_.Of(text, i).GetBox().Inflated(1, 1));
       texts_.push_back(is_in_actual_text_ ? std::u16string()

@@ -31,12 +31,12 @@ void qvSheetPlan::AddPage(const qvPageToPrint& page,
                           const std::function<std::size_t(double)>& draw) {
   // On a sheet that others have begun, the page's own wishes come too late.
   const qvSheetSetup own = options_.ForPage(page);
-  const qvRectF area =
-      next_cell_ ? sheets_.back().GetPrintableArea() : qvSheet{own}.GetPrintableArea();
-  const std::vector<qvPointF> tiles = ListTiles(page, area);
+  const qvSheet fresh{own};
+  const qvSheet& sheet = next_cell_ ? sheets_.back() : fresh;
+  const std::vector<qvPointF> tiles = ListTiles(page, sheet);
   const int repeats = options_.CountRepeats(page);
   NeedRoomFor(static_cast<double>(places_) + static_cast<double>(tiles.size()) * repeats);
-  const std::size_t drawing = draw(ScaleFor(page, area));
+  const std::size_t drawing = draw(ScaleFor(page, sheet));
   for (int repeat = 0; repeat < repeats; ++repeat) {
     for (const qvPointF& tile : tiles) {
       if (next_cell_ == 0) sheets_.push_back({own});
@@ -45,26 +45,38 @@ void qvSheetPlan::AddPage(const qvPageToPrint& page,
   }
 }
 
-double qvSheetPlan::ScaleFor(const qvPageToPrint& page, const qvRectF& area) const {
+double qvSheetPlan::ScaleFor(const qvPageToPrint& page, const qvSheet& sheet) const {
+  const qvRectF area = sheet.GetPrintableArea();
   const double across = area.Width() / page.width;
   const double down = area.Height() / page.length;
   const double share = 1.0 / std::max(layout_.columns, layout_.rows);
-  switch (layout_.fit) {
-    case qvPrintLayout::Fit::Width:
-      return across * share;
-    case qvPrintLayout::Fit::Length:
-      return down * share;
-    case qvPrintLayout::Fit::Both:
-      return std::min(across / layout_.columns, down / layout_.rows);
-    default:
-      return share;
-  }
+  const auto wanted = [&] {
+    switch (layout_.fit) {
+      case qvPrintLayout::Fit::Width:
+        return across * share;
+      case qvPrintLayout::Fit::Length:
+        return down * share;
+      case qvPrintLayout::Fit::Both:
+        return std::min(across / layout_.columns, down / layout_.rows);
+      default:
+        return share;
+    }
+  }();
+  if (layout_.tiles || layout_.columns * layout_.rows == 1) return wanted;
+  // Several pages share the paper of the first, and none of them loses what is larger than its
+  // cell.
+  const bool is_whole = layout_.PaperIsPage();
+  const double widest = is_whole ? sheet.Width() / page.width : across;
+  const double longest = is_whole ? sheet.Length() / page.length : down;
+  return std::min({wanted, widest / layout_.columns, longest / layout_.rows});
 }
 
 // The points of the page that come into the corners of cells.
-std::vector<qvPointF> qvSheetPlan::ListTiles(const qvPageToPrint& page, const qvRectF& area) const {
+std::vector<qvPointF> qvSheetPlan::ListTiles(const qvPageToPrint& page,
+                                             const qvSheet& sheet) const {
   if (!layout_.tiles || layout_.fit != qvPrintLayout::Fit::None) return {{0, 0}};
-  const double scale = ScaleFor(page, area);
+  const qvRectF area = sheet.GetPrintableArea();
+  const double scale = ScaleFor(page, sheet);
   const double step_across = area.Width() / (layout_.columns * scale);
   const double step_down = area.Height() / (layout_.rows * scale);
   constexpr double rounding = 10;  // by which a page may be larger than the paper that it means
@@ -92,7 +104,7 @@ void qvSheetPlan::Place(const qvPageToPrint& page, std::size_t drawing, qvPointF
     tile = {area.left, area.top};
     if (cells == 1) clip = {0, 0, float(sheet.Width()), float(sheet.Length())};
   }
-  const double scale = ScaleFor(page, area);
+  const double scale = ScaleFor(page, sheet);
   const qvMatrix to_sheet{scale, 0, 0, scale, left - tile.x * scale, top - tile.y * scale};
   sheet.placements.push_back({drawing, to_sheet, clip});
   next_cell_ = (next_cell_ + 1) % cells;

@@ -43,8 +43,8 @@ class qvSheetPlan {
   std::vector<Job> ListJobs() const;
 
  private:
-  double ScaleFor(const qvPageToPrint& page, const qvRectF& area) const;
-  std::vector<qvPointF> ListTiles(const qvPageToPrint& page, const qvRectF& area) const;
+  double ScaleFor(const qvPageToPrint& page, const qvSheet& sheet) const;
+  std::vector<qvPointF> ListTiles(const qvPageToPrint& page, const qvSheet& sheet) const;
   void AddSheet(const qvSheetSetup& setup);
   void Place(const qvPageToPrint& page, std::size_t drawing, qvPointF tile);
   bool IsSameJob(const qvSheet& a, const qvSheet& b) const;

@@ -27,8 +27,8 @@ std::string ChannelsAt(int x, int y) {
 TEST(RasterExport, EachTiffFormatIsReadByOthers) {
   const TemporaryFolder folder;
   IqvDocument document = MakeColoredPages();
-  const auto [width, height] = document.GetPageSize(1);
-  const std::string wide = std::to_string(int(width)), high = std::to_string(int(height));
+  const IqvDocument::PageSize size = document.GetPageSize(1);
+  const std::string wide = std::to_string(int(size.width)), high = std::to_string(int(size.height));
   const std::pair<unsigned, const char*> formats[] = {
       {0, "None"}, {1, "LZW"}, {257, "horizontal differencing"}, {7, "JPEG"}, {10, "Group 4"}};
   for (const auto& [format, coding] : formats) {
@@ -116,6 +116,34 @@ TEST(Recognition, WordsLieUnseenWhereTheScanShowsThem) {
     ASSERT_TRUE(document.Undo());
     EXPECT_EQ(document.GetPageText(1), "");
   }
+}
+
+TEST(Recognition, WordsOfATurnedScanAreFoundAndBlackedOutAsTheyLie) {
+  constexpr float half_turn = 3.14159f, askew = 0.06f;
+  IqvDocument scan = MakeScan("The reference is unmistakable");
+  ASSERT_TRUE(scan.GetPage(1).Objects().at(0).Attribute("Rotation").SetValue(half_turn + askew));
+  ASSERT_TRUE(scan.OCRPageRange(1, 1)) << scan.ExportErrorText();
+  EXPECT_THAT(SavedFile(scan).Texts(), ElementsAre(HasSubstr("unmistakable")));
+
+  IqvMemoryStream file;
+  ASSERT_TRUE(scan.Save(file));
+  file.SetPosition(0);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));
+  const auto found = document.FindAll("The reference is unmistakable", true);
+  ASSERT_EQ(found.size(), 1u);
+  constexpr int white = 0xFFFFFF;
+  ASSERT_TRUE(document.Redact(found[0].rectangles, {}, white));
+  const Picture left = SavedFile(document).Show(Reader::Poppler);
+  EXPECT_TRUE(
+      std::ranges::all_of(left.pixels, [](char sample) { return std::uint8_t(sample) > 200; }));
+}
+
+TEST(Recognition, PagesWhoseWordsMakeNoSenseStayPictures) {
+  IqvDocument document =
+      MakeScan("\u5408\u540C\u7F16\u53F7\u548C\u5BA2\u6237\u5730\u5740\u4E0D\u5F97\u516C\u5F00");
+  ASSERT_TRUE(document.OCRPageRange(1, 1)) << document.ExportErrorText();
+  EXPECT_EQ(document.GetPageText(1), "");
 }
 
 TEST(Recognition, ReadsAnAreaWithoutChangingThePage) {

@@ -68,6 +68,8 @@ TEST(PrintToFile, PagesHaveTheirPlaceAndSize) {
        "--set ScaleToPrinter=3",
        "612x792 p1@36,36*50 | 612x792 p2@44,158*198"},
       {{"", ""}, "", "--set XPagesPerSheet=2", "595x842 p1@36,61*50 p2@334,61*50"},
+      // One that is larger than the paper of the first loses nothing.
+      {{"", wide}, "", "--set XPagesPerSheet=2", "595x842 p1@36,61*50 p2@315,17*24"},
       {{"", ""},
        "",
        "--set XPagesPerSheet=2 --set ScaleToPrinter=7",

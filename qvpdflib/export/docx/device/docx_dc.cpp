@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "dc/text/glyph_outlines.h"
 #include "export/docx/device/graphics.h"
@@ -14,6 +15,7 @@
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
 #include "pdf/document/pages/page.h"
+#include "report/content/targets/glyph_place.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 #include "report/export/export_links.h"
@@ -113,6 +115,29 @@ bool IsWatermark(const qvContentText& text) {
   return std::hypot(em.c, em.d) >= least_size &&
          std::fabs(2 * em.a * em.b) > least_slant * length * length;
 }
+
+// Turns the words behind a scan that lies askew about that point, until their lines are level: word
+// by word they would be stairs.
+struct LevelText {
+  LevelText(const qvContentText& text, double turn, qvPointF centre)
+      : places(text.places.begin(), text.places.end()), end(text.end), em(text.em_to_page) {
+    const qvPointF start = text.places.front();
+    const qvPointF level = qvMatrix::Translation(-centre.x, -centre.y)
+                               .Then(qvMatrix::Rotation(-turn * 180 / std::numbers::pi))
+                               .Then(qvMatrix::Translation(centre.x, centre.y))
+                               .Apply(start);
+    for (qvPointF& place : places)
+      place = {place.x + level.x - start.x, place.y + level.y - start.y};
+    end = {end.x + level.x - start.x, end.y + level.y - start.y};
+    const double lean = (em.a * em.c + em.b * em.d) / (em.a * em.a + em.b * em.b);
+    em.c -= lean * em.a;
+    em.d -= lean * em.b;
+  }
+
+  std::vector<qvPointF> places;
+  qvPointF end;
+  qvMatrix em;
+};
 
 }  // namespace
 
@@ -299,6 +324,12 @@ bool zwDocxDC::IsInvisibleText(const qvContentText& text, const qvRectF& reach) 
 
 bool zwDocxDC::TakeText(const qvContentText& text) {
   if (text.codes.empty()) return true;
+  if (const double turn = qvScanTurnOf(text, State().text_render_mode); turn != 0) {
+    const qvPointF centre{(page_box_.left + page_box_.right) / 2,
+                          (page_box_.top + page_box_.bottom) / 2};
+    const LevelText level(text, turn, centre);
+    return TakeText({text.font, text.codes, level.places, level.end, level.em});
+  }
   const qvRectF reach =
       qvDrawingSurroundings{nullptr, {}, origin_}.ToPage(ReachOfText(text, kReachOfGlyph));
   if (IsInvisibleText(text, reach)) {

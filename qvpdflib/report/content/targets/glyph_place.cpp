@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -34,7 +35,17 @@ qvPointF qvGlyphPlace::GetMiddle(float along) const {
                     (reach_above + reach_below) / 2);
 }
 
-bool qvGlyphPlaces::Begin(const qvContentText& text) {
+double qvScanTurnOf(const qvContentText& text, TextRenderMode mode) {
+  constexpr double least = 0.003, most = 0.2;  // what leans more is an italic
+  const qvMatrix& em = text.em_to_page;
+  const double across = std::fabs(em.a), down = std::fabs(em.b);
+  const bool is_level_or_upright = std::min(across, down) < 0.001 * std::max(across, down);
+  if (mode != TextRenderMode::Invisible || !is_level_or_upright || text.font.IsUpright()) return 0;
+  const double turn = std::atan2(em.a * em.c + em.b * em.d, std::fabs(em.a * em.d - em.b * em.c));
+  return std::fabs(turn) > least && std::fabs(turn) < most ? turn : 0;
+}
+
+bool qvGlyphPlaces::Begin(const qvContentText& text, TextRenderMode mode) {
   if (font_.get() != &text.font) {
     font_ = qvRef<qvPDFFont>(const_cast<qvPDFFont*>(&text.font));
     apparent_em_ = text.font.GetApparentEm();
@@ -42,6 +53,15 @@ bool qvGlyphPlaces::Begin(const qvContentText& text) {
   const qvMatrix& em = text.em_to_page;
   common_.is_upright = text.font.IsUpright();
   along_ = em.ApplyVector(common_.is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
+  const double turn = text.places.empty() ? 0 : qvScanTurnOf(text, mode);
+  to_scan_ = {};
+  if (turn != 0) {
+    const qvPointF start = text.places.front();
+    to_scan_ = qvMatrix::Translation(-start.x, -start.y)
+                   .Then(qvMatrix::Rotation(turn * 180 / std::numbers::pi))
+                   .Then(qvMatrix::Translation(start.x, start.y));
+    along_ = to_scan_.ApplyVector(along_);
+  }
   const float length = std::hypot(along_.x, along_.y);
   common_.direction = length > 0 && std::isfinite(length)
                           ? qvPointF{along_.x / length, along_.y / length}
@@ -54,7 +74,8 @@ bool qvGlyphPlaces::Begin(const qvContentText& text) {
 qvGlyphPlace qvGlyphPlaces::Of(const qvContentText& text, std::size_t glyph) const {
   qvGlyphPlace place = common_;
   const float advance = text.codes[glyph].advance;
-  place.start = {Bounded(text.places[glyph].x), Bounded(text.places[glyph].y)};
+  const qvPointF start = to_scan_.Apply(text.places[glyph]);
+  place.start = {Bounded(start.x), Bounded(start.y)};
   place.end = {Bounded(place.start.x + along_.x * advance),
                Bounded(place.start.y + along_.y * advance)};
   return place;

@@ -2,6 +2,7 @@
 // with this, so that the box of a word holds the middles of its glyphs and of no others.
 #pragma once
 
+#include "dc/drawing/graphics_state.h"
 #include "dc/text/text_run.h"
 #include "fonts/font.h"
 #include "platform/geometry.h"
@@ -30,16 +31,22 @@ inline qvLineOffset qvOffsetInLine(qvPointF from, qvPointF to, qvPointF directio
   return {x * direction.x + y * direction.y, y * direction.x - x * direction.y};
 }
 
+// The words behind a scan that lies askew are written level, or upright, since readers break others
+// apart. Their glyphs lean as the scan does, which says along which line they really lie. Answers
+// how far that is turned, in radians, clockwise; 0 for all other text.
+double qvScanTurnOf(const qvContentText& text, TextRenderMode mode);
+
 // Measures one run after the other.
 class qvGlyphPlaces {
  public:
   // False for a run whose glyphs have no extent; they are points then.
-  bool Begin(const qvContentText& text);
+  bool Begin(const qvContentText& text, TextRenderMode mode);
   qvGlyphPlace Of(const qvContentText& text, std::size_t glyph) const;
 
  private:
   qvRef<qvPDFFont> font_;
   float apparent_em_ = 1;  // of that font
   qvGlyphPlace common_;
-  qvPointF along_;  // an em
+  qvPointF along_;    // an em
+  qvMatrix to_scan_;  // from where the run is written to where it lies
 };

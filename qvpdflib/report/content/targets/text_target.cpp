@@ -110,7 +110,7 @@ std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> 
 }  // namespace
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
-  if (!places_.Begin(text) && !takes_points) return true;
+  if (!places_.Begin(text, State().text_render_mode) && !takes_points) return true;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const Place place = places_.Of(text, i);
     if (actual_text_) {

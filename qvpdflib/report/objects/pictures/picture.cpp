@@ -129,6 +129,21 @@ void qvPicture::SetBitmap(qvPictureBitmap bitmap) {
   pixels_.bitmap = std::make_shared<const qvPictureBitmap>(std::move(bitmap));
 }
 
+void qvPicture::TakeIfSmaller(qvPictureBitmap bitmap) {
+  const auto stored_size = [this] {
+    qvPDFImage* const stored = GetStoredImage();
+    const auto data = stored ? stored->GetBody().GetEncodedData() : std::nullopt;
+    return data ? data->size() : SIZE_MAX;
+  };
+  const std::size_t former_size = stored_size();
+  const Pixels former = pixels_;
+  const qvRef<qvPicture> former_masks[] = {masks_[SoftMask], masks_[ImageMask]};
+  SetBitmap(std::move(bitmap));
+  if (stored_size() <= former_size) return;
+  pixels_ = former;
+  std::ranges::copy(former_masks, masks_);
+}
+
 const qvPictureBitmap& qvPicture::Describe() const {
   static const qvPictureBitmap none;
   if (!pixels_.bitmap && pixels_.image) {
@@ -226,6 +241,11 @@ HRESULT qvPicture::ApplyCompression() {
   if (compression == pixels_.encoded_as && !swaps) return S_OK;
   qvPictureBitmap bitmap = GetDecodedBitmap();
   if (!bitmap.HasRows()) return E_FAIL;
+  // Two colours make no JPEG data, and a fax that is packed in another way only gets larger. Nor is
+  // there a reason to pack anything anew where nobody has said how.
+  const bool is_undecided = GetWantedCompression() == DocumentDefault;
+  if ((is_undecided || (bitmap.color_depth == 1 && qvIsJpeg(Code{compression}))) && !swaps)
+    return S_OK;
   if (compression == Colors256 && !bitmap.HasIndices())
     return qvPictureHelperConvert256(*this).Convert() ? S_OK : E_FAIL;
   SetBitmap(std::move(bitmap));

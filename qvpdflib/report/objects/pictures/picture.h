@@ -41,6 +41,8 @@ class qvPicture : public qvPDFObject {
   void SetImage(qvRef<qvPDFImage> image);
   // Takes pixels, which are compressed as the attribute "Compression" says when they are written.
   void SetBitmap(qvPictureBitmap bitmap);
+  // The same for pixels that are to make files smaller; nothing changes where they don't.
+  void TakeIfSmaller(qvPictureBitmap bitmap);
   // With its rows; those are missing when there are no pixels, or they can't be decoded.
   const qvPictureBitmap& GetBitmap() const;
   // With rows in place of encoded data.

@@ -82,11 +82,12 @@ struct qvPicture::Rows {
     return static_cast<qvPicture&>(picture).GetImage() || value.ToInteger() == 0 ? S_OK : E_FAIL;
   }
   static HRESULT CanBeCompressed(qvObject& picture, AttributeValue& value) {
+    using enum qvEncodedPicture::Code;
+    constexpr qvEncodedPicture::Code codes[] = {JpegLow, JpegMedium, JpegHigh, Fax,
+                                                Flate,   Jpeg2000,   Jbig2,    Jbig2Huffman};
     const std::int32_t code = value.ToInteger();
-    const bool is_known =
-        (code >= DocumentDefault &&
-         code <= static_cast<std::int32_t>(qvEncodedPicture::Code::Jbig2Huffman)) ||
-        code == Automatic;
+    const bool is_known = code == DocumentDefault || code == Colors256 || code == Automatic ||
+                          std::ranges::count(codes, qvEncodedPicture::Code{code}) != 0;
     return is_known ? HasPixels(picture, value) : E_INVALIDARG;
   }
 

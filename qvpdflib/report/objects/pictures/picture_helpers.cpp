@@ -159,6 +159,8 @@ bool qvPictureHelperDownsample::Convert() {
   qvPictureBitmap bitmap = picture_.GetDecodedBitmap();
   // A stencil has nothing between ink and no ink.
   if (!bitmap.HasRows() || bitmap.GetInk() != qvNoColor) return false;
+  // Shades between black and white would take more room than the pixels that go.
+  if (bitmap.color_depth == 1) return true;
   qvTurnKeyIntoSoftMask(bitmap);
   if (!HasShades(bitmap)) bitmap.ConvertToShades();
   const img_row_format former{bitmap.width, bitmap.height, bitmap.color_depth / 8};
@@ -166,6 +168,6 @@ bool qvPictureHelperDownsample::Convert() {
   bitmap.height = std::min(static_cast<int>(height), former.height);
   bitmap.rows = std::make_shared<const Bytes>(
       img_downsample_rows(*bitmap.rows, former, bitmap.width, bitmap.height));
-  picture_.SetBitmap(std::move(bitmap));
+  picture_.TakeIfSmaller(std::move(bitmap));
   return true;
 }

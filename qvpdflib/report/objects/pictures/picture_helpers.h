@@ -34,7 +34,8 @@ class qvPictureHelperDownsample final : public qvPictureHelper {
   qvPictureHelperDownsample(qvPicture& picture, int dots_per_inch)
       : qvPictureHelper(picture), resolution_(dots_per_inch) {}
 
-  // Also true for a picture that has a palette other than shades of gray, or is coarse enough.
+  // Also true for a picture that stays as it is: one that is coarse enough, has two colours only,
+  // or would take more room in a file.
   bool Convert() override;
 
  private:

@@ -46,9 +46,12 @@ TEST(PictureHelpers, SmallerPicturesLookTheSameAndKeepTheirMasks) {
 }
 
 TEST(PictureHelpers, ShadesOfGrayGetFewerPixelsToo) {
-  const auto image =
-      qvMakeImage(4, 2, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray).AsValue());
-  image->GetBody().SetData(Bytes{100, 100, 200, 200, 100, 100, 200, 200});
+  const auto image = qvMakeImage(
+      80, 40, 8, qvPDFColorSpace::Device(qvPDFColorSpace::Family::DeviceGray).AsValue());
+  Bytes halves;
+  for (int i = 0; i < 80 * 40; ++i)
+    halves.push_back(i % 80 < 40 ? 100 : 200);
+  image->GetBody().SetData(std::move(halves));
   const auto picture = qvMakeRef<qvPicture>();
   picture->SetImage(image);
   picture->SetBoundRect(qvRectF{0, 0, 2880, 1440});
@@ -58,20 +61,35 @@ TEST(PictureHelpers, ShadesOfGrayGetFewerPixelsToo) {
   EXPECT_EQ(TopLeftPixel(*picture), 0x646464u);
 }
 
-TEST(PictureHelpers, PicturesWithPalettesGetFewerPixelsToo) {
-  for (const std::int32_t color : {0xFF0000, 0xFFFFFF}) {
-    qvPictureBitmap bitmap;
-    bitmap.width = 4;
-    bitmap.height = 2;
-    bitmap.SetPixelFormat(1);
-    bitmap.palette = {0, color};
-    bitmap.rows = std::make_shared<const Bytes>(Bytes{0xC0, 0, 0, 0, 0xC0, 0, 0, 0});
-    const auto picture = qvMakeRef<qvPicture>();
-    picture->SetBitmap(std::move(bitmap));
-    picture->SetBoundRect(qvRectF{0, 0, 2880, 1440});
-    ASSERT_EQ(picture->SetAttribute(u"DownsampleResolution", 1), S_OK);
-    EXPECT_EQ(picture->GetImage()->GetWidth(), 2);
-    EXPECT_EQ(TopLeftPixel(*picture), static_cast<std::uint32_t>(color));
+// Two inches by one: noise in colours of that many bits.
+qvRef<qvPicture> MakeNoise(int bits) {
+  qvPictureBitmap bitmap;
+  bitmap.width = 256;
+  bitmap.height = 128;
+  bitmap.SetPixelFormat(bits);
+  for (int i = 0; i < 1 << bits; ++i)
+    bitmap.palette.push_back(i * 0x9E3779 & 0xFFFFFF);
+  Bytes rows(bitmap.Stride() * 128);
+  std::ranges::generate(rows,
+                        [seed = 1u]() mutable { return (seed = seed * 1103515245 + 12345) >> 24; });
+  bitmap.rows = std::make_shared<const Bytes>(std::move(rows));
+  const auto picture = qvMakeRef<qvPicture>();
+  picture->SetBitmap(std::move(bitmap));
+  picture->SetBoundRect(qvRectF{0, 0, 2880, 1440});
+  return picture;
+}
+
+TEST(PictureHelpers, FewerPixelsNeverMakeAPictureLarger) {
+  const struct {
+    int bits, dots_per_inch, width;
+  } cases[] = {{8, 50, 100}, {8, 120, 256}, {1, 50, 256}};
+  for (const auto& [bits, dots_per_inch, width] : cases) {
+    SCOPED_TRACE(testing::Message() << bits << " bits at " << dots_per_inch);
+    const auto picture = MakeNoise(bits);
+    const std::uint32_t corner = TopLeftPixel(*picture);
+    ASSERT_EQ(picture->SetAttribute(u"DownsampleResolution", dots_per_inch), S_OK);
+    EXPECT_EQ(picture->GetImage()->GetWidth(), width);
+    if (width == 256) EXPECT_EQ(TopLeftPixel(*picture), corner);
   }
 }
 

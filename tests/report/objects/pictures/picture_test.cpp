@@ -120,6 +120,7 @@ TEST(Picture, CompressionSaysHowItIsWritten) {
     EXPECT_THAT(ExpectEverywhere(*page.document, c.quarters, 40), ContainsRegex(c.listed));
   }
   PicturePage page("quad1.bmp");
+  EXPECT_EQ(page.picture->SetAttribute(u"Compression", 4), E_INVALIDARG);
   page.document->SetAttribute(u"DefaultImageCompression", 13);
   EXPECT_THAT(ExpectEverywhere(*page.document, chess), ContainsRegex("jbig2"));
   qvEngineState() = {};

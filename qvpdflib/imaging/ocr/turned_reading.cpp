@@ -1,0 +1,237 @@
+#include "imaging/ocr/turned_reading.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <span>
+#include <utility>
+
+#include "platform/canvas/canvas.h"
+#include "platform/rounding.h"
+
+namespace {
+
+// Percent. Lines that are read the wrong way up reach some 40, those of a poor scan 70.
+constexpr float least_confidence = 60;
+
+struct TurnedPicture {
+  std::shared_ptr<const qvCanvas> picture;
+  qvMatrix back;  // from its pixels to those of the picture that was turned
+};
+
+// Clockwise.
+TurnedPicture TurnQuarters(const qvCanvas& picture, int quarters) {
+  const int width = picture.Width(), height = picture.Height();
+  const bool is_sideways = quarters % 2 != 0;
+  const auto turned =
+      std::make_shared<qvCanvas>(is_sideways ? height : width, is_sideways ? width : height);
+  for (int y = 0; y < turned->Height(); ++y) {
+    const std::span<std::uint32_t> row = turned->Row(y);
+    for (int x = 0; x < turned->Width(); ++x) {
+      row[std::size_t(x)] = quarters == 1 ? picture.Row(height - 1 - x)[std::size_t(y)]
+                            : quarters == 2
+                                ? picture.Row(height - 1 - y)[std::size_t(width - 1 - x)]
+                                : picture.Row(x)[std::size_t(width - 1 - y)];
+    }
+  }
+  const double w = width, h = height;
+  return {turned, quarters == 1   ? qvMatrix{0, -1, 1, 0, 0, h}
+                  : quarters == 2 ? qvMatrix{-1, 0, 0, -1, w, h}
+                                  : qvMatrix{0, 1, -1, 0, w, 0}};
+}
+
+// In shades of gray, with room for all corners.
+TurnedPicture TurnLevel(const qvCanvas& picture, double skew) {
+  constexpr std::uint32_t white = 0xFFFFFF;
+  const double width = picture.Width(), height = picture.Height(), more = std::fabs(skew);
+  const auto level = std::make_shared<qvCanvas>(static_cast<int>(width + height * more),
+                                                static_cast<int>(height + width * more));
+  const qvMatrix back = qvMatrix::Translation(-level->Width() / 2.0, -level->Height() / 2.0)
+                            .Then(qvMatrix::Rotation(std::atan(skew) * 180 / std::numbers::pi))
+                            .Then(qvMatrix::Translation(width / 2, height / 2));
+  const auto brightness = [&](int x, int y) {
+    const bool is_inside = x >= 0 && y >= 0 && x < picture.Width() && y < picture.Height();
+    const std::uint32_t pixel = is_inside ? picture.Row(y)[std::size_t(x)] : white;
+    return double((pixel >> 16 & 255) * 3 + (pixel >> 8 & 255) * 6 + (pixel & 255)) / 10;
+  };
+  for (int y = 0; y < level->Height(); ++y) {
+    const std::span<std::uint32_t> row = level->Row(y);
+    double from_x = back.a / 2 + back.c * (y + 0.5) + back.e - 0.5;
+    double from_y = back.b / 2 + back.d * (y + 0.5) + back.f - 0.5;
+    for (std::uint32_t& pixel : row) {
+      const int left = static_cast<int>(std::floor(from_x));
+      const int top = static_cast<int>(std::floor(from_y));
+      const double above =
+          std::lerp(brightness(left, top), brightness(left + 1, top), from_x - left);
+      const double below =
+          std::lerp(brightness(left, top + 1), brightness(left + 1, top + 1), from_x - left);
+      pixel = 0x010101 * static_cast<std::uint32_t>(std::lerp(above, below, from_y - top) + 0.5);
+      from_x += back.a;
+      from_y += back.b;
+    }
+  }
+  return {level, back};
+}
+
+// Its words have their places in the picture that was turned.
+bool ReadTurned(const TurnedPicture& turned, const qvPictureReading& read,
+                std::vector<OCRElement>& words) {
+  if (!read(turned.picture, words)) return false;
+  const auto back = [&](qvPoint point) {
+    const qvPointF there = turned.back.Apply(qvPointF{float(point.x), float(point.y)});
+    return qvPoint{qvRounded(there.x), qvRounded(there.y)};
+  };
+  for (OCRElement& word : words) {
+    for (qvRect* const box : {&word.box, &word.enclosing_box}) {
+      const qvRectF there = turned.back.BoundsOf(
+          {float(box->left), float(box->top), float(box->right), float(box->bottom)});
+      *box = {qvRounded(there.left), qvRounded(there.top), qvRounded(there.right),
+              qvRounded(there.bottom)};
+    }
+    word.baseline_start = back(word.baseline_start);
+    word.baseline_end = back(word.baseline_end);
+  }
+  return true;
+}
+
+struct Line {
+  std::vector<OCRElement> words;
+  qvRect box;
+  double letters = 0;
+  float confidence = 0;  // of a letter
+
+  bool MakesSense() const { return confidence >= least_confidence; }
+};
+
+std::vector<Line> JoinLines(std::vector<OCRElement> words) {
+  std::vector<Line> lines;
+  for (OCRElement& word : words) {
+    if (lines.empty() || lines.back().words.back().enclosing_box != word.enclosing_box)
+      lines.push_back({.box = word.enclosing_box});
+    Line& line = lines.back();
+    const auto letters = static_cast<double>(word.text.size());
+    line.letters += letters;
+    line.confidence += static_cast<float>((word.confidence - line.confidence) * letters /
+                                          std::max(line.letters, 1.0));
+    line.words.push_back(std::move(word));
+  }
+  return lines;
+}
+
+double ShareOfDoubtful(const std::vector<Line>& lines) {
+  double letters = 0, doubtful = 0;
+  for (const Line& line : lines) {
+    letters += line.letters;
+    doubtful += line.MakesSense() ? 0 : line.letters;
+  }
+  return doubtful / std::max(letters, 1.0);
+}
+
+bool ShareArea(const qvRect& a, const qvRect& b) {
+  const qvRect both = a.Intersected(b);
+  const auto area = [](const qvRect& box) { return double(box.Width()) * box.Height(); };
+  return !both.IsEmpty() && area(both) > 0.2 * std::min(area(a), area(b));
+}
+
+double CountLettersWithSense(const std::vector<Line>& lines) {
+  double letters = 0;
+  for (const Line& line : lines)
+    letters += line.MakesSense() ? line.letters * double{line.confidence} : 0;
+  return letters;
+}
+
+// The better reading of the two, with the lines that make sense in the other one only. Boxes of
+// lines that lie askew overlap, so no line is weighed against a single other.
+void TakeBetter(std::vector<Line>& lines, std::vector<Line> others) {
+  if (CountLettersWithSense(others) > CountLettersWithSense(lines)) std::swap(lines, others);
+  for (Line& other : others) {
+    const auto is_there = [&](const Line& line) { return ShareArea(line.box, other.box); };
+    const bool is_read = std::ranges::any_of(
+        lines, [&](const Line& line) { return line.MakesSense() && is_there(line); });
+    if (!other.MakesSense() || is_read) continue;
+    std::erase_if(lines, is_there);
+    lines.push_back(std::move(other));
+  }
+}
+
+std::vector<OCRElement> WordsOf(const std::vector<Line>& lines) {
+  std::vector<OCRElement> words;
+  for (const Line& line : lines)
+    words.insert(words.end(), line.words.begin(), line.words.end());
+  return words;
+}
+
+// The library loses whole lines that lie a few degrees askew.
+void ReadLevel(const qvCanvas& picture, const qvPictureReading& read, std::vector<Line>& lines) {
+  constexpr double harmless = 0.012;
+  const std::vector<OCRElement> words = WordsOf(lines);
+  const double skew = qvFindSkew(words);
+  if (std::fabs(skew) < harmless) return;
+  TurnedPicture level = TurnLevel(picture, skew);
+  const auto is_turned = [](const OCRElement& word) { return qvQuartersOf(word) >= 2; };
+  if (2 * std::ranges::count_if(words, is_turned) > std::ssize(words)) {
+    TurnedPicture upright = TurnQuarters(*level.picture, 2);
+    level = {std::move(upright.picture), upright.back.Then(level.back)};
+  }
+  std::vector<OCRElement> found;
+  if (!ReadTurned(level, read, found)) return;
+  std::vector<Line> better = JoinLines(std::move(found));
+  if (CountLettersWithSense(better) > CountLettersWithSense(lines)) lines = std::move(better);
+}
+
+double TurnOf(qvPoint start, qvPoint end) {
+  return std::atan2(end.y - start.y, end.x - start.x);
+}
+
+}  // namespace
+
+int qvQuartersOf(const OCRElement& word) {
+  const double quarters = TurnOf(word.baseline_start, word.baseline_end) / (std::numbers::pi / 2);
+  return (static_cast<int>(std::lround(quarters)) + 4) % 4;
+}
+
+// Half of what is written lies at less, half at more.
+double qvFindSkew(const std::vector<OCRElement>& words) {
+  struct Measured {
+    double skew;
+    double length;
+  };
+  std::vector<Measured> lines;
+  for (auto first = words.begin(); first != words.end();) {
+    const auto end = std::find_if(first, words.end(), [&](const OCRElement& word) {
+      return word.enclosing_box != first->enclosing_box;
+    });
+    const qvPoint from = first->baseline_start, to = std::prev(end)->baseline_end;
+    lines.push_back({std::remainder(TurnOf(from, to), std::numbers::pi / 2),
+                     std::hypot(to.x - from.x, to.y - from.y)});
+    first = end;
+  }
+  std::ranges::sort(lines, {}, &Measured::skew);
+  double left = 0;
+  for (const Measured& line : lines)
+    left += line.length / 2;
+  for (const Measured& line : lines) {
+    left -= line.length;
+    if (left <= 0) return std::tan(line.skew);
+  }
+  return 0;
+}
+
+bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture, const qvPictureReading& read,
+                    qvSidewaysLines sideways, std::vector<OCRElement>& words) {
+  if (!read(picture, words)) return false;
+  std::vector<Line> lines = JoinLines(std::exchange(words, {}));
+  // Signatures, logos and dust look like a few letters on any page.
+  constexpr double usual_share = 0.1, too_large_share = 0.5;
+  constexpr int turns[] = {2, 1, 3};
+  for (const int quarters : std::span(turns, sideways == qvSidewaysLines::Found ? 1 : 3)) {
+    if (ShareOfDoubtful(lines) <= usual_share) break;
+    std::vector<OCRElement> turned;
+    if (!ReadTurned(TurnQuarters(*picture, quarters), read, turned)) break;
+    TakeBetter(lines, JoinLines(std::move(turned)));
+  }
+  if (ShareOfDoubtful(lines) > too_large_share) return true;
+  if (sideways == qvSidewaysLines::Found) ReadLevel(*picture, read, lines);
+  words = WordsOf(lines);
+  return true;
+}

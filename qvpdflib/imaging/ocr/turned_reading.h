@@ -1,0 +1,29 @@
+// Reads a scan whichever way up it lies: people put papers into scanners upside down and sideways.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "imaging/ocr/ocr_results.h"
+
+class qvCanvas;
+
+// The words of a picture as it is; false when reading fails.
+using qvPictureReading =
+    std::function<bool(const std::shared_ptr<const qvCanvas>& picture, std::vector<OCRElement>&)>;
+
+// Does a reading find lines that run up or down by itself? It does so on whole pages.
+enum class qvSidewaysLines { Found, NotFound };
+
+// Turns the picture as long as some of its lines make no sense, and takes each line as it is read
+// best. Places are pixels of the picture as it was given. There are no words where most of them
+// make no sense either way.
+bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture, const qvPictureReading& read,
+                    qvSidewaysLines sideways, std::vector<OCRElement>& words);
+
+// ---- How words lie ----
+// Clockwise, from 0 to 3.
+int qvQuartersOf(const OCRElement& word);
+// By how much most lines lie askew: to the right and down, for each pixel along them.
+double qvFindSkew(const std::vector<OCRElement>& words);
