@@ -85,6 +85,15 @@ std::uint16_t IqvAttribute::Id() const {
   return NeedRow(object_, id_).Id;
 }
 
+int IqvAttribute::Index() const {
+  const ::Attribute* const row = &NeedRow(object_, id_);
+  const qvObject& object = NeedObject(object_);
+  std::uint32_t index = 0;
+  while (index < object.CountKeys() && object.GetAttributePtr(index) != row)
+    ++index;
+  return static_cast<int>(index);
+}
+
 char IqvAttribute::Category() const {
   return NeedRow(object_, id_).Category;
 }
