@@ -244,7 +244,10 @@ TEST(Xps, FontsComeWholeWhereTheyAreToBeEmbeddedFully) {
   const std::string program = ReadFileText(file).substr(obfuscated);
   const Package package(text);
   EXPECT_NE(package.Part("*.odttf").find(program), std::string::npos);
-  EXPECT_THAT(RunCommand("mutool draw -q -F txt " + ShellQuote(package.path)).output,
+  const std::string renamed = ShellQuote(package.folder / "a.xps");
+  EXPECT_THAT(RunCommand("cp " + ShellQuote(package.path) + " " + renamed +
+                         " && mutool draw -q -F txt " + renamed)
+                  .output,
               HasSubstr("Größe"));
 
   IqvDocument pdf = SamplePage{SampleText(10, 50, "(Some words) Tj")}.Open();

@@ -1,4 +1,5 @@
 // What a host that reads a page aloud asks the search for.
+#include "fonts/rich_text/rich_text.h"
 #include "report/search/text_search.h"
 #include "report/text/object/text.h"
 #include "tests/report/document/editing.h"
