@@ -88,10 +88,10 @@ std::uint16_t IqvAttribute::Id() const {
 int IqvAttribute::Index() const {
   const ::Attribute* const row = &NeedRow(object_, id_);
   const qvObject& object = NeedObject(object_);
-  std::uint32_t index = 0;
-  while (index < object.CountKeys() && object.GetAttributePtr(index) != row)
-    ++index;
-  return static_cast<int>(index);
+  int index = object_.AttributeCount();
+  while (--index >= 0 && object.GetAttributePtr(static_cast<std::uint32_t>(index)) != row) {
+  }
+  return index;
 }
 
 char IqvAttribute::Category() const {

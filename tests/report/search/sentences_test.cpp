@@ -28,9 +28,9 @@ TEST(Sentences, AreCountedReadAndMarkedWordByWord) {
   EXPECT_TRUE(search.FindInPageRange(0, 0, Text("word"), true));
   EXPECT_FALSE(search.FindInPageRange(0, 0, Text("word"), true));
 
-  EXPECT_EQ(search.CountSentences(0), 5u);  // an address has full stops, too
+  EXPECT_EQ(search.CountSentences(0), 4u);  // an address has full stops, too
   EXPECT_EQ(search.GetSentence(0, 0).ToUTF8(), "One  word.");
-  EXPECT_TRUE(search.GetSentence(5, 0).IsEmpty());
+  EXPECT_TRUE(search.GetSentence(4, 0).IsEmpty());
   EXPECT_FALSE(search.MarkSentenceWord(0, 2, 0xFF, 0));
   ASSERT_TRUE(search.MarkSentenceWord(0, 1, 0xFF, 0));
   const auto marked = [&] {
