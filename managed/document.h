@@ -413,12 +413,11 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool SetPageWidth(int width);
   bool SetPageLength(int length);
   // On paper, in points, as the page is shown: cut by its crop box, and turned. Coordinates,
-  // lengths and font sizes count in the page's own points, of which each is `unit` points on paper:
-  // 1, but for pages with a /UserUnit.
+  // lengths and font sizes count in the page's own points, which are larger where it has a
+  // /UserUnit.
   struct PageSize {
     double width;
     double height;
-    double unit = 1;
   };
   // Throws IqvException for a page that isn't there.
   PageSize GetPageSize(int page_number) const;

@@ -221,7 +221,7 @@ IqvDocument::PageSize IqvDocument::GetPageSize(int page_number) const {
     const qvPDFPage& page = NeedPage(document, page_number);
     const qvPDFPage::Size size = page.GetShownSize();
     const double unit = page.GetUserUnit();
-    return PageSize{size.width * unit, size.height * unit, unit};
+    return PageSize{size.width * unit, size.height * unit};
   });
 }
 

@@ -235,6 +235,11 @@ std::optional<psFailure> psInterpreter::RunJob(const psObject& object, std::size
   } catch (JobEnd& end) {
     failure = std::move(end.failure);
   }
+  try {
+    output_.EndTiles();
+  } catch (const psError& error) {
+    if (!failure) failure = FailureOf(error);
+  }
   return failure;
 }
 

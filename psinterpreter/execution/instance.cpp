@@ -4,6 +4,7 @@
 
 #include "psinterpreter/execution/comments.h"
 #include "psinterpreter/execution/interpreter.h"
+#include "psinterpreter/execution/scanner.h"
 #include "psinterpreter/files/sources.h"
 #include "psinterpreter/objects/conversions.h"
 
@@ -89,6 +90,18 @@ int psiAddInput(psInstance& instance, std::span<const std::uint8_t> bytes) {
   if (!instance.interpreter) return -1;
   instance.input.insert(instance.input.end(), bytes.begin(), bytes.end());
   return 0;
+}
+
+int psiReadComments(psInstance& instance, psDSCInfo& comments) {
+  return Guarded(instance, [&](psInterpreter& ps) {
+    auto& job = ps.Memory().New<psBytesFile>(ps.Memory(), instance.input);
+    const psDSCInfo before = std::exchange(ps.document_info, {});
+    ps.document_info.is_eps = psIsEncapsulated(job.Window());
+    ps.registers.job = psObject::File(&job);
+    psNextToken(ps, job);  // reads the comments before it
+    ps.registers.job = {};
+    comments = std::exchange(ps.document_info, before);
+  });
 }
 
 int psiRun(psInstance& instance) {

@@ -15,6 +15,7 @@
 #include "psinterpreter/objects/object.h"
 
 class psClient;
+struct psDSCInfo;
 
 enum class psMode {
   Calculator = 1,  // knows only the operators of calculator functions
@@ -56,6 +57,8 @@ bool psIsProgramCut(std::span<const std::uint8_t> file);
 int psiCreate(psInstance& instance);
 // Nothing runs yet.
 int psiAddInput(psInstance& instance, std::span<const std::uint8_t> bytes);
+// What the comments at the beginning of the input say. Nothing runs, and the input stays.
+int psiReadComments(psInstance& instance, psDSCInfo& comments);
 // Runs the input as one job, and empties it.
 int psiRun(psInstance& instance);
 // Both answer how many operands there are afterwards, or -1.

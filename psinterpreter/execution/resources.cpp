@@ -71,11 +71,11 @@ void DefineImplicitResources(psInterpreter& ps) {
   names("ColorSpaceFamily", families);
   names("IODevice", devices);
   numbers("ColorRenderingType", {1});
-  numbers("FMapType", {2, 4, 5, 9});
+  numbers("FMapType", {2, 3, 4, 5, 6, 7, 8, 9});
   numbers("FontType", {0, 1, 2, 3, 9, 10, 11, 42});
   numbers("FormType", {1});
   numbers("HalftoneType", {1, 2, 3, 4, 5, 6, 9, 10, 16, 100});
-  numbers("ImageType", {1});
+  numbers("ImageType", {1, 3, 4});
   numbers("PatternType", {1, 2});
   numbers("FunctionType", {0, 2, 3});
   numbers("ShadingType", {1, 2, 3, 4, 5, 6, 7});

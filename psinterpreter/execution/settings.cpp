@@ -1,15 +1,29 @@
 #include "psinterpreter/execution/settings.h"
 
+#include <string>
+
 #include "platform/system/settings.h"
 
+namespace {
+
+constexpr std::string_view section = "PSInterpreter";
+
+// One that is missing is stored, so that the user finds it. Jobs run also where that can't be done.
+int GetStoredSetting(std::string_view name, int usual) {
+  const bool has_place = qvGetSettingsFolder().is_absolute();
+  if (has_place && !qvGetSetting(section, name)) qvSetSetting(section, name, std::to_string(usual));
+  return qvGetSetting(section, name, usual);
+}
+
+}  // namespace
+
 psSettings psReadInterpreterSettings() {
-  constexpr std::string_view section = "PSInterpreter";
   psSettings settings;
-  settings.language_level = qvGetSetting(section, "PostscriptLevel", settings.language_level);
+  settings.language_level = GetStoredSetting("PostscriptLevel", settings.language_level);
   settings.folder = qvGetSetting(section, "PostScriptPath").value_or("");
 
-  const int replacement = qvGetSetting(section, "Images\\MaskProcedureReplacingOptions",
-                                       static_cast<int>(settings.mask_replacement));
+  const int replacement = GetStoredSetting("Images\\MaskProcedureReplacingOptions",
+                                           static_cast<int>(settings.mask_replacement));
   const bool is_known =
       replacement >= 0 && replacement <= static_cast<int>(psMaskReplacement::Empty);
   settings.mask_replacement =

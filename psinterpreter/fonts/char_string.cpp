@@ -35,6 +35,8 @@ class CharStringMachine {
     qvPathBuilder path = {};
     std::size_t bytes_left = most_bytes_run;
     bool is_in_part = false;
+    std::size_t verbs = 0;  // of the path
+    std::vector<qvCFFHints> hints = {};
   };
 
   CharStringMachine(Shared& shared, double x, double y) : shared_(shared), x_(x), y_(y) {}
@@ -56,7 +58,7 @@ class CharStringMachine {
     HStem = 1, VStem = 3, VMoveTo, RLineTo, HLineTo, VLineTo, RRCurveTo, CloseFigure, CallSubr,
     Return, Escape, HSbw, EndChar, HStemHM = 18, HintMask, CntrMask, RMoveTo, HMoveTo, VStemHM,
     RCurveLine, RLineCurve, VVCurveTo, HHCurveTo, ShortInt, CallGSubr, VHCurveTo, HVCurveTo,
-    And = 0xC03, Or, Not, Seac, Sbw, Abs = 0xC09, Add, Sub, Div, Neg = 0xC0E, Eq, CallOtherSubr,
+    VStem3 = 0xC01, HStem3, And, Or, Not, Seac, Sbw, Abs = 0xC09, Add, Sub, Div, Neg = 0xC0E, Eq, CallOtherSubr,
     PopResult, Drop, Put = 0xC14, Get, IfElse, Random, Mul, Sqrt = 0xC1A, Dup, Exch, Index, Roll,
     SetCurrentPoint = 0xC21, HFlex, Flex, HFlex1, Flex1
   };
@@ -85,16 +87,32 @@ class CharStringMachine {
   void LineBy(double dx, double dy) {
     BeginFigure();
     shared_.path.LineTo(Step(dx, dy));
+    ++shared_.verbs;
   }
   void CurveBy(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) {
     BeginFigure();
     const qvPointF first = Step(dx1, dy1);
     const qvPointF second = Step(dx2, dy2);
     shared_.path.CurveTo(first, second, Step(dx3, dy3));
+    ++shared_.verbs;
   }
   void CurveBy(const double* d) { CurveBy(d[0], d[1], d[2], d[3], d[4], d[5]); }
   void ClosePath() {
-    if (std::exchange(is_drawing_, false)) shared_.path.Close();
+    if (!std::exchange(is_drawing_, false)) return;
+    shared_.path.Close();
+    ++shared_.verbs;
+  }
+
+  // Other stems hold from here on.
+  void BeginHints() {
+    std::vector<qvCFFHints>& hints = shared_.hints;
+    if (hints.empty() || hints.back().verb != shared_.verbs) hints.emplace_back();
+    hints.back() = {.verb = shared_.verbs};
+  }
+  void AddStem(bool is_level, qvCFFHints::Stem stem) {
+    if (shared_.hints.empty()) BeginHints();
+    qvCFFHints& hints = shared_.hints.back();
+    (is_level ? hints.level : hints.upright).push_back(stem);
   }
   qvPointF Step(double dx, double dy) {
     x_ += dx;
@@ -112,6 +130,7 @@ class CharStringMachine {
       return Machine(shared_, x, y).Run(shared_.font.find_glyph(names[static_cast<int>(code)]));
     };
     if (!draw(base, 0, 0) || !draw(accent, accent_x, accent_y)) Fail();
+    shared_.hints.clear();
   }
 
   Shared& shared_;
@@ -169,7 +188,9 @@ class CharStringMachine {
 
   // A move alone leaves nothing in the outline.
   void BeginFigure() {
-    if (!std::exchange(is_drawing_, true)) shared_.path.MoveTo(Step(0, 0));
+    if (std::exchange(is_drawing_, true)) return;
+    shared_.path.MoveTo(Step(0, 0));
+    ++shared_.verbs;
   }
 
   double x_;
@@ -241,7 +262,16 @@ class Type1Machine : public CharStringMachine {
         Push(results_.empty() ? 0 : results_.back());
         if (!results_.empty()) results_.pop_back();
         return false;
-      default:  // hints, and the point at which a flex has left the pen anyway
+      case HStem:
+      case HStem3:
+      case VStem:
+      case VStem3: {
+        const bool is_level = code == HStem || code == HStem3;
+        for (std::size_t i = 0; i + 2 <= count_; i += 2)
+          AddStem(is_level, {s[i] + (is_level ? side_bearing.y : side_bearing.x), s[i + 1]});
+        return true;
+      }
+      default:  // for one, the point at which a flex has left the pen anyway
         return true;
     }
   }
@@ -257,9 +287,17 @@ class Type1Machine : public CharStringMachine {
     flex_->insert(flex_->end(), {dx, dy});
   }
 
-  // Fonts bring these as PostScript procedures, but all bring the same ones.
+  // Fonts bring these as PostScript procedures, but all bring the same ones for most numbers.
   void CallOther() {
-    enum { EndFlex = 0, BeginFlex = 1, BlendOne = 14, BlendSix = 18 };
+    enum {
+      EndFlex = 0,
+      BeginFlex = 1,
+      ReplaceHints = 3,
+      BeginCounters = 12,
+      EndCounters = 13,
+      BlendOne = 14,
+      BlendSix = 18
+    };
     const std::int64_t which = PopInteger();
     const auto count = static_cast<std::size_t>(PopInteger());
     if (!Need(count)) return;
@@ -267,8 +305,20 @@ class Type1Machine : public CharStringMachine {
     std::span<const double> arguments(stack_.data() + count_, count);
     if (which == BeginFlex) flex_.emplace();
     if (which == EndFlex) DrawFlex();
-    if (which >= BlendOne && which <= BlendSix)
+    if (which == ReplaceHints) BeginHints();
+    const bool blends = which >= BlendOne && which <= BlendSix && !shared_.font.weights.empty();
+    if (blends)
       return Blend(arguments, which == BlendSix ? 6 : static_cast<std::size_t>(which - 13));
+    const bool is_usual = which >= EndFlex && which <= ReplaceHints;
+    if (!is_usual && which != BeginCounters && which != EndCounters && which >= 0 &&
+        shared_.font.run_other) {
+      const auto results =
+          shared_.font.run_other(static_cast<std::size_t>(which), arguments, Step(0, 0));
+      if (results) {
+        results_ = *results;
+        return;
+      }
+    }
     results_.assign(arguments.rbegin(), arguments.rend());
   }
 
@@ -286,7 +336,7 @@ class Type1Machine : public CharStringMachine {
   // The values of the first design, then for each of them how the other designs differ.
   void Blend(std::span<const double> arguments, std::size_t count) {
     const std::vector<double>& weights = shared_.font.weights;
-    if (weights.empty() || arguments.size() != count * weights.size()) return Fail();
+    if (arguments.size() != count * weights.size()) return Fail();
     results_.assign(count, 0);
     const double* difference = arguments.data() + count;
     for (std::size_t i = 0; i < count; ++i) {
@@ -315,9 +365,12 @@ class Type2Machine : public CharStringMachine {
       case HintMask:
       case CntrMask:
         TakeWidth(count_ % 2 == 1);
-        stems_ += count_ / 2;
-        if (code == HintMask || code == CntrMask)
-          rest = rest.subspan(std::min(rest.size(), (stems_ + 7) / 8));
+        DeclareStems(code == HStem || code == HStemHM);
+        if (code == HintMask || code == CntrMask) {
+          const std::size_t size = std::min(rest.size(), (stems_.size() + 7) / 8);
+          if (code == HintMask) SelectStems(rest.first(size));
+          rest = rest.subspan(size);
+        }
         return true;
       case RMoveTo:
         TakeWidth(count_ > 2);
@@ -344,6 +397,23 @@ class Type2Machine : public CharStringMachine {
     const psCharStringFont& font = shared_.font;
     width.x = static_cast<float>(is_there ? font.nominal_width + stack_[0] : font.default_width);
     if (is_there) std::shift_left(stack_.begin(), stack_.begin() + count_--, 1);
+  }
+
+  // Each is counted from the end of the one before.
+  void DeclareStems(bool are_level) {
+    double end = 0;
+    for (std::size_t i = 0; i + 2 <= count_; i += 2) {
+      const qvCFFHints::Stem stem = {end + stack_[i], stack_[i + 1]};
+      end = stem.edge + stem.width;
+      stems_.emplace_back(are_level, stem);
+      AddStem(are_level, stem);
+    }
+  }
+  void SelectStems(ByteView mask) {
+    BeginHints();
+    for (std::size_t i = 0; i < std::min(stems_.size(), 8 * mask.size()); ++i) {
+      if (mask[i / 8] & 0x80 >> i % 8) AddStem(stems_[i].first, stems_[i].second);
+    }
   }
 
   bool Draw(int code) {
@@ -477,7 +547,7 @@ class Type2Machine : public CharStringMachine {
   }
 
   bool has_width_ = false;
-  std::size_t stems_ = 0;
+  std::vector<std::pair<bool, qvCFFHints::Stem>> stems_;  // true: a level one
   std::array<double, 32> storage_{};
 };
 
@@ -486,7 +556,8 @@ std::optional<psCharStringGlyph> RunCharStringOn(ByteView program, const psCharS
   CharStringMachine::Shared shared{font};
   Machine machine(shared, 0, 0);
   if (!machine.Run(program)) return std::nullopt;
-  return psCharStringGlyph{shared.path.Finish(), machine.side_bearing, machine.width};
+  return psCharStringGlyph{shared.path.Finish(), machine.side_bearing, machine.width,
+                           std::move(shared.hints)};
 }
 
 }  // namespace

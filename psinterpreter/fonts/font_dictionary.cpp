@@ -1,5 +1,6 @@
 #include "psinterpreter/fonts/font_dictionary.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/text.h"
@@ -18,6 +19,31 @@ const psDict* FirstFontOfArray(const psDict& font) {
   const auto fonts = font.Find("FDArray", psType::Array);
   const bool has_one = fonts && fonts->Length() > 0 && fonts->AsArray()[0].Is(psType::Dict);
   return has_one ? &fonts->AsArray()[0].AsDict() : nullptr;
+}
+
+// 0.039625, which the language's reals have as 0.0396250002.
+double AsWritten(double real) {
+  return std::round(real * 1e6) / 1e6;
+}
+
+void ReadValues(const psDict& font, bool are_private, qvCFFValues& values) {
+  constexpr std::size_t longest = 1023;
+  const psDict* const holder = font.FindDict(are_private ? "Private" : "FontInfo");
+  for (const qvCFFValues::Key& key : qvCFFValues::Keys()) {
+    const psObject* const value = holder ? holder->Find(key.name) : nullptr;
+    if (!value || key.is_private != are_private) continue;
+    if (key.is_text) {
+      values.texts.emplace(key.name, TextOfFontKey(*holder, key.name).substr(0, longest));
+    } else if (value->Is(psType::Boolean)) {
+      values.numbers[std::string(key.name)] = {value->AsBoolean() ? 1.0 : 0.0};
+    } else if (value->IsNumber()) {
+      values.numbers[std::string(key.name)] = {AsWritten(value->AsNumber())};
+    } else if (value->Is(psType::Array) && value->Length() <= 16 &&
+               std::ranges::all_of(value->AsArray(), &psObject::IsNumber)) {
+      std::vector<double>& numbers = values.numbers[std::string(key.name)] = psNumbers(*value);
+      std::ranges::transform(numbers, numbers.begin(), AsWritten);
+    }
+  }
 }
 
 // By the matrix with which a font is first defined, unless that has a size in it.
@@ -121,6 +147,14 @@ psFontProgram::Description psDescribeFont(const psDict& font, std::string_view n
                                    .name = psNormalizeFontName(name),
                                    .units_per_em = GuessUnitsPerEm(font)};
   if (about.name.empty()) about.name = "Font";
+  ReadValues(font, false, about.info);
+  const auto parts = font.Find("FDArray", psType::Array);
+  const std::span<const psObject> all = parts ? parts->AsArray() : std::span<const psObject>();
+  for (const psObject& part : all.first(std::min<std::size_t>(all.size(), 256))) {
+    qvCFFValues& values = about.parts.emplace_back();
+    if (part.Is(psType::Dict)) ReadValues(part.AsDict(), true, values);
+  }
+  if (all.empty()) ReadValues(font, true, about.parts.emplace_back());
   const psDict* const info = font.FindDict("FontInfo");
   if (!info) return about;
   about.family = TextOfFontKey(*info, "FamilyName").substr(0, 127);

@@ -11,6 +11,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "fonts/writers/cff_writer.h"
 #include "platform/fonts/font_face.h"
 #include "psinterpreter/fonts/true_type.h"
 
@@ -24,6 +25,8 @@ struct psGlyph {
   qvPointF width = {};
   Bytes char_string = {};  // as the job has it, to see when that changes
   qvPathRef outline = {};  // of the char string
+  std::vector<qvCFFHints> hints = {};
+  std::uint32_t part = 0;  // of a CID-keyed font
 };
 
 class psFontProgram {
@@ -39,6 +42,9 @@ class psFontProgram {
     bool is_fixed_pitch = false;
     std::shared_ptr<const qvFontFace> face = {};  // of an installed font
     bool is_replacement = false;  // that face is neither the font nor one with its metrics
+    // What the job's own font says about itself.
+    qvCFFValues info = {};
+    std::vector<qvCFFValues> parts = {};  // one, or those of a CID-keyed font
   };
 
   explicit psFontProgram(Description description) : description_(std::move(description)) {}

@@ -286,11 +286,11 @@ psLoadedGlyph psGlyphLoader::LoadCID(std::uint32_t cid) {
   if (data.size() <= part_size && cid != 0) return LoadCID(0);
   data.resize(std::max<std::size_t>(data.size(), std::min(part_size, 4u)));
   if (part_size > 4) RefuseFont();
-  const psObject part =
-      EntryOfNumber(font_.Get("FDArray"), NumberOfBytes(ByteView(data).first(part_size)));
+  const std::uint32_t number = NumberOfBytes(ByteView(data).first(part_size));
+  const psObject part = EntryOfNumber(font_.Get("FDArray"), number);
   if (!part.Is(psType::Dict)) RefuseFont();
-  const psGlyph& glyph =
-      TakeOutline({.cid = cid}, cid, ByteView(data).subspan(part_size), part.AsDict());
+  const psGlyph& glyph = TakeOutline({.cid = cid, .part = number}, cid,
+                                     ByteView(data).subspan(part_size), part.AsDict());
   psLoadedGlyph loaded =
       Loaded(state_.lineage->own, glyph, state_.lineage->own->Describe().units_per_em);
   if (const auto matrix = part.AsDict().Find("FontMatrix", psType::Array))
@@ -312,8 +312,11 @@ void psGlyphLoader::BeginAnotherProgram() {
 
 const psGlyph& psGlyphLoader::Keep(psGlyph glyph, std::uint32_t code) {
   const std::size_t points = glyph.outline ? glyph.outline->Points().size() : 0;
+  std::size_t stems = 0;
+  for (const qvCFFHints& hints : glyph.hints)
+    stems += 4 + hints.level.size() + hints.upright.size();
   psFonts::Of(ps_).charge.Add(bytes_of_a_glyph + glyph.name.size() + glyph.char_string.size() +
-                              20 * points);
+                              20 * points + sizeof(qvCFFHints::Stem) * stems);
   glyph.text = FindText(glyph, code);
   return state_.lineage->own->Add(std::move(glyph));
 }
@@ -365,6 +368,7 @@ const psGlyph& psGlyphLoader::TakeOutline(psGlyph wanted, std::uint32_t code, By
   wanted.outline = drawn->outline;
   wanted.side_bearing = drawn->side_bearing;
   wanted.width = drawn->width;
+  wanted.hints = drawn->hints;
   return Keep(std::move(wanted), code);
 }
 
@@ -381,6 +385,14 @@ psCharStringFont psGlyphLoader::ReadCharStringFont(const psDict& part) {
   font.lead_bytes = values->GetInteger("lenIV", font.lead_bytes);
   font.default_width = values->GetNumber("defaultWidthX", 0);
   font.nominal_width = values->GetNumber("nominalWidthX", 0);
+  if (const auto others = values->Find("OtherSubrs", psType::Array)) {
+    font.run_other = [this, others](std::size_t number, std::span<const double> arguments,
+                                    qvPointF pen) {
+      return number < others->Length() && others->AsArray()[number].IsProcedure()
+                 ? RunOtherSubroutine(others->AsArray()[number], arguments, pen)
+                 : std::nullopt;
+    };
+  }
   font.local = SubroutinesOf(values, "Subrs");
   font.global = SubroutinesOf(values->Find("GlobalSubrs") ? values : &font_, "GlobalSubrs");
   if (font.local.count == 0 && values->Find("SubrMapOffset")) {
@@ -388,6 +400,35 @@ psCharStringFont psGlyphLoader::ReadCharStringFont(const psDict& part) {
                   [this, values](std::size_t index) { return ReadSubroutine(*values, index); }};
   }
   return font;
+}
+
+// It may ask for the current point, and finds the font's dictionary on the stack.
+std::optional<std::vector<double>> psGlyphLoader::RunOtherSubroutine(
+    const psObject& procedure, std::span<const double> arguments, qvPointF pen) {
+  struct Dictionaries {
+    explicit Dictionaries(psInterpreter& interpreter)
+        : ps(interpreter), before(interpreter.DictStack().size()) {}
+    ~Dictionaries() { ps.EndAllAbove(before); }
+    psInterpreter& ps;
+    std::size_t before;
+  } const dictionaries(ps_);
+  const psGraphics::Scope scope(ps_.Graphics());
+  psGState& state = ps_.GState();
+  state.ctm = {};
+  state.path.Clear();
+  state.path.MoveTo({pen.x, pen.y});
+  ps_.Begin(*ps_.Dicts().systemdict);
+  ps_.Begin(font_);
+
+  const std::size_t operands = ps_.Count();
+  for (std::size_t i = arguments.size(); i-- > 0;)
+    ps_.PushReal(arguments[i]);
+  ps_.Call(procedure);
+  if (ps_.DictStack().size() != dictionaries.before + 2) psThrow(psErrorCode::UndefinedResult);
+  std::vector<double> results(ps_.Count() - std::min(operands, ps_.Count()));
+  for (std::size_t i = results.size(); i-- > 0;)
+    results[i] = ps_.PopNumber();
+  return results;
 }
 
 // Of a CID-keyed font that has them among its glyph data. Good until the next call.

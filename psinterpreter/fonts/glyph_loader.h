@@ -55,6 +55,9 @@ class psGlyphLoader {
   const psGlyph& TakeOutline(psGlyph wanted, std::uint32_t code, ByteView program,
                              const psDict& part);
   psCharStringFont ReadCharStringFont(const psDict& part);
+  std::optional<std::vector<double>> RunOtherSubroutine(const psObject& procedure,
+                                                        std::span<const double> arguments,
+                                                        qvPointF pen);
   ByteView ReadSubroutine(const psDict& private_values, std::size_t index);
   const psGlyph& TakeTrueType(psGlyph wanted, std::uint32_t code);
   psTrueTypeGlyph ReadTrueType(std::uint32_t number);
@@ -67,7 +70,7 @@ class psGlyphLoader {
   void ApplyMetrics(const psObject& key, bool is_vertical, psLoadedGlyph& loaded);
 
   psInterpreter& ps_;
-  const psDict& font_;
+  psDict& font_;
   psFontState& state_;
   psFontType type_;
   const psDict* char_strings_;

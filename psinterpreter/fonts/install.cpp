@@ -3,6 +3,7 @@
 #include "psinterpreter/fonts/code_map.h"
 #include "psinterpreter/fonts/font_directory.h"
 #include "psinterpreter/fonts/glyph_loader.h"
+#include "psinterpreter/fonts/joined_fonts.h"
 #include "psinterpreter/fonts/procedure_sets.h"
 #include "psinterpreter/objects/conversions.h"
 #include "psinterpreter/text/show_operators.h"
@@ -117,6 +118,8 @@ void ComposeFont(psInterpreter& ps) {
     numbers.push_back(psObject::Integer(static_cast<std::int32_t>(numbers.size())));
     descendants.push_back(psObject::Dict(&FindDescendant(ps, name, cmap)));
   }
+  psDict* const known = key.IsText() ? psFonts::Of(ps).FindExistingFont(key) : nullptr;
+  if (known && psJoinFonts(ps, *known, cmap, descendants)) return ps.Push(*known);
   psMemory& memory = ps.Memory();
   psDict& font = memory.NewDict(10);
   font.Put("FontType", psObject::Integer(0));

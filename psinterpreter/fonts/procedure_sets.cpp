@@ -178,6 +178,20 @@ void StartCIDFontData(psInterpreter& ps) {
   ps.End();
 }
 
+// The data would run as program otherwise. A name may stand above its length.
+void SkipFontSet(psInterpreter& ps) {
+  psFile& file = ps.CurrentFile().AsFile();
+  std::int64_t left = ps.Top(ps.TopIs(psType::Name) ? 1 : 0).AsInteger();
+  while (left > 0) {
+    const auto wanted = std::min(static_cast<std::size_t>(left), psFile::plenty);
+    const std::size_t count = std::min(file.Available(wanted).size(), wanted);
+    if (count == 0) break;
+    file.Consume(count);
+    left -= static_cast<std::int64_t>(count);
+  }
+  psThrowNotImplemented();
+}
+
 // ---- Bitmap fonts
 
 void AddGlyph(psInterpreter& ps) {
@@ -261,7 +275,7 @@ constexpr psOperatorEntry cid_operators[] = {
     {"endusematrix", EndUseMatrix},
 };
 
-constexpr psOperatorEntry font_set_operators[] = {{"StartData", psOperatorNotImplemented}};
+constexpr psOperatorEntry font_set_operators[] = {{"StartData", SkipFontSet}};
 
 constexpr psOperatorEntry bitmap_font_operators[] = {
     {"addglyph", AddGlyph},

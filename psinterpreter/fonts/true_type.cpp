@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "platform/fonts/font_face.h"
+#include "platform/text.h"
 
 namespace {
 
 // Places in tables.
+constexpr std::size_t head_revision = 4;
 constexpr std::size_t head_magic = 12;
 constexpr std::size_t head_units_per_em = 18;
 constexpr std::size_t head_offset_format = 50;
@@ -16,6 +18,42 @@ constexpr std::size_t maxp_glyph_count = 4;
 std::shared_ptr<const qvFontFace> OpenTrueTypeTables(qvFontTables tables) {
   return qvFontFace::FromMemory(
       std::make_shared<const Bytes>(qvWriteFontFile(std::move(tables), true)));
+}
+
+// The names of the first glyphs, out of a "post" that has them for all. Empty for a damaged one.
+Bytes CutGlyphNames(const Bytes& post, std::uint32_t count) {
+  constexpr std::uint32_t usual_order = 0x00010000, with_names = 0x00020000, nameless = 0x00030000;
+  constexpr std::uint32_t usual_names = 258;
+  constexpr std::size_t head = 32;
+  const std::uint32_t version = qvGet32(post, 0);
+  if (post.size() < head) return {};
+  const std::uint32_t listed = version == usual_order ? usual_names : qvGet16(post, head);
+  if (version == nameless || count == listed) return post;
+  Bytes cut(post.begin(), post.begin() + head);
+  if (version != usual_order && version != with_names) {
+    qvSet32(cut, 0, nameless);
+    return cut;
+  }
+  qvSet32(cut, 0, with_names);
+  qvPut16(cut, count);
+  std::uint32_t last = 0;
+  for (std::uint32_t glyph = 0; glyph < count; ++glyph) {
+    const std::uint32_t name = glyph >= listed          ? 0
+                               : version == usual_order ? glyph
+                                                        : qvGet16(post, head + 2 + 2 * glyph);
+    qvPut16(cut, name);
+    last = std::max(last, name);
+  }
+  // Behind the numbers, the names that are not usual: a length and so many letters each.
+  std::size_t end = head + 2 + 2 * std::size_t{listed};
+  const auto names = static_cast<std::ptrdiff_t>(std::min(end, post.size()));
+  for (std::uint32_t name = usual_names; name <= last && end < post.size(); ++name)
+    end += std::size_t{1} + post[end];
+  if (last >= usual_names) {
+    if (end > post.size()) return {};
+    cut.insert(cut.end(), post.begin() + names, post.begin() + static_cast<std::ptrdiff_t>(end));
+  }
+  return cut;
 }
 
 }  // namespace
@@ -90,12 +128,13 @@ psTrueTypeBuilder::psTrueTypeBuilder(const psSfnts& source) {
   for (const char* tag : {"head", "hhea", "maxp", "cvt ", "fpgm", "prep"}) {
     if (Bytes table = source.ReadTable(tag); !table.empty()) shared_[tag] = std::move(table);
   }
+  post_ = source.ReadTable("post");
   qvSet32(shared_["head"], head_magic, 0x5F0F3CF5);
   qvSet16(shared_["head"], head_offset_format, 1);
 }
 
 std::size_t psTrueTypeBuilder::SizeOfTables() const {
-  std::size_t size = 0;
+  std::size_t size = post_.size();
   for (const auto& [tag, table] : shared_)
     size += table.size();
   return size;
@@ -153,11 +192,17 @@ qvPathRef psTrueTypeBuilder::Outline(std::uint32_t number) const {
   return face ? face->Outline(number) : nullptr;
 }
 
-Bytes psTrueTypeBuilder::Write(const qvFontNames& names,
+Bytes psTrueTypeBuilder::Write(qvFontNames names,
                                const std::map<char32_t, std::uint32_t>& characters) const {
   qvFontTables tables = MakeTables(glyphs_);
   const auto face = OpenTrueTypeTables(tables);
   if (!face) return {};
+  if (const std::uint32_t revision = qvGet32(tables["head"], head_revision)) {
+    names.version.clear();
+    WriteNumber(names.version, revision / 65536.0, NumberFormat::Fixed(2));
+  }
   qvAddDescribingTables(*face, names, characters, tables);
+  const std::uint32_t count = qvGet16(tables["maxp"], maxp_glyph_count);
+  if (Bytes post = CutGlyphNames(post_, count); !post.empty()) tables["post"] = std::move(post);
   return qvWriteFontFile(std::move(tables), true);
 }

@@ -74,11 +74,12 @@ class psTrueTypeBuilder {
   qvPathRef Outline(std::uint32_t number) const;
   // With all that other applications ask of a font. Empty when that is no program which can be
   // read.
-  Bytes Write(const qvFontNames& names, const std::map<char32_t, std::uint32_t>& characters) const;
+  Bytes Write(qvFontNames names, const std::map<char32_t, std::uint32_t>& characters) const;
 
  private:
   qvFontTables MakeTables(const std::map<std::uint32_t, psTrueTypeGlyph>& glyphs) const;
 
   qvFontTables shared_;
+  Bytes post_;  // with the names of all glyphs of the job's program
   std::map<std::uint32_t, psTrueTypeGlyph> glyphs_;
 };

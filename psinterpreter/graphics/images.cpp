@@ -292,5 +292,6 @@ void psRunImage(psInterpreter& ps, psImageRequest request) {
   record.samples = picture.samples;
   record.mask = picture.mask;
   record.Decode = std::move(request.decode);
-  if (record.space || record.color) ps.Output().Emit(std::move(record));
+  if (!record.space && !record.color) return;
+  request.is_tile ? ps.Output().EmitTile(record) : ps.Output().Emit(std::move(record));
 }

@@ -24,6 +24,7 @@ struct psImageRequest {
   psColorSpaceRef space;       // null for a mask
   std::vector<double> decode;  // empty for the default
   bool interpolate = false;
+  bool is_tile = false;  // of a mask that loops paint as a grid
 
   psMaskPlace mask_place = psMaskPlace::None;
   int mask_width = 0;
@@ -36,6 +37,7 @@ struct psImageRequest {
 
 void psRunImage(psInterpreter& ps, psImageRequest request);
 
-// Where the settings ask for it and two loops paint this mask as a grid of tiles: makes it one
-// mask for the whole grid, and ends the loops. False when nothing is left to paint.
+// For a mask that two loops paint as a grid of tiles: marks it as one, or where the settings ask
+// for another look, makes it a mask for the whole grid and ends the loops. False when nothing is
+// left to paint.
 bool psReplaceMaskTiles(psInterpreter& ps, psImageRequest& request);

@@ -1,5 +1,5 @@
-// Print drivers shade an area by painting one small mask in two nested `for` loops. A user may have
-// such grids replaced by something simpler; by default they stay, which is always the same picture.
+// Print drivers shade an area by painting one small mask in two nested `for` loops. By default such
+// a grid becomes one mask of the same look (output/mask_grid.h). A user may have something simpler.
 #include <algorithm>
 #include <bit>
 
@@ -47,13 +47,17 @@ void FillWithCoverage(ByteView tile, bool paints_ones, std::size_t row_bytes,
 bool psReplaceMaskTiles(psInterpreter& ps, psImageRequest& request) {
   constexpr double largest_mask = 10'000'000;
   const psMaskReplacement mode = ps.Settings().mask_replacement;
-  if (mode == psMaskReplacement::Keep || mode == psMaskReplacement::Replicate) return true;
+  if (mode == psMaskReplacement::Keep) return true;
 
   std::vector<psFrame*> loops;
   for (psFrame& frame : ps.Frames()) {
     if (frame.kind && frame.kind->role == psFrameKind::Role::Loop) loops.push_back(&frame);
   }
   const auto is_for = [](const psFrame* loop) { return loop->kind->name == "for"; };
+  if (mode == psMaskReplacement::Replicate) {
+    request.is_tile = loops.size() >= 2 && std::all_of(loops.end() - 2, loops.end(), is_for);
+    return true;
+  }
   if (loops.size() != 2 || !std::ranges::all_of(loops, is_for) ||
       !OnlyPlacesAMask(ps, loops[1]->body))
     return true;

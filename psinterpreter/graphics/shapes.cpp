@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "platform/canvas/coverage.h"
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/objects/conversions.h"
 
@@ -261,6 +262,40 @@ psPath psStrokeOutline(psInterpreter& ps, const psGState& state) {
   for (Polyline& line : PolylinesOf(psFlattenPath(ps.Memory(), state.path, flatness), *to_user))
     outliner.Add(std::move(line));
   return outline;
+}
+
+bool psAreasOverlap(const qvPath& one, FillRule rule, const qvPath& other) {
+  const qvRectF box = one.Bounds().Intersected(other.Bounds());
+  if (box.IsEmpty()) return false;
+  // Where they overlap, some pixel has no room for both of them beside one another.
+  constexpr int side = 1000;
+  const qvMatrix to_pixels = qvMatrix::Translation(-box.left, -box.top)
+                                 .Then(qvMatrix::Scale(side / box.Width(), side / box.Height()));
+  struct Coverage : qvCoverageSink {
+    void Partly(int y, int x, std::span<const std::uint8_t> covered) override {
+      for (const std::uint8_t share : covered)
+        Add(y, x++, share);
+    }
+    void Wholly(int y, int x, int count) override {
+      for (; count > 0; --count)
+        Add(y, x++, 255);
+    }
+    void Add(int y, int x, int share) {
+      constexpr int all_that_fits = 258;  // both are rounded
+      std::uint8_t& so_far = pixels[static_cast<std::size_t>(y * side + x)];
+      overlaps |= so_far + share > all_that_fits;
+      so_far = static_cast<std::uint8_t>(share);
+    }
+    Bytes pixels = Bytes(std::size_t{side} * side);
+    bool overlaps = false;
+  } coverage;
+  qvCoverage area;
+  for (const auto& [path, its_rule] : {std::pair(&one, rule), {&other, FillRule::Winding}}) {
+    area.Begin({0, 0, side, side});
+    area.AddPath(*path, to_pixels);
+    area.Finish(its_rule, true, coverage);
+  }
+  return coverage.overlaps;
 }
 
 psPath psClipAsPath(psInterpreter& ps, const psClipRef& clip, const qvRectF& page) {

@@ -19,6 +19,9 @@ psPath psFlattenPath(psMemory& memory, const psPath& path, double flatness);
 // The area that the pen would cover, by the winding rule. Joins are round.
 psPath psStrokeOutline(psInterpreter& ps, const psGState& state);
 
+// Whether the two have more in common than an edge.
+bool psAreasOverlap(const qvPath& one, FillRule rule, const qvPath& other);
+
 // The clip within the page. Exact for rectangles and convex paths around one path of any shape;
 // of several that aren't convex, the innermost stands for all.
 psPath psClipAsPath(psInterpreter& ps, const psClipRef& clip, const qvRectF& page);

@@ -1,5 +1,7 @@
 #include "psinterpreter/graphics/user_paths.h"
 
+#include <algorithm>
+
 #include "psinterpreter/execution/interpreter.h"
 #include "psinterpreter/objects/conversions.h"
 
@@ -47,4 +49,10 @@ void psAppendUserPath(psInterpreter& ps, const psObject& path) {
   if (elements.size() == 2 && elements[1].Is(psType::String))
     return AppendEncoded(ps, psObject(elements[0]), elements[1].AsBytes());
   ps.Call(path.Executable());
+}
+
+qvMatrix psPopPenMatrix(psInterpreter& ps) {
+  const bool has_matrix = ps.TopIs(psType::Array) && ps.Top().Length() == 6 &&
+                          std::ranges::all_of(ps.Top().AsArray(), &psObject::IsNumber);
+  return has_matrix ? psToMatrix(ps.Pop()) : qvMatrix();
 }

@@ -1,6 +1,9 @@
 #include "psinterpreter/objects/conversions.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <numbers>
 
 #include "platform/text.h"
 #include "psinterpreter/objects/dictionary.h"
@@ -136,4 +139,25 @@ std::size_t psFindText(std::string_view text, std::string_view wanted) {
   const void* found = memmem(text.data(), text.size(), wanted.data(), wanted.size());
   return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text.data())
                : text.npos;
+}
+
+psMatrixParts psDecompose(const qvMatrix& matrix) {
+  const auto axis = [](double along, double across) {
+    const double length = std::hypot(along, across), sign = along < 0 ? -1 : 1;
+    return psAxis{sign * length, std::atan2(sign * across, sign * along) * 180 / std::numbers::pi};
+  };
+  return {axis(matrix.a, matrix.b), axis(matrix.d, -matrix.c)};
+}
+
+void psArraySort(const psObject& array) {
+  std::vector<psObject> sorted(array.AsArray().begin(), array.AsArray().end());
+  for (const psObject& element : sorted) {
+    if (!element.IsNumber() && !element.IsText()) psThrow(psErrorCode::TypeCheck);
+  }
+  std::ranges::stable_sort(sorted, [](const psObject& a, const psObject& b) {
+    if (a.IsNumber() != b.IsNumber()) return a.IsNumber();
+    return a.IsNumber() ? a.AsNumber() < b.AsNumber() : a.AsText() < b.AsText();
+  });
+  for (std::uint32_t i = 0; const psObject& element : sorted)
+    array.Set(i++, element);
 }

@@ -23,8 +23,23 @@ psObject psNewMatrix(psMemory& memory, const qvMatrix& matrix);
 // Throws undefinedresult when there is none.
 qvMatrix psInverse(const qvMatrix& matrix);
 
+// How the axes of a matrix are stretched and turned, which is all of it beside the translation. A
+// mirrored axis has a negative scale.
+struct psAxis {
+  double scale;
+  double degrees;  // from -90 to 90, counterclockwise
+};
+struct psMatrixParts {
+  psAxis x;
+  psAxis y;
+};
+psMatrixParts psDecompose(const qvMatrix& matrix);
+
 // Of [x0 y0 x1 y1], with its edges in ascending order.
 qvRectF psToBox(const psObject& array);
+
+// Numbers by their values, before texts by their bytes; typecheck for anything else.
+void psArraySort(const psObject& array);
 
 // With at most four decimals, and at least one.
 std::string psFormatReal(double value);

@@ -52,6 +52,8 @@ void psSetPageDevice(psInterpreter& ps, const psDict& request);
 void psShowPage(psInterpreter& ps);
 // In points; 0 by 0 for an unknown name.
 psPoint psPaperSize(std::string_view name);
+// The first name for paper of so many points; empty when there is none.
+std::string_view psPaperName(psPoint size);
 void psPushProduct(psInterpreter& ps);
 // `copy` for two gstate objects.
 void psCopyGState(const psObject& source, const psObject& target);

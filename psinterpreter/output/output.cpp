@@ -62,6 +62,22 @@ psClip::~psClip() {
 void psOutput::Emit(psOutputRecord record) {
   ps_.CheckTime();  // a record may have been much work
   if (ps_.GState().null_device) return;
+  EndTiles();
+  Send(std::move(record));
+}
+
+void psOutput::EmitTile(const psImageRecord& tile) {
+  ps_.CheckTime();
+  if (ps_.GState().null_device || tiles_.Add(tile)) return;
+  EndTiles();
+  tiles_.Add(tile);
+}
+
+void psOutput::EndTiles() {
+  tiles_.Finish(ps_.Memory(), [this](psImageRecord mask) { Send(std::move(mask)); });
+}
+
+void psOutput::Send(psOutputRecord record) {
   if (!capture_) return client_.OnOutputRecord(record);
   capture_->charge.Add(KeptSize(record));
   capture_->records_.push_back(std::move(record));
@@ -77,6 +93,7 @@ void psOutput::EmitPageEnd(bool stays) {
 
 void psOutput::EmitPage(psPageRecord page) {
   if (ps_.GState().null_device || capture_) return;
+  EndTiles();
   const psPageDevice& device = *ps_.GState().device;
   page.width = device.width;
   page.height = device.height;
@@ -92,15 +109,23 @@ void psOutput::CountGlyph(const qvMatrix& to_page) {
 
 void psOutput::ErasePage() {
   if (ps_.GState().null_device || capture_) return;
+  tiles_.Clear();
   text_ = {};
   client_.OnErasePage();
 }
 
 psOutput::Capture::Capture(psOutput& output)
     : charge(output.ps_.Memory()), output_(output), outer_(output.capture_) {
+  output.EndTiles();
   output.capture_ = this;
 }
 
+std::vector<psOutputRecord> psOutput::Capture::Finish() {
+  output_.EndTiles();
+  return std::move(records_);
+}
+
 psOutput::Capture::~Capture() {
+  output_.tiles_.Clear();
   output_.capture_ = outer_;
 }

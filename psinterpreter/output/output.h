@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "psinterpreter/output/mask_grid.h"
 #include "psinterpreter/output/records.h"
 
 class psOutput {
@@ -11,6 +12,10 @@ class psOutput {
 
   // Nothing comes out under the null device.
   void Emit(psOutputRecord record);
+  // A mask of a grid, which comes out with the last one of them, as one where that is possible.
+  void EmitTile(const psImageRecord& tile);
+  // Whatever comes out behind them does this by itself.
+  void EndTiles();
   void EmitPageSetup();
   // `stays`: what was drawn is on the next page too.
   void EmitPageEnd(bool stays);
@@ -27,7 +32,7 @@ class psOutput {
     ~Capture();
     Capture(const Capture&) = delete;
     Capture& operator=(const Capture&) = delete;
-    std::vector<psOutputRecord> Finish() { return std::move(records_); }
+    std::vector<psOutputRecord> Finish();
     // What the records hold; who keeps them keeps this.
     psCharge charge;
 
@@ -43,7 +48,9 @@ class psOutput {
   psInterpreter& ps_;
   psClient& client_;
   void EmitPage(psPageRecord page);
+  void Send(psOutputRecord record);
 
+  psMaskGrid tiles_;
   Capture* capture_ = nullptr;
   psTextDirections text_;
 };

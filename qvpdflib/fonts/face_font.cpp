@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/subset_lists.h"
 #include "fonts/subset_tag.h"
 #include "fonts/writers/font_writer.h"
 #include "platform/text.h"
@@ -170,6 +172,7 @@ bool qvFaceFont::BuildProgram() {
   CVariantArray widths;
   std::map<std::uint32_t, std::u16string> texts;
   std::string contents;
+  std::set<std::uint32_t> numbers{0};
   std::uint32_t next = 0;
   const auto end_run = [&] {
     if (!widths.IsEmpty()) descendant.W.Add(qvVariant::Array(std::move(widths)));
@@ -181,6 +184,7 @@ bool qvFaceFont::BuildProgram() {
     } else {
       writer.AddGlyph(number);
     }
+    numbers.insert(number);
     if (!one.text.empty()) texts.emplace(number, one.text);
     contents += std::to_string(number) + WideToUTF8(one.text) + ' ';
     if (widths.IsEmpty() || number != next) {
@@ -202,8 +206,11 @@ bool qvFaceFont::BuildProgram() {
   descendant.Subtype =
       qvPDFFontSubtypeName(is_truetype ? FontKind::CIDFontType2 : FontKind::CIDFontType0);
   descendant.CIDToGIDMap = is_truetype ? qvVariant::Name("Identity") : qvVariant();
-  descendant.FontDescriptor->SetProgram(
-      std::move(program), is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
+  qvPDFFontDescriptor& descriptor = *descendant.FontDescriptor.Get();
+  descriptor.SetProgram(std::move(program),
+                        is_truetype ? FontFileKind::TrueType : FontFileKind::CIDKeyedCFF);
+  if (embedding_ == FontEmbedding::Subset)
+    is_truetype ? qvListAllNumbers(descriptor) : qvListCIDs(descriptor, numbers);
   SetToUnicode(texts, 2);
   written_glyphs_ = used.size() + 1;
   return true;

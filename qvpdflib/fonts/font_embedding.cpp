@@ -6,6 +6,7 @@
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
+#include "fonts/subset_lists.h"
 #include "fonts/subset_tag.h"
 #include "fonts/writers/cff_writer.h"
 #include "fonts/writers/font_writer.h"
@@ -215,11 +216,7 @@ bool qvPDFFont::EmbedByNames(bool whole) {
   descriptor.SetProgram(
       qvWriteCFF(DescribeCFF(program, GetBaseName(), qvCFFFont::Keys::Names), glyphs),
       FontFileKind::CFF);
-  if (std::string list; !whole) {  // archives ask subsets for it
-    for (const std::string& name : known)
-      (list += '/') += name;
-    descriptor.Set("CharSet", qvVariant::ByteString(list));
-  }
+  if (!whole) qvListNames(descriptor, known);
   Subtype = qvPDFFontSubtypeName(FontKind::Type1);
   Encoding.Set(MakeEncodingOf(names));
   UpdateEncoding();
@@ -278,11 +275,11 @@ bool qvPDFFont::EmbedByCIDs(const ShownCodes& shown, bool whole) {
     if (cid < 0xFFFF) by_cid.emplace(cid, DrawOwnGlyph(face, glyph));
   }
   std::vector<qvCFFGlyph> glyphs;
-  Bytes cid_set(by_cid.rbegin()->first / 8 + 1);
+  std::set<std::uint32_t> cids;
   for (auto& [cid, glyph] : by_cid) {
     glyph.cid = cid;
     glyphs.push_back(std::move(glyph));
-    cid_set[cid / 8] |= 0x80 >> cid % 8;
+    cids.insert(cids.end(), cid);
   }
 
   // What told the text may have been the old program, or the name of the font.
@@ -294,9 +291,7 @@ bool qvPDFFont::EmbedByCIDs(const ShownCodes& shown, bool whole) {
   descriptor.SetProgram(
       qvWriteCFF(DescribeCFF(program, descendant.GetBaseName(), qvCFFFont::Keys::CIDs), glyphs),
       FontFileKind::CIDKeyedCFF);
-  const auto list = qvMakeRef<qvPDFCoreObject>();
-  list->GetBody().SetData(std::move(cid_set));
-  descriptor.Set("CIDSet", qvVariant::Object(list));
+  qvListCIDs(descriptor, cids);
   descendant.Subtype = qvPDFFontSubtypeName(FontKind::CIDFontType0);
   descendant.CIDToGIDMap = {};
   UpdateEncoding();

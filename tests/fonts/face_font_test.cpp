@@ -94,6 +94,8 @@ TEST(FaceFont, CanBeReadInDocuments) {
   WriteFileBytes(file, {reinterpret_cast<const char*>(data.data()), data.size()});
   EXPECT_EQ(RunCommand("pdftotext -raw " + ShellQuote(file) + " -").output,
             "Äffin 5 ✈\nÄffin 5 ✈\nÄffin 5 ✈\nÄffin 5 ✈\nÄffin 5 ½\nÄffin 5 ½\n\f");
+  // Archives want a list of the glyphs of each subset.
+  EXPECT_EQ(RunCommand("qpdf --qdf " + ShellQuote(file) + " - | grep -ac /CIDSet").output, "4\n");
   // Embedded, whole, with its text.
   EXPECT_THAT(RunCommand("pdffonts " + ShellQuote(file)).output,
               testing::ContainsRegex("Verdana .* yes no  yes"));

@@ -177,7 +177,7 @@ TEST(FileLinks, StayWhenTheirTextsGetTheValueThatTheyHave) {
   const std::string before = LinksOf(SavedFile(document));
   for (const IqvObject& object : document.GetPage(1).Objects()) {
     const IqvAttribute link = object.Attribute("HyperLink");
-    if (link) EXPECT_TRUE(link.SetValue(link.Value()));
+    EXPECT_TRUE(!link || link.SetValue(link.Value()));
   }
   EXPECT_EQ(document.UndoLevels(), 0);
   EXPECT_EQ(LinksOf(SavedFile(document)), before);

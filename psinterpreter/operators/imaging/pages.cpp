@@ -138,6 +138,13 @@ psPoint psPaperSize(std::string_view name) {
   return {static_cast<double>(paper->width), static_cast<double>(paper->height)};
 }
 
+std::string_view psPaperName(psPoint size) {
+  const auto paper = std::ranges::find_if(papers, [&](const Paper& one) {
+    return one.width == std::trunc(size.x) && one.height == std::trunc(size.y);
+  });
+  return paper == std::end(papers) ? std::string_view() : paper->name;
+}
+
 void psShowPage(psInterpreter& ps) {
   EndPage(ps, 0);
   BeginPage(ps);

@@ -73,11 +73,8 @@ void UserFill(psInterpreter& ps) {
   EmitFill(ps, ps.GState().path, rule);
 }
 
-// A matrix on top changes the pen, not the path.
 void UserStroke(psInterpreter& ps) {
-  const bool has_matrix = ps.TopIs(psType::Array) && ps.Top().Length() == 6 &&
-                          std::ranges::all_of(ps.Top().AsArray(), &psObject::IsNumber);
-  const qvMatrix matrix = has_matrix ? psToMatrix(ps.Pop()) : qvMatrix();
+  const qvMatrix matrix = psPopPenMatrix(ps);
   const psObject path = ps.Pop(psType::Array);
   const psGraphics::Scope scope(ps.Graphics());
   ps.GState().path.Clear();

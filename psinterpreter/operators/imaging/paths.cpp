@@ -139,19 +139,59 @@ void AppendUserPath(psInterpreter& ps) {
   psAppendUserPath(ps, ps.Pop(psType::Array));
 }
 
-qvPointF PopTestedPoint(psInterpreter& ps) {
-  if (ps.TopIs(psType::Array)) psThrowNotImplemented();  // a user path
-  return PopDevicePoint<Coordinates::Absolute>(ps).Narrowed();
+// ---- Does painting reach a place?
+
+psPath MakeUserPath(psInterpreter& ps, const psObject& path) {
+  const psGraphics::Scope scope(ps.Graphics());
+  ps.GState().path.Clear();
+  psAppendUserPath(ps, path);
+  return ps.GState().path;
+}
+
+// A point, or all that a user path encloses.
+struct Place {
+  qvPointF point;
+  qvPathRef area;
+
+  bool IsReachedBy(const psPath& painted, FillRule rule) const {
+    const qvPathRef path = painted.ToPath();
+    return area ? psAreasOverlap(*path, rule, *area) : path->Contains(point, rule);
+  }
+};
+
+Place PopPlace(psInterpreter& ps) {
+  if (ps.TopIs(psType::Array)) return {{}, MakeUserPath(ps, ps.Pop()).ToPath()};
+  return {PopDevicePoint<Coordinates::Absolute>(ps).Narrowed(), nullptr};
 }
 
 template <FillRule rule>
 void InFill(psInterpreter& ps) {
-  ps.PushBoolean(ps.GState().path.ToPath()->Contains(PopTestedPoint(ps), rule));
+  const Place place = PopPlace(ps);
+  ps.PushBoolean(place.IsReachedBy(ps.GState().path, rule));
 }
 
 void InStroke(psInterpreter& ps) {
-  const qvPointF point = PopTestedPoint(ps);
-  ps.PushBoolean(psStrokeOutline(ps, ps.GState()).ToPath()->Contains(point, FillRule::Winding));
+  const Place place = PopPlace(ps);
+  ps.PushBoolean(place.IsReachedBy(psStrokeOutline(ps, ps.GState()), FillRule::Winding));
+}
+
+template <FillRule rule>
+void InUserFill(psInterpreter& ps) {
+  ps.Require(2);
+  const psObject path = ps.Pop(psType::Array);
+  const Place place = PopPlace(ps);
+  ps.PushBoolean(place.IsReachedBy(MakeUserPath(ps, path), rule));
+}
+
+void InUserStroke(psInterpreter& ps) {
+  ps.Require(2);
+  const qvMatrix pen = psPopPenMatrix(ps);
+  const psObject path = ps.Pop(psType::Array);
+  const Place place = PopPlace(ps);
+  const psGraphics::Scope scope(ps.Graphics());
+  ps.GState().path = MakeUserPath(ps, path);
+  ps.Graphics().Concat(pen);
+  ps.PushBoolean(place.IsReachedBy(psStrokeOutline(ps, ps.GState()), FillRule::Winding));
 }
 
 constexpr psOperatorEntry path_operators[] = {
@@ -181,9 +221,9 @@ constexpr psOperatorEntry path_operators[] = {
     {"uappend", AppendUserPath},
     {"upath", psOperatorNotImplemented},
     {"ustrokepath", psOperatorNotImplemented},
-    {"inufill", psOperatorNotImplemented},
-    {"inueofill", psOperatorNotImplemented},
-    {"inustroke", psOperatorNotImplemented},
+    {"inufill", InUserFill<FillRule::Winding>},
+    {"inueofill", InUserFill<FillRule::EvenOdd>},
+    {"inustroke", InUserStroke},
 };
 
 }  // namespace

@@ -302,7 +302,7 @@ Bytes MakeNames(const qvFontNames& names) {
       {2, style},
       {3, full},
       {4, full},
-      {5, u"Version 1.0"},
+      {5, u"Version " + UTF8ToWide(names.version)},
       {6, qvMakePSFontName(family + (style == u"Regular" ? u"" : u"-" + style))}};
   Bytes table;
   Bytes texts;

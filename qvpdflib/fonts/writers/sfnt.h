@@ -39,6 +39,7 @@ bool qvCopyTrueTypeTables(const qvFontFace& face, std::set<std::uint32_t> glyphs
 struct qvFontNames {
   std::string family;
   std::string style;
+  std::string version = "1.0";
 };
 void qvAddDescribingTables(const qvFontFace& face, const qvFontNames& names,
                            const std::map<char32_t, std::uint32_t>& characters,

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "fonts/codes/glyph_names.h"
 #include "fonts/similar_family.h"
+#include "fonts/subset_lists.h"
 #include "fonts/writers/cff_writer.h"
 #include "platform/text.h"
 
@@ -85,6 +87,7 @@ Bytes WriteNamedOutlines(qvCFFFont font, const psFontProgram& program,
     one.name = glyph->name;
     one.outline = program.Outline(*glyph);
     one.width = glyph->width.x;
+    one.hints = glyph->hints;
   }
   font.keys = qvCFFFont::Keys::Names;
   return qvWriteCFF(font, written);
@@ -97,6 +100,8 @@ Bytes WriteCIDOutlines(const qvCFFFont& font, const GlyphsByCode& glyphs) {
     written.back().cid = code;
     written.back().outline = glyph->outline;
     written.back().width = glyph->width.x;
+    written.back().hints = glyph->hints;
+    written.back().part = std::min<std::size_t>(glyph->part, font.parts.size() - 1);
   }
   return qvWriteCFF(font, written);
 }
@@ -111,6 +116,28 @@ Bytes WriteTrueType(const psFontProgram& program, const std::vector<const psGlyp
   const char* const style =
       about.is_bold ? (is_italic ? "Bold Italic" : "Bold") : (is_italic ? "Italic" : "Regular");
   return program.true_type->Write({about.name, style}, characters);
+}
+
+// With Identity-H a code is a CID. In most TrueType fonts it is the number of the glyph, too.
+bool AreCodesNumbers(const GlyphsByCode& glyphs) {
+  return std::ranges::all_of(glyphs,
+                             [](const auto& one) { return one.first == one.second->number; });
+}
+
+void ListGlyphs(qvPDFFontDescriptor& descriptor, ProgramKind kind,
+                const std::vector<const psGlyph*>& glyphs, const GlyphsByCode& codes) {
+  if (kind == ProgramKind::NamedOutlines || kind == ProgramKind::Installed) {
+    std::set<std::string> names;
+    for (const psGlyph* glyph : glyphs)
+      names.insert(glyph->name);
+    names.erase(".notdef");
+    return qvListNames(descriptor, names);
+  }
+  if (kind == ProgramKind::TrueType && AreCodesNumbers(codes)) return qvListAllNumbers(descriptor);
+  std::set<std::uint32_t> cids{0};
+  for (const auto& [code, glyph] : codes)
+    cids.insert(code);
+  qvListCIDs(descriptor, cids);
 }
 
 void DescribeOutlines(qvPDFFontDescriptor& descriptor, const qvRect& box, int units_per_em) {
@@ -141,7 +168,9 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
     const qvCFFFont font{.name = name,
                          .units_per_em = about.units_per_em,
                          .box = BoxOfOutlines(program, glyphs),
-                         .keeps_fractions = true};
+                         .keeps_fractions = true,
+                         .info = about.info,
+                         .parts = about.parts};
     if (about.kind == ProgramKind::CIDOutlines) {
       descriptor->SetProgram(WriteCIDOutlines(font, codes), FontFileKind::CIDKeyedCFF);
     } else {
@@ -150,6 +179,7 @@ qvRef<qvPDFFontDescriptor> MakeJobDescriptor(const psFontProgram& program, const
     DescribeOutlines(*descriptor, font.box, about.units_per_em);
     descriptor->Flags = Descriptor::Symbolic;
   }
+  if (IsEmbedded(about)) ListGlyphs(*descriptor, about.kind, glyphs, codes);
   descriptor->FontName = std::string_view(name);
   if (!about.face && !about.family.empty())
     descriptor->FontFamily = qvString::FromUTF8(about.family);
@@ -184,8 +214,7 @@ void SetSimpleCodes(qvPDFFont& font, const psFontProgram& program, const GlyphsB
 }
 
 qvVariant MakeGlyphNumbers(const GlyphsByCode& glyphs) {
-  if (std::ranges::all_of(glyphs, [](const auto& one) { return one.first == one.second->number; }))
-    return qvVariant::Name("Identity");
+  if (AreCodesNumbers(glyphs)) return qvVariant::Name("Identity");
   Bytes numbers(2 * (glyphs.rbegin()->first + 1));
   for (const auto& [code, glyph] : glyphs)
     qvSet16(numbers, 2 * code, glyph->number);

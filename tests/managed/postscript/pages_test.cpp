@@ -200,6 +200,8 @@ TEST(PostScriptPages, KeepTheirTextAndEmbedEachFontOnce) {
     const SavedFile saved(document);
     ExpectSameLook(saved, original, 2);
     EXPECT_EQ(FindMatches(saved.Ask("pdffonts {}"), "yes yes").size(), 2u) << command;
+    EXPECT_EQ(FindMatches(saved.Ask("qpdf --qdf {} -"), "/(CharSet|CIDSet) ").size(), 2u)
+        << command;
     // The other program leaves no names to its glyphs.
     if (!command.starts_with("pdftocairo")) continue;
     EXPECT_EQ(saved.Texts(), original.Texts());

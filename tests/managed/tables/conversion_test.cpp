@@ -1,14 +1,10 @@
 // Tables that a page shows, and what users do to them.
 #include "tests/managed/reopen.h"
-#include "tests/managed/sample_page.h"
+#include "tests/managed/tables/page_texts.h"
 
 namespace {
 
 using enum IqvCommandTool;
-
-std::string Word(int x, int y, const std::string& text) {
-  return SampleText(x, y, '(' + text + ") Tj");
-}
 
 class FoundTable : public testing::Test {
  protected:
@@ -18,8 +14,8 @@ class FoundTable : public testing::Test {
         SamplePage{
             "1 1 0 rg 10 72 150 12 re f 0 g 1 w 10 84 m 160 84 l S "
             "10 72 m 160 72 l S 10 60 m 160 60 l S " +
-            Word(14, 75, "pens") + Word(100, 75, "12") + Word(14, 63, "ink") + Word(100, 63, "7") +
-            Word(14, 45, "Please pay.")}
+            At(14, 75, "pens") + At(100, 75, "12") + At(14, 63, "ink") + At(100, 63, "7") +
+            At(14, 45, "Please pay.")}
             .Open();
     document.SetReportState(IqvReportState::qvReportStateDesign);
     before = Show();

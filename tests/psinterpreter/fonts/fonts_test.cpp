@@ -94,6 +94,15 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
        "/Variant 10 selectfont <00> width",
        "6.0 0.0 5.0 0.0"},
       {"<< /CharStrings << /A <8BFF> >> >> /Boxes variant (A) show", "invalidfont"},
+      // A glyph that asks the font for its width
+      {"<< /CharStrings << /A <8BF75CF7C08D8F0C100C110D0E> >> /Private << /lenIV -1 /OtherSubrs "
+       "[{} {} {} {} {currentpoint pop pop sub FontMatrix length add 394 add}] >> >> /Boxes "
+       "variant "
+       "(A) width countdictstack = count =",
+       "5.0 0.0 3 0"},
+      {"<< /CharStrings << /A <8B8B8F0C100C110D0E> >> /Private << /lenIV -1 /OtherSubrs "
+       "[{} {} {} {} {begin}] >> >> /Boxes variant {(A) show} stopped = countdictstack =",
+       "true 3"},
       {"save /Inner boxes pop restore FontDirectory /Inner known = "
        "/Boxes undefinefont /Boxes /Font resourcestatus =",
        "false false"},
@@ -150,6 +159,14 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
       {cids + "/H /Identity-H [/Numbered] composefont begin FontBBox length = PaintType = "
               "FontInfo /ItalicAngle get = EscChar =",
        "4 0 0 0"},
+      // Its pieces come one by one; one that has another glyph in a place is another font.
+      {"/piece {/all exch def /P << /CIDFontName /P /CIDFontType 0 /CIDCount 9 /FontBBox [0 0 9 9] "
+       "/CIDSystemInfo << >> /FDBytes 0 /GlyphDirectory all /FDArray [<< /FontType 1 /FontMatrix "
+       "[.001 0 0 .001 0 0] /Private << /lenIV -1 >> >>] >> /CIDFont defineresource pop /F "
+       "/Identity-H [/P] composefont 10 scalefont setfont} def << 0 <8B8B0D0E> 1 box >> piece "
+       "currentfont << 0 box 2 wide >> piece <00010002> width setfont <0002> width << 1 wide >> "
+       "piece <0001> width",
+       "11.0 0.0 6.0 0.0 6.0 0.0"},
       {cids + "/J /90ms-RKSJ-H [/Numbered] composefont setfont {pop pop =} <4182A0> cshow", "8 75"},
   };
   for (const auto& [job, expected] : cases)
@@ -232,7 +249,7 @@ TEST(Fonts, BuildATrueTypeProgramOfGlyphsThatComeOneByOne) {
   whole.Append(*file);
   ASSERT_TRUE(whole.ReadDirectory());
   qvFontTables tables;
-  for (const char* tag : {"head", "hhea", "maxp", "hmtx"})
+  for (const char* tag : {"head", "hhea", "maxp", "hmtx", "post"})
     tables[tag] = whole.ReadTable(tag);
   Bytes bare = qvWriteFontFile(tables, true);
   bare.insert(bare.begin() + 100, 0);
@@ -261,6 +278,7 @@ TEST(Fonts, BuildATrueTypeProgramOfGlyphsThatComeOneByOne) {
       shown.program->true_type->Write({"T", "Regular"}, {{U'é', number}})));
   ASSERT_TRUE(built);
   EXPECT_EQ(built->GlyphOfCharacter(U'é'), number);
+  EXPECT_EQ(built->GlyphOfName("eacute"), number);
   EXPECT_EQ(built->Advance(number), face->Advance(number));
   EXPECT_TRUE(
       std::ranges::equal(built->Outline(number)->Points(), face->Outline(number)->Points()));

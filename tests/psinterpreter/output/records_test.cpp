@@ -181,12 +181,47 @@ TEST(Records, ComeFromUserPaths) {
   EXPECT_EQ(stroke.At<psPaintRecord>(0).ctm.a, 3);
 }
 
-TEST(Records, OfTiledMasksAreReplacedOnlyOnRequest) {
+// Three rows of two tiles of 4 by 2 samples. Their rows lie in a distance of so many samples.
+std::string GridOfMasks(std::string_view distance, std::string_view polarity = "true") {
+  return "2 2 scale 0 1 2 {0 4 4 {gsave 1 index " + std::string(distance) + " mul translate 4 2 " +
+         std::string(polarity) + " [1 0 0 -1 0 2] <a040> imagemask grestore} for pop} for ";
+}
+
+TEST(Records, OfTiledMasksBecomeOne) {
+  const struct {
+    std::string program;
+    std::size_t records;
+    qvMatrix matrix;
+    Bytes samples;
+  } cases[] = {
+      {GridOfMasks("2"), 1, {16, 0, 0, 12, 0, 0}, {0xAA, 0x44, 0xAA, 0x44, 0xAA, 0x44}},
+      {GridOfMasks("3") + "showpage",
+       1,
+       {16, 0, 0, 16, 0, 0},
+       {0xAA, 0x44, 0, 0xAA, 0x44, 0, 0xAA, 0x44}},
+      {GridOfMasks("1"), 1, {16, 0, 0, 8, 0, 0}, {0xAA, 0xEE, 0xEE, 0x44}},
+      {GridOfMasks("2", "false"), 1, {16, 0, 0, 12, 0, 0}, {0xAA, 0x44, 0xAA, 0x44, 0xAA, 0x44}},
+      {GridOfMasks("2.5"), 6, {8, 0, 0, 4, 0, 0}, {0xA0, 0x40}},
+      {"1 0 0 setrgbcolor " + GridOfMasks("2") + "0 0 1 1 rectfill " + GridOfMasks("2"),
+       3,
+       {16, 0, 0, 12, 0, 0},
+       {0xAA, 0x44, 0xAA, 0x44, 0xAA, 0x44}},
+  };
+  for (const auto& one : cases) {
+    const Job job(one.program);
+    ASSERT_EQ(job.records.size(), one.records) << one.program << job.Outcome();
+    EXPECT_EQ(job.At<psImageRecord>(0).matrix, one.matrix) << one.program;
+    EXPECT_EQ(job.At<psImageRecord>(0).samples->bytes, one.samples) << one.program;
+  }
+}
+
+TEST(Records, OfTiledMasksLookOtherwiseOnRequest) {
   constexpr std::string_view grid =
       "0 1 2 {0 1 1 {1 index gsave translate 8 1 true [1 0 0 1 0 0] <0f> imagemask grestore} for "
       "pop} for";
-  EXPECT_EQ(Job(grid).records.size(), 6);
   psSettings settings;
+  settings.mask_replacement = psMaskReplacement::Keep;
+  EXPECT_EQ(Job(grid, settings).records.size(), 6);
   settings.mask_replacement = psMaskReplacement::Coverage;
   const Job job(grid, settings);
   ASSERT_EQ(job.records.size(), 1);

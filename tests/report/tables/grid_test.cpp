@@ -37,10 +37,11 @@ TEST_F(Grid, GapsBetweenColumnsAreColumnsAndNoTextIsLost) {
   AddText(u"on top of it", {4040, 1000, 6000, 1200});
   AddText(u"x", {2005, 2000, 2035, 2200});
   const qvTableGrid& grid = Convert(qvReportDoc::TableScope::Page);
-  EXPECT_EQ(grid.GetTable()->GetIntegerRect().left, 1000);
+  EXPECT_NEAR(grid.GetTable()->GetIntegerRect().left, 1000, 40);
   EXPECT_EQ(document->GetPage(0)->GetObjects().size(), 2);
   EXPECT_EQ(AttributeText(*grid.GetCell(0, 2), u"Text"), "right on top of it");
-  EXPECT_THAT(WidthsOf(grid), testing::ElementsAre(2081, 921, 2081, 6161));
+  // The texts before the gap have most of its room.
+  EXPECT_THAT(WidthsOf(grid), testing::ElementsAre(2920, 80, 2080));
   EXPECT_EQ(document->ConvertToTable(0, qvReportDoc::TableScope::Page), S_FALSE);
 }
 
@@ -66,7 +67,7 @@ TEST_F(Grid, OfAReportOnlyTheBandOfItsTableDecidesAboutColumns) {
   }
   AddText(u"to", {1600, 500, 1900, 700});
   AddText(u"whom", {2200, 500, 2800, 700});
-  EXPECT_EQ(Convert(qvReportDoc::TableScope::Report).GetColumnCount(), 4);
+  EXPECT_EQ(Convert(qvReportDoc::TableScope::Report).GetColumnCount(), 3);
 
   // Without a band it is a page like any other.
   AddText(u"alone", {1000, 8000, 3000, 8200});

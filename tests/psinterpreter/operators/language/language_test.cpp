@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <thread>
 
+#include "platform/system/settings.h"
+#include "psinterpreter/execution/interpreter.h"
+#include "psinterpreter/objects/conversions.h"
+#include "psinterpreter/objects/description.h"
+#include "psinterpreter/objects/texts.h"
+#include "psinterpreter/operators/tables.h"
 #include "tests/psinterpreter/job.h"
 #include "tests/support/files.h"
 
@@ -181,6 +187,18 @@ constexpr ProgramCase common_cases[] = {
      "{round =} forall 50 50 infill = 50 90 infill = 100 1 instroke = 50 30 instroke "
      "=",
      "0.0 0.0 100.0 75.0 true false true false"},
+    // A point, or the area of a path, within what a path paints
+    {"/box {0 0 10 10 setbbox 0 0 moveto 10 0 lineto 10 10 lineto 0 10 lineto closepath} def "
+     "/dot {2 2 3 3 setbbox 2 2 moveto 3 2 lineto 3 3 lineto closepath} def "
+     "/next {10 0 20 10 setbbox 10 0 moveto 20 0 lineto 20 10 lineto 10 10 lineto closepath} def "
+     "/line {0 0 99 99 setbbox 0 2 moveto 99 2 lineto} def "
+     "5 5 /box load inufill = 15 5 /box load inueofill = /dot load /box load inufill = /box load "
+     "/dot load inufill = /next load /box load inufill = 5 0 translate 0 5 /box load inufill = -5 "
+     "0 "
+     "translate 9 2 /line load inustroke = 9 5 /line load inustroke = 9 5 /line load [9 0 0 9 0 0] "
+     "inustroke = /dot load /line load inustroke = 1 1 9 9 rectclip 5 5 moveto 9 0 rlineto 0 9 "
+     "rlineto /dot load infill = /next load ineofill = /dot load instroke = count =",
+     "true false true true false true true false true true false true false 0"},
     {"10 10 100 100 rectclip 50 50 100 100 rectclip clipsave 60 60 10 10 rectclip "
      "cliprestore gsave 0 0 1 1 rectclip grestore clippath pathbbox 4 array astore "
      "==",
@@ -248,7 +266,10 @@ TEST(Language, HasItsOwnRules) {
       {"save [1 2] exch restore 2 vmreclaim ==", "[1 2]"},
       {"1 2 3 fork", "!undefined"},
       {"(a) /ASCIIHexEncode filter", "!undefined"},
-      {"(*) {=} 9 string /ImageType resourceforall", "1"},
+      {"(*) {=} 9 string /ImageType resourceforall (*) {=} 9 string /FMapType resourceforall",
+       "1 3 4 2 3 4 5 6 7 8 9"},
+      {"/FontSetInit /ProcSet findresource begin {/Set 6 StartData} stopped (in= = (out) = =",
+       "out true"},
       {"/Bare << >> /Category defineresource pop /k 5 /Bare defineresource pop /k /Bare "
        "findresource = (*) {=} 9 string /Bare resourceforall /k /Bare undefineresource /k "
        "/Bare resourcestatus =",
@@ -310,6 +331,72 @@ TEST(Instance, CalculatesWithAKeptProcedure) {
   EXPECT_EQ(instance.failure->name, "stackunderflow");
   EXPECT_EQ(psiExecString(instance, "showpage"), -1);
   EXPECT_EQ(instance.failure->name, "undefined");
+}
+
+TEST(Instance, StoresTheSettingsThatAreMissing) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "settings", "[PSInterpreter]\nPostscriptLevel=2\n");
+  qvUseSettingsFile(folder / "settings");
+  EXPECT_EQ(psReadInterpreterSettings().language_level, 2);
+  const std::vector<std::uint8_t> file = ReadFileBytes(folder / "settings");
+  EXPECT_EQ(std::string(file.begin(), file.end()),
+            "[PSInterpreter]\nImages\\MaskProcedureReplacingOptions=2\nPostscriptLevel=2\n");
+  qvUseSettingsFile("/dev/null/settings");
+  EXPECT_EQ(psReadInterpreterSettings().language_level, 3);
+  qvUseSettingsFile({});
+}
+
+TEST(Instance, TellsOfTheJobWithoutRunningIt) {
+  psInstance instance;
+  ASSERT_EQ(psiCreate(instance), 0);
+  const std::string_view job = "%!PS\n%%Title: (One)\n%%Pages: 3\n1 2\n%%Title: (Two)";
+  psiAddInput(instance, {reinterpret_cast<const std::uint8_t*>(job.data()), job.size()});
+  psDSCInfo comments;
+  EXPECT_EQ(psiReadComments(instance, comments), 0);
+  EXPECT_EQ(comments.title, "One");
+  EXPECT_EQ(comments.pages, 3);
+  EXPECT_EQ(instance.interpreter->Count(), 0u);
+  EXPECT_EQ(psiRun(instance), 0);
+  EXPECT_EQ(instance.interpreter->Count(), 2u);
+}
+
+TEST(Instance, ShowsWhatItsStacksHold) {
+  psInstance instance;
+  ASSERT_EQ(psiCreate(instance), 0);
+  ASSERT_EQ(
+      psiExecString(instance, "/d << /a [1 (b)] >> def d /d d put 2.5 d systemdict [3 (b) /a 1]"),
+      4);
+  psInterpreter& ps = *instance.interpreter;
+  psArraySort(ps.Top());
+  std::string text;
+  psDumpObjects(ps.Operands(4), ps.Dicts().systemdict,
+                [&](std::string_view piece) { text += piece; });
+  EXPECT_EQ(text,
+            "[0] 2.5\n[1] << /a [1 (b)] /d \t...Recursive object definition >>\n"
+            "[2] \t...Skipped the dump for systemdict.\n[3] [1 3 /a (b)]\n");
+}
+
+TEST(Instance, HasWordsForPeople) {
+  const std::pair<std::string, std::string_view> cases[] = {
+      {psRulerText(12), "000  .  .  .  .  .  .  .  .  .010  ."},
+      {psCategoryText(psCategoryByName("Stack") | psCategoryByName("Proc")), "Stack Proc "},
+      {psCategoryText(0), "     No category info."},
+      {std::string(psCategoryName(256)), "Conversion"},
+      {psFontNameToPSName("Times New Roman Bold"), "Times#20New#20Roman,Bold"},
+      {psFontNameToPSName("Arial Black"), "Arial#20Black"},
+      {std::string(psPaperName({612.5, 792})), "letter"},
+      {std::string(psPaperName({100, 100})), ""},
+  };
+  for (const auto& [text, expected] : cases)
+    EXPECT_EQ(text, expected);
+  EXPECT_EQ(psDateTimeText().substr(0, 19).find_first_not_of("0123456789-.:"), std::string::npos);
+  EXPECT_EQ(psDateTimeText().size(), 11 + psTimeText().size());
+
+  const psMatrixParts parts = psDecompose(qvMatrix::Scale(-2, 3).Then(qvMatrix::Rotation(30)));
+  EXPECT_NEAR(parts.x.scale, -2, 1e-6);
+  EXPECT_NEAR(parts.y.scale, 3, 1e-6);
+  EXPECT_NEAR(parts.x.degrees, 30, 1e-6);
+  EXPECT_NEAR(parts.y.degrees, 30, 1e-6);
 }
 
 TEST(Instance, KeepsItsStateUntilItIsReset) {
