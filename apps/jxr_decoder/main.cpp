@@ -246,6 +246,7 @@ int main(int count, char** arguments) {
   if (count != 3) return 2;
   const std::uint64_t memory = std::strtoull(arguments[1], nullptr, 10) << 20;
   const std::uint64_t seconds = std::strtoull(arguments[2], nullptr, 10);
+  close(STDERR_FILENO);  // a host has no use for what a damaged picture makes the library say
   if (!Limit(RLIMIT_AS, memory) || !Limit(RLIMIT_CPU, seconds) || !Limit(RLIMIT_CORE, 0) ||
       !LockIn())
     return 3;
