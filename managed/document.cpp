@@ -7,6 +7,7 @@
 #include "managed/inside/window_link.h"
 #include "managed/report_view.h"
 #include "pdf/document/encryption/encryption.h"
+#include "report/document/files/rights.h"
 #include "view/window/report_view_wnd.h"
 
 namespace Varkel::Folvane {
@@ -80,6 +81,11 @@ bool IqvDocument::Protected() const {
 bool IqvDocument::CanModify() const {
   return WithDocument(
       *this, [](qvReportDoc& document) { return document.Pdf().Permits(PDFPermission::Modify); });
+}
+
+bool IqvDocument::CanFillForms() const {
+  return WithDocument(
+      *this, [](qvReportDoc& document) { return qvPermits(document, qvRight::FillForms); });
 }
 
 std::uint32_t IqvDocument::WarningLevel() const {

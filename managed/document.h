@@ -370,6 +370,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Protected() const;
   // False when that file forbids changes to whoever has only the user's password.
   bool CanModify() const;
+  // False when it forbids even to fill in and to sign.
+  bool CanFillForms() const;
   // What was wrong or unusual in the file: a sum of IqvWarnings. Reading pages may add some, and
   // the attribute "Errors" says more. GetWarningLevel also sets it back to 0.
   std::uint32_t WarningLevel() const;
@@ -536,6 +538,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
   // For matches that are hidden: removes only text that nobody sees, and fills nothing.
   bool RedactHiddenText(std::span<const IqvRectangle> rectangles);
+  // Photos name those whom they show, inside their own files. Takes such notes out of all pictures
+  // of the document where they say the text, in whatever capitals, and leaves the pixels as they
+  // are. Answers how many pictures had any; 0, too, when CanModify is false.
+  int RedactPictureNotes(std::string_view text);
   // For a page of which "Errors" tells that some of its content can't be read: that leaves the page
   // too, so that a saved file has nothing there that nobody could look at. Without rectangles, only
   // that goes.

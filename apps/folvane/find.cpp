@@ -170,6 +170,12 @@ std::string DescribeWork(const Matches& matches) {
              : done + ", " + std::to_string(matches.hidden_count) + " removed that nobody sees";
 }
 
+std::string DescribePhotos(int count) {
+  if (count == 0) return {};
+  return ", " + (count == 1 ? "a picture" : std::to_string(count) + " pictures") +
+         " cleaned of notes that said it";
+}
+
 }  // namespace
 
 int ShowMatches(const Arguments& arguments) {
@@ -203,9 +209,10 @@ int RedactText(const Arguments& arguments) {
     throw Failure(file, "no page says \"" + text + "\" like this, so no copy was made");
   }
   const std::set<int> unread = RedactPages(document, file, matches);
+  const int photos = document.RedactPictureNotes(text);
   const std::string& target = arguments.Files()[1];
   SaveDocument(document, target);
-  const std::string done = DescribeWork(matches);
+  const std::string done = DescribeWork(matches) + DescribePhotos(photos);
   const bool is_file = std::filesystem::is_regular_file(target);
   if (is_file)
     std::cout << done << '\n';

@@ -27,6 +27,8 @@ int SignDocument(const Arguments& arguments) {
   qvFolvaneLib::OverrideSetting("Signatures", "TimeStampServerUrl", texts["TimeStampServerUrl"]);
 
   IqvDocument document = OpenDocument(arguments);
+  if (!document.CanFillForms())
+    throw Failure(arguments.Files()[0], "may not be signed without its owner's password");
   constexpr int shows_all = 255;
   if (!document.DigitalSignatureEx(
           arguments.Option("--certificate"), texts["Reason"], texts["FileName"], texts["Location"],

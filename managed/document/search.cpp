@@ -5,8 +5,10 @@
 #include "managed/inside/link.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/document/files/rights.h"
 #include "report/redaction/damaged_redaction.h"
 #include "report/redaction/hidden_redaction.h"
+#include "report/redaction/note_redaction.h"
 #include "report/search/hidden_matches.h"
 #include "report/search/text_places.h"
 #include "report/search/text_search.h"
@@ -95,6 +97,13 @@ bool IqvDocument::Redact(std::span<const IqvRectangle> rectangles, IqvRedactOpti
 bool IqvDocument::RedactHiddenText(std::span<const IqvRectangle> rectangles) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     return SUCCEEDED(qvRedactHiddenText(document, ToRects(rectangles)));
+  });
+}
+
+int IqvDocument::RedactPictureNotes(std::string_view text) {
+  return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
+    if (!qvPermits(document, qvRight::Modify)) return 0;
+    return static_cast<int>(qvRedactPictureNotes(document, qvString::FromUTF8(text)));
   });
 }
 

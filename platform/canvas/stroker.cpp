@@ -257,7 +257,11 @@ void qvStroker::SnapToPixels(std::vector<Vertex>& line, bool closed) const {
     return std::fabs(line[i].at.y - line[(i + 1) % count].at.y) <= straight;
   };
   const double half = pen_.a / 2;
-  const auto snapped = [half](double place) { return std::round(place - half) + half; };
+  // In the midst of a pixel they go on, not back: that of the page's first edge lies on the page.
+  constexpr double nearly = 1e-3;
+  const auto snapped = [half](double place) {
+    return std::floor(place - half + 0.5 + nearly) + half;
+  };
   // Read before any point moves: the last line ends at the first point.
   const bool closing = is_level(segments - 1);
   bool before = closed ? closing : is_level(0);

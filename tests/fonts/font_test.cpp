@@ -244,6 +244,20 @@ TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
   EXPECT_EQ(DrawnFigures(*font, "A B"), (std::vector{face->GlyphOfCharacter('A'), 0u}));
 }
 
+TEST(Font, DrawsNothingForTabsAndLineEndsInASubstitute) {
+  for (const char* const keys :
+       {"/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding",
+        "/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[9/controlHT 13/.notdef]>>"}) {
+    const auto font = MakeFont(keys);
+    EXPECT_EQ(DrawnFigures(*font,
+                           "A\t\r\n\x01"
+                           "B")
+                  .size(),
+              2u)
+        << keys;
+  }
+}
+
 TEST(Font, FindsTheCodeOfALetterThatHasAWidthAndAGlyph) {
   const auto font = MakeFont(
       "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[500]/Encoding<</BaseEncoding"

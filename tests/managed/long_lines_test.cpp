@@ -143,6 +143,36 @@ TEST(LongLines, PushWhatGoesOnWithThem) {
   EXPECT_EQ(places(), before);
 }
 
+// The price has a text with blanks before it, and the row at the foot is a single text.
+TEST(LongLines, EndWhereTheirColumnEnds) {
+  IqvDocument document =
+      SamplePage{Word(96, 80, "$        ") + Word(150, 80, "100.00") + Word(96, 60, "$        ") +
+                 Word(150, 60, "300.00") + Word(186, 60, " ") +
+                 SampleText(10, 20, "[(1 of 4) -9000 (2.10.2015)] TJ")}
+          .Open();
+  for (const auto& [text, longer] :
+       {std::pair("300.00", "1.300.00"), std::pair("1 of 4 2.10.2015", "1 of 4 12 October 2026")}) {
+    SCOPED_TRACE(longer);
+    const IqvObject line = FindText(document, text);
+    const IqvRectangle before = line.Coordinates();
+    ASSERT_TRUE(line.Attribute("Text").SetValue(longer));
+    EXPECT_NEAR(line.Coordinates().right, before.right, 5);
+  }
+}
+
+// "Number" has to wrap before the colon, and all words of the lines below give way.
+TEST(LongLines, MoveWholeLinesBelow) {
+  IqvDocument document =
+      SamplePage{Word(10, 80, "Number") + Word(56, 80, ": 5") + Word(10, 68, "Global") +
+                 Word(52, 68, "number:") + Word(100, 68, "7")}
+          .Open();
+  ASSERT_TRUE(FindText(document, "Number").Attribute("Text").SetValue("Number (here)"));
+  const int top = FindText(document, "Global").Coordinates().top;
+  EXPECT_GT(top, 500);
+  for (const char* const word : {"number:", "7"})
+    EXPECT_EQ(FindText(document, word).Coordinates().top, top) << word;
+}
+
 TEST(LongLines, OfJoinedParagraphsKeepTheirWordsAndTheirLooks) {
   IqvDocument document =
       SamplePage{.content = Word(10, 80, "aaaa bbbb cccc dddd eeeee") + Word(10, 68, "aaaa bbbb") +

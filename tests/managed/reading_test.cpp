@@ -312,6 +312,21 @@ TEST(Reading, TextBeyondAllMeasureLeavesTheRestToBeFound) {
   EXPECT_EQ(document.FindAll("seen", true).size(), 1u);
 }
 
+TEST(Reading, GoesOnBehindADamagedOperatorUnlessNoiseFollows) {
+  const std::string noise =
+      "0 9 re f) 7 Q\x01 0 0 99 99 re f (x) 3 Tj 5 w0 8 8 l (noise) Tj 2 2 cm ";
+  const std::pair<std::string, const char*> cases[] = {
+      {SampleText(0, 50, "(read on) Tj"), "read on\n"},
+      {noise + SampleText(0, 50, "(read on) Tj"), "read on\n"},
+      {noise + noise, ""}};
+  for (const auto& [content, text] : cases) {
+    const SamplePage sample{.content = "BT /F 10 Tf ET /Fm Do",
+                            .resources = "/XObject<</Fm 10 0 R>>",
+                            .objects = {DamagedForm(content)}};
+    EXPECT_EQ(sample.Open().GetPageText(1), text) << content;
+  }
+}
+
 TEST(Reading, AWrongParentTakesNoPictureFromAnotherField) {
   const std::string field = "<</Type/Annot/Subtype/Widget/FT/Tx/DA(/F 10 Tf)/Rect[0 0 90 20]";
   IqvDocument document =

@@ -201,6 +201,7 @@ void CompositeCodes::FindByText(std::uint32_t code, Glyph& glyph) const {
   const char32_t character = NextCharacter(text, used);
   glyph.glyph = GetProgram().face->GlyphOfCharacter(character);
   if (!glyph.glyph) FindElsewhere(character, glyph);
+  glyph.is_empty = !glyph.glyph && HasNoInk(character);
 }
 
 std::uint32_t CompositeCodes::FindGlyph(std::uint32_t cid) const {

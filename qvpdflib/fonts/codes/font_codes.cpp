@@ -69,7 +69,7 @@ float qvFontCodes::NarrowingOf(const Glyph& glyph) const {
 }
 
 void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
-  if (character <= ' ' || (character >= 0x7F && character <= 0xA0) || !program_.face) return;
+  if (HasNoInk(character) || !program_.face) return;
   const auto take = [&](const std::shared_ptr<const qvFontFace>& face) {
     const std::uint32_t found = face ? face->GlyphOfCharacter(character) : 0;
     if (found) {

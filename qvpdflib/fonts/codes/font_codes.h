@@ -76,6 +76,10 @@ class qvFontCodes {
   }
 
  protected:
+  // Blanks and control characters.
+  static constexpr bool HasNoInk(char32_t character) {
+    return character <= ' ' || (character >= 0x7F && character <= 0xA0);
+  }
   // In em; 0 without a face.
   float AdvanceOf(const Glyph& glyph) const;
   float NarrowingOf(const Glyph& glyph) const;

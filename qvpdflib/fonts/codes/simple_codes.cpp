@@ -53,6 +53,7 @@ class SimpleCodes : public qvFontCodes {
   void ReadWidths(const qvPDFFont& font);
   Glyph MakeGlyph(std::uint32_t code) const;
   bool IsBlank(std::uint32_t code) const;
+  bool IsNothing(std::uint32_t code) const;
   std::u16string MakeText(std::uint32_t code) const;
   std::u16string TextOfName(std::string_view name) const;
   std::uint32_t FindGlyph(std::uint32_t code) const;
@@ -102,7 +103,8 @@ void SimpleCodes::ReadEncoding(qvPDFFont& font) {
   } else if (const qvPDFFontEncoding* encoding = font.Encoding.Get()) {
     base = encoding->GetContent().IsName() ? encoding->GetContent().Bytes()
                                            : encoding->BaseEncoding.View();
-    differences_ = encoding->Differences;
+    for (const qvVariant& entry : encoding->Differences)
+      differences_.Add(font.Resolve(entry));
   }
   const bool is_truetype =
       GetProgram().face && GetProgram().face->GetFormat() == qvFontFace::Format::TrueType;
@@ -149,7 +151,7 @@ qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
     std::size_t used = 0;
     if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
   }
-  glyph.is_empty = !glyph.glyph && IsBlank(code);
+  glyph.is_empty = !glyph.glyph && (IsBlank(code) || (!GetProgram().embedded && IsNothing(code)));
   if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph);
   glyph.narrowing = NarrowingOf(glyph);
   return glyph;
@@ -162,6 +164,15 @@ bool SimpleCodes::IsBlank(std::uint32_t code) const {
     text = qvTextOfGlyphName(GetName(code));
   }
   return text == u" " || text == u"\u00A0";
+}
+
+// Tabs, line ends and whatever else the encoding has no glyph for. A font's own program may show
+// something there, a substitute only its box.
+bool SimpleCodes::IsNothing(std::uint32_t code) const {
+  const std::string_view name = GetName(code);
+  if (name.empty() || name == ".notdef") return true;
+  const std::u16string text = qvTextOfGlyphName(name);
+  return text.size() == 1 && HasNoInk(text[0]);
 }
 
 // ---- Glyphs --------------------------------------------------------------------

@@ -53,6 +53,7 @@ const FString::Runs& FString::DefaultRuns() {
 void FString::SetTextWithRuns(qvString text, const TextFormat& format) {
   text_ = std::move(text);
   advances_ = {};
+  codes_ = {};
   if (text_.IsEmpty()) {
     runs_ = {};
   } else if (format == TextFormat()) {
@@ -81,10 +82,12 @@ FString FString::Mid(int start, int count) const {
       run.first = std::max(run.first - start, 0);
     part.runs_.Set(std::move(inside));
   }
-  if (!advances_.IsEmpty()) {
-    const auto inside = advances_.View().subspan(start, count);
-    part.advances_.Set({inside.begin(), inside.end()});
-  }
+  part.advances_.SetPart(advances_, start, count);
+  FString whole;  // but for ligatures that are cut
+  whole.codes_ = codes_;
+  whole.DissolveLigatureAt(start);
+  whole.DissolveLigatureAt(start + count);
+  part.codes_.SetPart(whole.codes_, start, count);
   return part;
 }
 
@@ -271,13 +274,9 @@ int FString::Insert(int position, const FString& text) {
   const FString inserted = text;  // which may be this one
   position = std::clamp(position, 0, GetLength());
   InsertRuns(position, inserted.runs_.View(), inserted.GetLength());
-  if (!advances_.IsEmpty() || !inserted.advances_.IsEmpty()) {
-    std::vector<float>& advances = advances_.Edit();
-    advances.resize(static_cast<std::size_t>(GetLength()));
-    std::vector<float> added(inserted.advances_.View().begin(), inserted.advances_.View().end());
-    added.resize(static_cast<std::size_t>(inserted.GetLength()));
-    advances.insert(advances.begin() + position, added.begin(), added.end());
-  }
+  DissolveLigatureAt(position);
+  advances_.Insert(position, GetLength(), inserted.advances_, inserted.GetLength());
+  codes_.Insert(position, GetLength(), inserted.codes_, inserted.GetLength());
   return text_.Insert(position, inserted.text_);
 }
 
@@ -313,6 +312,7 @@ void FString::DeleteRange(int first, int count) {
   if (count == length) {
     runs_ = {};
     advances_ = {};
+    codes_ = {};
   }
   if (GetRunCount() > 1) {
     std::vector<Run>& runs = runs_.Edit();
@@ -323,10 +323,10 @@ void FString::DeleteRange(int first, int count) {
       runs[run].first -= count;
     JoinRuns(runs, from, from + 1);
   }
-  if (!advances_.IsEmpty()) {
-    std::vector<float>& advances = advances_.Edit();
-    advances.erase(advances.begin() + first, advances.begin() + first + count);
-  }
+  DissolveLigatureAt(first);
+  DissolveLigatureAt(first + count);
+  advances_.Erase(first, count);
+  codes_.Erase(first, count);
   text_.Delete(first, count);
 }
 
@@ -338,6 +338,10 @@ void FString::SetCharAt(int index, char16_t character) {
     text_.SetAtA(index, static_cast<char>(character));
   }
   if (!advances_.IsEmpty()) advances_.Edit()[static_cast<std::size_t>(index)] = 0;
+  if (codes_.IsEmpty()) return;
+  DissolveLigatureAt(index);
+  DissolveLigatureAt(index + 1);
+  codes_.Edit()[static_cast<std::size_t>(index)].clear();
 }
 
 int FString::Replace(int start, const qvString& old_text, const qvString& new_text,
@@ -354,6 +358,7 @@ int FString::Replace(int start, const qvString& old_text, const qvString& new_te
 }
 
 int FString::ReplaceChar(char16_t old_character, char16_t new_character) {
+  codes_ = {};
   if (IsUnicode()) return text_.ReplaceCharW(old_character, new_character);
   if (old_character > 255) return 0;
   if (new_character <= 255) {
@@ -394,6 +399,7 @@ bool FString::DecodeWithFont(const qvPDFFont& font) {
   }
   // Advances belong to codes. They stay as long as each code is one character.
   if (decoded.size() != static_cast<std::size_t>(GetLength())) advances_ = {};
+  codes_ = {};
   if (GetRunCount() > 1) runs_.Set(std::move(runs));
   if (decoded.empty()) runs_ = {};
   text_ = qvString::FromWide(decoded);
@@ -404,4 +410,24 @@ void FString::CopyFloatArrayFrom(std::span<const float> advances) {
   std::vector<float> copy(advances.begin(), advances.end());
   if (!copy.empty()) copy.resize(static_cast<std::size_t>(GetLength()));
   advances_.Set(std::move(copy));
+}
+
+void FString::SetCodes(std::vector<std::u16string> codes) {
+  if (!codes.empty()) codes.resize(static_cast<std::size_t>(GetLength()));
+  codes_.Set(std::move(codes));
+}
+
+// Where the position lies between two of its characters.
+void FString::DissolveLigatureAt(int position) {
+  const auto is_further = [&](std::size_t at) {
+    return at < codes_.View().size() && IsShownByFormer(codes_.View()[at]);
+  };
+  std::size_t first = static_cast<std::size_t>(position);
+  if (!is_further(first)) return;
+  while (first > 0 && is_further(first))
+    --first;
+  std::vector<std::u16string>& codes = codes_.Edit();
+  codes[first].clear();
+  while (is_further(++first))
+    codes[first].clear();
 }

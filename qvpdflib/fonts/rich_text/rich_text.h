@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -168,6 +169,16 @@ class FString {
   std::span<const float> GetAdvances() const { return advances_.View(); }
   void CopyFloatArrayFrom(std::span<const float> advances);
 
+  // ---- Codes ----
+  // For each character the codes by which a page shows it, where its font would answer others;
+  // empty ones where it answers the same, and none at all where that holds for all of them. Editing
+  // a character of a ligature dissolves that.
+  std::span<const std::u16string> GetCodes() const { return codes_.View(); }
+  void SetCodes(std::vector<std::u16string> codes);
+  // Of the further characters of a ligature.
+  static bool IsShownByFormer(std::u16string_view codes) { return codes == kShownByFormer; }
+  static constexpr std::u16string_view kShownByFormer = u"\uFFFF";
+
   // ---- Forms (rich_text_forms.cpp) ----
   // "ans:<b>8-bit text</b>" or u"u:<b>wide text</b>". The text's own "<", ">" and "\" are the
   // control characters 2, 3 and 4 there. Without tags, the prefix and the plain text.
@@ -215,6 +226,26 @@ class FString {
     void Set(std::vector<T> items) {
       items_ = items.empty() ? nullptr : std::make_shared<std::vector<T>>(std::move(items));
     }
+    void SetPart(const SharedList& all, int start, int count) {
+      if (all.IsEmpty()) return;
+      const auto inside =
+          all.View().subspan(static_cast<std::size_t>(start), static_cast<std::size_t>(count));
+      Set({inside.begin(), inside.end()});
+    }
+    // Into a list of so many items, or none, so many others, or none.
+    void Insert(int position, int length, const SharedList& others, int count) {
+      if (IsEmpty() && others.IsEmpty()) return;
+      std::vector<T>& items = Edit();
+      items.resize(static_cast<std::size_t>(length));
+      std::vector<T> added(others.View().begin(), others.View().end());
+      added.resize(static_cast<std::size_t>(count));
+      items.insert(items.begin() + position, added.begin(), added.end());
+    }
+    void Erase(int first, int count) {
+      if (IsEmpty()) return;
+      std::vector<T>& items = Edit();
+      items.erase(items.begin() + first, items.begin() + first + count);
+    }
 
    private:
     std::shared_ptr<std::vector<T>> items_;
@@ -229,8 +260,10 @@ class FString {
   void SetRuns(std::span<const FormatInfo> stored);
   template <class Question>
   bool AllRuns(int first, int last, Question question) const;
+  void DissolveLigatureAt(int position);
 
   qvString text_;
   Runs runs_;                   // the first one begins at 0; none in an empty text
   SharedList<float> advances_;  // none, or one for each character
+  SharedList<std::u16string> codes_;
 };

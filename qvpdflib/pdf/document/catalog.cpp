@@ -1,5 +1,7 @@
 #include "pdf/document/catalog.h"
 
+#include "pdf/document/navigation/bookmark.h"
+
 std::span<const DictionaryEntries> qvPDFCatalog::GetKeyTable() const {
   using enum KeyType;
   static constexpr DictionaryEntries keys[] = {
@@ -42,4 +44,16 @@ std::span<const DictionaryEntries> qvPDFCatalog::GetKeyTable() const {
       DroppedKey(20, "Perms", KeyType::Dictionary, {.since = 15}),
   };
   return keys;
+}
+
+qvPDFBookmark& qvPDFCatalog::NeedOutlines() {
+  const qvRef<qvPDFBookmark> former(Outlines.Get());
+  if (former && !former->FindBody()) return *former;
+  const auto root = qvMakeRef<qvPDFBookmark>();
+  Outlines.Set(root);
+  if (former) {
+    for (const qvRef<qvPDFBookmark>& bookmark : former->GetChildren())
+      root->AddChild(bookmark);
+  }
+  return *root;
 }

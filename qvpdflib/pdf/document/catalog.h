@@ -32,6 +32,9 @@ class qvPDFCatalog : public qvPDFCoreObject {
 
   qvPDFLink<qvPDFNamesDict> Names;
   qvPDFLink<qvPDFBookmark> Outlines;  // the root, which has no title
+  // For who adds a bookmark: made when there is none. One that is a stream gives way, as others
+  // pass over all that hangs on it.
+  qvPDFBookmark& NeedOutlines();
   qvPDFLink<qvPDFAcroFormDictionary> AcroForm;
   qvPDFLink<qvPDFAdditionalActions> AA;
   qvPDFLink<qvPDFMetadata> Metadata;

@@ -53,7 +53,8 @@ void qvPDFTree::ReadNodes() {
     for (const char* name : {"Names", "Nums"}) {
       const CVariantArray* const pairs = find_list(name);
       for (std::size_t i = 0; pairs && i + 1 < pairs->GetCount(); i += 2) {
-        const qvVariant& key = (*pairs)[i];
+        qvVariant key_room;
+        const qvVariant& key = resolve((*pairs)[i], key_room);
         entries_.emplace(key.IsNumber() ? Key(key.ToInteger64()) : Key(key.Bytes()),
                          (*pairs)[i + 1]);
       }

@@ -45,6 +45,22 @@ std::vector<std::string> qvNotesInContent(std::string_view content) {
   return notes;
 }
 
+std::vector<ByteView> qvPhotosInContent(ByteView content) {
+  constexpr std::uint8_t beginning[] = {0xFF, 0xD8, 0xFF};
+  std::vector<ByteView> photos;
+  if (std::ranges::search(content, beginning).empty()) return photos;
+  qvPDFLexer lexer(content);
+  for (PDFToken token = lexer.NextToken(); token != PDFToken::End; token = lexer.NextToken()) {
+    if (token != PDFToken::ImageData) continue;
+    const auto start = static_cast<std::size_t>(lexer.GetPos());
+    lexer.NextToken();
+    const ByteView data = content.first(static_cast<std::size_t>(lexer.GetPos())).subspan(start);
+    const auto photo = std::ranges::search(data, beginning);
+    if (!photo.empty()) photos.emplace_back(photo.begin(), data.end());
+  }
+  return photos;
+}
+
 bool qvIsUsualName(std::string_view name) {
   constexpr std::string_view usual[] = {
       "All",  "Artifact", "Black",   "Cyan",    "Font",  "Form",       "Image", "Layer",

@@ -5,8 +5,13 @@
 #include <string_view>
 #include <vector>
 
+#include "core/filters/coder.h"
+
 // Comments, the names of marks, and the texts that belong to marks.
 std::vector<std::string> qvNotesInContent(std::string_view content);
+
+// JPEG files that stand in the content itself.
+std::vector<ByteView> qvPhotosInContent(ByteView content);
 
 // Do programs give that name by themselves, to a resource, an ink or a mark?
 bool qvIsUsualName(std::string_view name);

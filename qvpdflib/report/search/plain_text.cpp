@@ -47,6 +47,16 @@ std::optional<Sign> ReadEscapedByte(std::string_view text) {
               : std::nullopt;
 }
 
+void AppendDecoded(std::string& plain, std::string_view text) {
+  for (std::size_t at = 0; at < text.size();) {
+    std::optional<Sign> sign;
+    if (text[at] == '&') sign = ReadEntity(text.substr(at));
+    if (text[at] == '%') sign = ReadEscapedByte(text.substr(at));
+    plain += sign ? sign->text : std::string(1, text[at]);
+    at += sign ? sign->length : 1;
+  }
+}
+
 // What a tag's attributes hold, but for the addresses that only tell its vocabulary.
 std::string ReadAttributes(std::string_view tag) {
   std::string values;
@@ -70,18 +80,16 @@ std::string qvPlainTextOf(std::string_view text) {
   std::string plain;
   std::string attributes;
   for (std::size_t at = 0; at < text.size();) {
-    if (text[at] == '<') {
-      const std::size_t end = text.find('>', at);
-      if (end == text.npos) return plain.append(text.substr(at)).append(attributes);
-      attributes += ReadAttributes(text.substr(at, end - at));
-      at = end + 1;
-      continue;
+    const std::size_t tag = std::min(text.find('<', at), text.size());
+    AppendDecoded(plain, text.substr(at, tag - at));
+    if (tag == text.size()) break;
+    const std::size_t end = text.find('>', tag);
+    if (end == text.npos) {
+      plain += text.substr(tag);
+      break;
     }
-    std::optional<Sign> sign;
-    if (text[at] == '&') sign = ReadEntity(text.substr(at));
-    if (text[at] == '%') sign = ReadEscapedByte(text.substr(at));
-    plain += sign ? sign->text : std::string(1, text[at]);
-    at += sign ? sign->length : 1;
+    AppendDecoded(attributes, ReadAttributes(text.substr(tag, end - tag)));
+    at = end + 1;
   }
   return plain + attributes;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <span>
 
 #include "report/document/editing/room_below.h"
 #include "report/document/editing/undo_manager.h"
@@ -11,6 +12,7 @@
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"
 #include "report/search/search_text.h"
+#include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/text.h"
 
@@ -46,52 +48,86 @@ std::size_t FindEndOfLetters(std::u16string_view text, std::size_t at,
   return at;
 }
 
+// The letters of a text as its lines show them from the left, as pages are searched.
+struct ShownLetters {
+  struct Source {
+    int first;  // characters of the text
+    int end;
+    std::size_t shown_at;  // the character that its layout has at this place
+  };
+  std::u16string all;
+  std::vector<Source> sources;  // of each unit of that
+
+  void Add(char16_t unit, const Source& source) {
+    const std::size_t had = all.size();
+    qvAppendSearchText(all, {&unit, 1});
+    if (all.ends_with(u' ')) {
+      all.pop_back();
+    } else if (all.size() == had && had > 0) {
+      sources.back().end = std::max(sources.back().end, source.end);
+    }
+    sources.resize(all.size(), source);
+  }
+};
+
+ShownLetters ReadLetters(const qvEditableText& editable, const qvFormatText& laid_out) {
+  const std::u16string text = editable.text.GetPlainText().ToWide();
+  ShownLetters letters;
+  const auto add = [&](char16_t unit, std::size_t at, std::size_t shown_at) {
+    const int first = static_cast<int>(at);
+    letters.Add(unit, {first, first + 1, shown_at});
+  };
+  if (editable.IsAsSeen() || std::ranges::none_of(text, qvIsRightToLeft)) {
+    for (std::size_t at = 0; at < text.size(); ++at)
+      add(text[at], at, at);
+    return letters;
+  }
+  const bool is_from_right = editable.layout.right_to_left;
+  for (const qvFormatText::Line& line : laid_out.GetLines()) {
+    // As a layout does it: what isn't read from the right goes by a Latin letter before it.
+    const std::u16string words =
+        (is_from_right ? u"" : u"A") + text.substr(line.start, line.end - line.start);
+    const std::u16string seen = qvInVisualOrder(words, is_from_right);
+    const std::vector<std::size_t> order = qvFindVisualOrder(words, is_from_right);
+    for (std::size_t i = is_from_right ? 0 : 1, lent = i; i < seen.size(); ++i) {
+      const std::size_t shown_at = is_from_right ? line.end - 1 - i : line.start + i - lent;
+      add(seen[i], line.start + order[i] - lent, shown_at);
+    }
+  }
+  return letters;
+}
+
 // Of the places where the text has these letters, blanks aside, the one nearest to the point.
 std::optional<std::pair<int, int>> FindLettersNear(const qvEditableText& editable,
                                                    std::u16string_view letters, qvPointF point) {
-  const std::u16string text = editable.text.GetPlainText().ToWide();
-  std::u16string all;
-  std::vector<std::pair<int, int>> sources;  // of each unit of that: where it begins and ends
-  for (int i = 0; i < std::ssize(text); ++i) {
-    const std::size_t had = all.size();
-    qvAppendSearchText(all, {&text[static_cast<std::size_t>(i)], 1});
-    if (all.ends_with(u' ')) {
-      all.pop_back();
-    } else if (all.size() == had) {
-      sources.back().second = i + 1;
-    }
-    sources.resize(all.size(), {i, i + 1});
-  }
-
   const qvFormatText laid_out(editable.text, editable.font, editable.layout);
+  const auto [all, sources] = ReadLetters(editable, laid_out);
   std::optional<std::pair<int, int>> nearest;
   float least = 0;
   for (std::size_t at = all.find(letters[0]); at != all.npos; at = all.find(letters[0], at + 1)) {
     const std::size_t end = FindEndOfLetters(all, at, letters);
     if (end == 0) continue;
-    const auto first = static_cast<std::size_t>(sources[at].first);
+    const std::size_t first = sources[at].shown_at;
     const std::vector<qvRectF> rects = laid_out.GetTextRangeRects({first, first});
     const qvRectF rect = rects.empty() ? qvRectF() : rects.front();
     const float distance =
         std::hypot((rect.left + rect.right) / 2 - point.x, (rect.top + rect.bottom) / 2 - point.y);
     if (nearest && distance >= least) continue;
-    nearest = {sources[at].first, sources[end - 1].second};
+    const auto found = std::span(sources).subspan(at, end - at);
+    nearest = {std::ranges::min(found, {}, &ShownLetters::Source::first).first,
+               std::ranges::max(found, {}, &ShownLetters::Source::end).end};
     least = distance;
   }
   return nearest;
 }
 
-// The rest of a line whose first word went into the text before it.
-void CloseUp(qvPDFObject& rest, const qvPDFObject& before) {
-  const auto* const text = dynamic_cast<const qvText*>(&rest);
-  const auto* const first = dynamic_cast<const qvText*>(&before);
-  if (!text || !first || !text->HasValidText() || !first->HasValidText() ||
-      !text->GetTurn().IsIdentity() || !first->GetTurn().IsIdentity() ||
-      text->MeasureTextHeight().y != first->MeasureTextHeight().y ||
-      !first->GetTextLayout().single_line) {
-    return;
-  }
-  rest.Move(before.GetBoundRect().right - rest.GetBoundRect().left, 0);
+bool AreOnOneLine(const qvPDFObject& one, const qvPDFObject& other) {
+  const auto* const text = dynamic_cast<const qvText*>(&one);
+  const auto* const first = dynamic_cast<const qvText*>(&other);
+  return text && first && text->HasValidText() && first->HasValidText() &&
+         text->GetTurn().IsIdentity() && first->GetTurn().IsIdentity() &&
+         text->MeasureTextHeight().y == first->MeasureTextHeight().y &&
+         first->GetTextLayout().single_line;
 }
 
 }  // namespace
@@ -103,12 +139,17 @@ std::vector<qvReplacement::Piece> qvReplacement::Locate(const qvTextMatch& match
     std::u16string text = {};
   };
   std::vector<Letters> parts;
+  std::u16string all;
   for (const qvTextMatch::Character& character : match.characters) {
+    all += character.unit;
     if (character.unit == u' ') continue;
     qvPDFObject* const object = FindTextShowing(character.object.get(), character);
     if (parts.empty() || parts.back().object != object) parts.push_back({object, character.middle});
     parts.back().text += character.unit;
   }
+  // Such a word begins in the last of its objects.
+  const bool is_from_right = parts.size() > 1 && match.rects.size() == 1 && qvIsReadFromRight(all);
+  if (is_from_right) std::ranges::reverse(parts);
 
   std::vector<Piece> pieces;
   for (const auto& [object, begin_at, text] : parts) {
@@ -122,7 +163,7 @@ std::vector<qvReplacement::Piece> qvReplacement::Locate(const qvTextMatch& match
     pieces.push_back({qvRef<qvPDFObject>(object), range->first, range->second,
                       pieces.empty() ? nullptr : pieces.front().object});
     // The blanks between the objects are part of the match.
-    if (pieces.size() == 1) continue;
+    if (pieces.size() == 1 || is_from_right) continue;
     Piece& piece = pieces.back();
     while (piece.first > 0 && editable.text.GetAt(piece.first - 1) == u' ')
       --piece.first;
@@ -131,6 +172,8 @@ std::vector<qvReplacement::Piece> qvReplacement::Locate(const qvTextMatch& match
     while (former_text && former_text->GetAt(former.end) == u' ')
       ++former.end;
   }
+  if (pieces.size() > 1 && AreOnOneLine(*pieces.front().object, *pieces.back().object))
+    pieces.front().match_end = is_from_right ? match.rects.front().left : match.rects.front().right;
   return pieces;
 }
 
@@ -138,7 +181,9 @@ void qvReplacement::Add(const qvTextMatch& match) {
   const std::vector<Piece> pieces = Locate(match);
   const bool overlaps = std::ranges::any_of(pieces, [&](const Piece& piece) {
     const auto known = pieces_.find(piece.object.get());
-    return known != pieces_.end() && known->second.back().end > piece.first;
+    return known != pieces_.end() && std::ranges::any_of(known->second, [&](const Piece& other) {
+             return other.first < piece.end && piece.first < other.end;
+           });
   });
   if (pieces.empty() || overlaps) return;
   for (const Piece& piece : pieces) {
@@ -149,19 +194,48 @@ void qvReplacement::Add(const qvTextMatch& match) {
   ++count_;
 }
 
+// From the last one to the first: what follows a text on its line moves with all that is new in it.
 void qvReplacement::Apply() {
   qvUndoManager* const undo = document_.GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_what_gives_way(undo);
   if (undo) undo->RecordChange(objects_);
-  for (qvPDFObject* const object : objects_) {
-    const qvRoomBelow room(*object);
-    {
-      const qvUndoManager::Pause one_level(undo);
-      Change(*object, pieces_[object]);
+  for (qvPDFObject* const object : objects_ | std::views::reverse)
+    ChangeInPlace(*object, pieces_[object]);
+}
+
+void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces) {
+  qvUndoManager* const undo = document_.GetUndoManager();
+  std::ranges::sort(pieces, {}, &Piece::first);
+  // What is left of a text whose first words belong to the one before it stays where it is, and
+  // then follows that one.
+  const auto rest = std::ranges::find_if(pieces, [&](const Piece& piece) {
+    return piece.begun_in && AreOnOneLine(object, *piece.begun_in);
+  });
+  if (rest != pieces.end()) {
+    const qvUndoManager::Pause one_level(undo);
+    const Piece taken = *rest;
+    pieces.erase(rest);
+    const qvRectF former = object.GetBoundRect().Normalized();
+    Change(object, {taken});
+    if (!object.IsInDocument()) return;
+    if (taken.first == 0) object.Move(former.right - object.GetBoundRect().Normalized().right, 0);
+    for (Piece& piece : pieces) {
+      if (piece.first < taken.first) continue;
+      piece.first -= taken.end - taken.first;
+      piece.end -= taken.end - taken.first;
     }
-    room.Make();
   }
+  if (pieces.empty()) return;
+  qvRoomBelow room(object);
+  const auto last =
+      std::ranges::find_if(pieces, [](const Piece& piece) { return piece.match_end.has_value(); });
+  if (last != pieces.end()) room.EndLineAt(*last->match_end);
+  {
+    const qvUndoManager::Pause one_level(undo);
+    Change(object, pieces);
+  }
+  room.Make();
 }
 
 void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces) {
@@ -169,10 +243,11 @@ void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces
   qvEditableText editable;
   bool is_taken = object.IsInDocument() && object.GetEditableText(editable);
   FString text = editable.text;
+  const qvString own_text = qvString::FromWide(editable.ToOwnOrder(text_.ToWide()));
   for (const Piece& piece : pieces | std::views::reverse) {
     if (!piece.begun_in) {
       const TextFormat format = text.GetFormatForNew(piece.first, piece.end - piece.first);
-      text.Insert(piece.end, FString(text_, format));
+      text.Insert(piece.end, FString(own_text, format));
     }
     text.DeleteRange(piece.first, piece.end - piece.first);
   }
@@ -182,14 +257,33 @@ void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces
   if (!is_taken) {
     count_ -= static_cast<std::size_t>(
         std::ranges::count_if(pieces, [](const Piece& piece) { return !piece.begun_in; }));
-  } else if (pieces.front().begun_in) {
-    CloseUp(object, *pieces.front().begun_in);
   }
 }
 
-bool qvReplacement::HasPutIn(const qvTextMatch& match) const {
-  const std::vector<Piece> pieces = Locate(match);
-  if (pieces.empty() || objects_.empty() || pieces.front().object != objects_.front()) return false;
-  const int replaced = pieces_.at(objects_.front()).front().first;
-  return pieces.front().first < replaced + (count_ > 0 ? text_.GetLength() : 1);
+// ---- What was replaced ----
+
+void qvReplacedPlaces::Add(const qvReplacement& change) {
+  if (change.objects_.empty()) return;
+  qvPDFObject* const object = change.objects_.front();
+  const qvReplacement::Piece& piece = change.pieces_.at(object).front();
+  const int had = piece.end - piece.first;
+  const int length = change.count_ > 0 ? change.text_.GetLength() : had;
+  for (Place& place : places_) {
+    if (place.object == object && place.first >= piece.end) place.first += length - had;
+  }
+  if (const qvString* const text = object->GetText(); text && length > 0)
+    places_.push_back({object, piece.first, text->Mid(piece.first, length).ToWide()});
+}
+
+bool qvReplacedPlaces::Has(const qvTextMatch& match) const {
+  if (places_.empty()) return false;
+  const std::vector<qvReplacement::Piece> pieces = qvReplacement::Locate(match);
+  return !pieces.empty() && std::ranges::any_of(places_, [&](const Place& place) {
+    const qvReplacement::Piece& begin = pieces.front();
+    const int length = static_cast<int>(place.text.size());
+    const qvString* const text = begin.object->GetText();
+    return place.object == begin.object.get() && begin.first >= place.first &&
+           begin.first < place.first + length && text &&
+           text->Mid(place.first, length).ToWide() == place.text;
+  });
 }

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <map>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "report/search/searchable_page.h"
@@ -17,10 +19,10 @@ class qvReplacement {
   // Afterwards it no longer counts those that an object has refused.
   void Apply();
   std::size_t GetCount() const { return count_; }
-  // After one match was replaced: does this one begin in what took its place?
-  bool HasPutIn(const qvTextMatch& match) const;
 
  private:
+  friend class qvReplacedPlaces;
+
   // The characters of a match in the text of one object. The first piece gives way to the new text,
   // the others to nothing.
   struct Piece {
@@ -28,8 +30,12 @@ class qvReplacement {
     int first = 0;
     int end = 0;
     qvRef<qvPDFObject> begun_in = {};  // the object of the first piece; null in that itself
+    // Of the first piece, where others follow in its line: the side of the match, on which the rest
+    // of that follows.
+    std::optional<float> match_end = {};
   };
   static std::vector<Piece> Locate(const qvTextMatch& match);
+  void ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces);
   void Change(qvPDFObject& object, const std::vector<Piece>& pieces);
 
   qvReportDoc& document_;
@@ -37,4 +43,22 @@ class qvReplacement {
   std::vector<qvPDFObject*> objects_;  // in the order of the matches
   std::map<qvPDFObject*, std::vector<Piece>> pieces_;
   std::size_t count_ = 0;
+};
+
+// What has taken the place of matches, one after the other. It may hold the former text again,
+// which nobody wants to replace then.
+class qvReplacedPlaces {
+ public:
+  // After a change of one match; also one that its object has refused.
+  void Add(const qvReplacement& change);
+  // Does the match begin in one of them, as long as that says the same?
+  bool Has(const qvTextMatch& match) const;
+
+ private:
+  struct Place {
+    qvWeak<qvPDFObject> object;
+    int first;
+    std::u16string text;  // in the order of its object
+  };
+  std::vector<Place> places_;
 };

@@ -14,6 +14,7 @@
 #include "report/document/report_doc.h"
 #include "report/search/column_text.h"
 #include "report/search/search_text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -58,6 +59,15 @@ std::u16string ToWanted(std::u16string_view text) {
   std::u16string wanted;
   qvAppendSearchText(wanted, text);
   return wanted.find_first_not_of(u' ') == wanted.npos ? std::u16string() : wanted;
+}
+
+// How a line that is read from the right shows it, where that differs: words and numbers in it
+// follow each other from the right there.
+std::u16string ToWantedFromRight(std::u16string_view text) {
+  std::u16string wanted;
+  for (const char16_t unit : qvInVisualOrder(std::u16string(text), true))
+    qvAppendSearchText(wanted, {&unit, 1});
+  return wanted;
 }
 
 void JoinOverprinted(std::vector<qvTextMatch>& matches) {
@@ -118,8 +128,11 @@ class qvSearchablePage::Reading : private qvTextTarget {
            });
   }
 
-  void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page,
+  enum class Lines { All, FromRight };
+
+  void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page, Lines lines,
             std::vector<qvTextMatch>& matches) const {
+    if (lines == Lines::FromRight && std::ranges::none_of(text_, qvIsRightToLeft)) return;
     // Each match within an ActualText has the boxes of all that this stands for.
     constexpr std::size_t most_boxes = 1'000'000;
     std::size_t boxes = 0;
@@ -127,6 +140,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
     for (const Ranges& ranges : FindRanges(wanted, case_sensitive)) {
       if (boxes > most_boxes) qvPageWork::LeaveOut();
       if (boxes > most_boxes || qvPageWork::IsOver()) break;
+      if (lines == Lines::FromRight && !IsInLineFromRight(ranges.front().first)) continue;
       matches.push_back(Describe(ranges));
       boxes += matches.back().rects.size();
       matches.back().page = page;
@@ -250,6 +264,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
   void FindTightWords(std::u16string_view wanted, bool case_sensitive,
                       std::vector<Ranges>& found) const;
   bool MayPartWords(std::size_t unit) const;
+  bool IsInLineFromRight(std::size_t unit) const;
   qvTextMatch Describe(const Ranges& ranges) const;
   void AddBoxes(qvTextMatch& match, const Piece& piece, const Place*& last) const;
   void AddCharacters(qvTextMatch& match, const Piece& piece, std::size_t first,
@@ -438,6 +453,13 @@ bool qvSearchablePage::Reading::MayPartWords(std::size_t unit) const {
          IsFurtherThan(least_room, places_[piece[-1].end_place - 1], places_[piece->first_place]);
 }
 
+bool qvSearchablePage::Reading::IsInLineFromRight(std::size_t unit) const {
+  const auto line_end = static_cast<char16_t>(qvSearchBreak::Line);
+  const std::size_t start = unit == 0 ? 0 : text_.rfind(line_end, unit - 1) + 1;
+  const std::size_t end = std::min(text_.find(line_end, unit), text_.size());
+  return qvIsReadFromRight(std::u16string_view(text_).substr(start, end - start));
+}
+
 qvTextMatch qvSearchablePage::Reading::Describe(const Ranges& ranges) const {
   qvTextMatch match;
   const auto position = [&](std::uint32_t run, std::size_t unit) {
@@ -525,12 +547,19 @@ std::vector<qvTextMatch> qvSearchablePage::Find(std::u16string_view text,
                                                 bool case_sensitive) const {
   const std::u16string wanted = ToWanted(text);
   if (wanted.empty()) return {};
+  const std::u16string from_right = ToWantedFromRight(text);
+  const auto find = [&](const Reading& reading, std::vector<qvTextMatch>& found) {
+    using enum Reading::Lines;
+    reading.Find(wanted, case_sensitive, page_, All, found);
+    if (from_right != wanted) reading.Find(from_right, case_sensitive, page_, FromRight, found);
+    std::ranges::stable_sort(found, {}, &qvTextMatch::first);
+  };
   std::vector<qvTextMatch> matches;
-  as_meant_->Find(wanted, case_sensitive, page_, matches);
+  find(*as_meant_, matches);
 
   // Where the glyphs spell it too, they say more exactly where it stands.
   std::vector<qvTextMatch> shown;
-  if (as_shown_) as_shown_->Find(wanted, case_sensitive, page_, shown);
+  if (as_shown_) find(*as_shown_, shown);
   std::erase_if(matches, [&](const qvTextMatch& meant) {
     const auto runs_of = [](const qvTextMatch& match) { return match.last.first; };
     const auto spelt = std::ranges::lower_bound(shown, meant.first.first, {}, runs_of);

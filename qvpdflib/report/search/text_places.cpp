@@ -21,9 +21,10 @@
 #include "report/document/saving/document_saver.h"
 #include "report/layers/document_layers.h"
 #include "report/search/content_notes.h"
+#include "report/search/picture_words.h"
 #include "report/search/plain_text.h"
-#include "report/search/search_text.h"
 #include "report/search/searchable_page.h"
+#include "report/search/wanted_text.h"
 
 namespace {
 
@@ -31,76 +32,15 @@ using Places = std::vector<qvTextPlace>;
 
 constexpr std::string_view too_long = "perhaps in what takes too long to read";
 
-std::u16string ToSearchText(std::u16string_view text) {
-  std::u16string search_text;
-  std::u16string line;
-  for (const char16_t unit : text) {
-    const bool is_sign = unit == u'\u200B' || (unit >= 0x202A && unit <= 0x202E);
-    if (!is_sign && unit != u'\n') line += unit;  // a sign only says how the others are set
-    if (unit != u'\n') continue;
-    qvAppendSearchText(search_text, std::exchange(line, {}));
-    qvAppendSearchBreak(search_text, qvSearchBreak::Line);
-  }
-  qvAppendSearchText(search_text, line);
-  return search_text;
-}
-
-std::u16string AsRead(std::u16string search_text) {
-  std::ranges::replace_if(search_text, IsSpace, u' ');
-  return search_text;
-}
-
-// What a place says, and whether it does so in the capitals that are looked for.
-struct Quote {
-  std::u16string text;
-  bool has_same_capitals = false;
-};
-
-class WantedText {
- public:
-  explicit WantedText(const qvString& text) : text_(AsRead(ToSearchText(text.ToWide()))) {}
-
-  bool IsEmpty() const { return text_.find_first_not_of(u' ') == text_.npos; }
-  const std::u16string& Get() const { return text_; }
-
-  // Nothing when the text isn't there. Takes a search text.
-  std::optional<Quote> FindIn(const std::u16string& text) const {
-    for (const bool case_sensitive : {true, false}) {
-      const auto found = qvFindInSearchText(text, text_, case_sensitive);
-      if (!found.empty())
-        return Quote{qvQuoteSearchText(text, found[0].first, found[0].second), case_sensitive};
-    }
-    return std::nullopt;
-  }
-  std::optional<Quote> FindOn(const qvSearchablePage& page) const {
-    for (const bool case_sensitive : {true, false}) {
-      std::u16string text = page.Quote(text_, case_sensitive);
-      if (!text.empty()) return Quote{std::move(text), case_sensitive};
-    }
-    return std::nullopt;
-  }
-
-  std::optional<Quote> FindAcross(const qvSearchablePage& before,
-                                  const qvSearchablePage& behind) const {
-    for (const bool case_sensitive : {true, false}) {
-      if (!before.FindAcross(behind, text_, case_sensitive).empty())
-        return Quote{text_, case_sensitive};
-    }
-    return std::nullopt;
-  }
-
- private:
-  std::u16string text_;
-};
-
 // ---- Pages -------------------------------------------------------------------------------------
 
-void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places) {
+void FindOnPages(qvReportDoc& document, const qvWantedText& wanted, Places& places) {
   std::unique_ptr<qvSearchablePage> before;
   for (std::size_t index = 0; index < document.GetPageCount(); ++index) {
     const qvPageWork work(index);
     const auto number = static_cast<std::int32_t>(index + 1);
-    const auto add = [&](std::int32_t page, std::string place, const std::optional<Quote>& quote) {
+    const auto add = [&](std::int32_t page, std::string place,
+                         const std::optional<qvQuote>& quote) {
       if (quote) places.push_back({page, std::move(place), quote->text, quote->has_same_capitals});
     };
     auto page =
@@ -115,7 +55,7 @@ void FindOnPages(qvReportDoc& document, const WantedText& wanted, Places& places
 }
 
 // False when the file can't be opened.
-bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const WantedText& wanted,
+bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const qvWantedText& wanted,
                 int depth, Places& places);
 
 // ---- Everything else ---------------------------------------------------------------------------
@@ -123,7 +63,7 @@ bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const Wante
 // Goes through the file's own objects, from the trailer on.
 class FileTexts {
  public:
-  FileTexts(qvReportDoc& document, const WantedText& wanted, int depth, Places& places)
+  FileTexts(qvReportDoc& document, const qvWantedText& wanted, int depth, Places& places)
       : document_(document),
         source_(*document.Pdf().GetSource()),
         wanted_(wanted),
@@ -229,6 +169,8 @@ class FileTexts {
         TakeStream(*content.body, object.place);
       else if (keys->Find("BBox"))
         TakeDrawing(*keys, object, *content.body);
+      else if ((*keys)["Subtype"].IsName("Image"))
+        TakePicture(*content.body);
     }
   }
 
@@ -277,7 +219,7 @@ class FileTexts {
     const qvPageWork work;
     qvTextTarget text;
     qvDrawContent(*page, text);
-    if (const auto quote = wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish()))))
+    if (const auto quote = wanted_.FindIn(UTF8ToWide(text.Finish())))
       Add({0, "page that is not shown", quote->text, quote->has_same_capitals});
   }
 
@@ -298,7 +240,8 @@ class FileTexts {
       Add({page_number_, std::string(object.place), quote->text, quote->has_same_capitals});
   }
 
-  std::optional<Quote> FindInDrawing(qvPDFResource& drawn, const Bytes& content, qvPDFPage& page) {
+  std::optional<qvQuote> FindInDrawing(qvPDFResource& drawn, const Bytes& content,
+                                       qvPDFPage& page) {
     const qvPageWork work;
     const auto context = std::make_shared<qvContentContext>(page);
     if (has_gone_too_far_) context->LimitWork();
@@ -313,7 +256,7 @@ class FileTexts {
       has_gone_too_far_ = true;
       Add({0, std::string(too_long), wanted_.Get(), true});
     }
-    return wanted_.FindIn(ToSearchText(UTF8ToWide(text.Finish())));
+    return wanted_.FindIn(UTF8ToWide(text.Finish()));
   }
 
   // A glyph may stand for a whole word, or be drawn with the letters of another font.
@@ -347,10 +290,24 @@ class FileTexts {
   void TakeNotes(const Bytes& content) {
     for (const std::string& note : qvNotesInContent(ViewOf(content)))
       CheckName(note);
+    for (const ByteView picture : qvPhotosInContent(content))
+      TakePictureFile(picture, notes_in_picture);
+  }
+  // What its file says beside the pixels.
+  void TakePicture(const qvPDFStreamBody& body) {
+    if (const std::optional<Bytes> file = qvReadPictureFile(body))
+      TakePictureFile(*file, notes_in_picture);
+  }
+  void TakePictureFile(ByteView file, std::string_view place) {
+    for (const PictureNote& note : img_picture_notes(file)) {
+      if (qvPageWork::IsOver()) return;
+      if (const auto quote = qvFindInNote(note, wanted_))
+        Add({page_number_, std::string(place), quote->text, quote->has_same_capitals});
+    }
   }
   // In other capitals they are hardly meant.
   void CheckName(std::string_view name) {
-    const auto quote = wanted_.FindIn(ToSearchText(ReadText(name)));
+    const auto quote = wanted_.FindIn(ReadText(name));
     if (quote && quote->has_same_capitals && !qvIsUsualName(name))
       Add({page_number_, "page's data", quote->text, true});
   }
@@ -377,11 +334,11 @@ class FileTexts {
 
   void TakeStream(const qvPDFStreamBody& body, std::string_view place) {
     const std::optional<Bytes> data = body.GetData();
-    if (!data) return;
+    if (!data) return TakePicture(body);
     if (place == metadata)  // the names of its marks say nothing
       return Check(UTF8ToWide(qvPlainTextOf(WideToUTF8(ReadText(ViewOf(*data))))), place);
     if (place != attachment) return Check(ReadText(ViewOf(*data)), place);
-    if (!TakeFile(*data, 0) && !IsPicture(ViewOf(*data)))
+    if (!TakeFile(*data, 0))
       Add({page_number_, "perhaps in an attachment that can't be read", wanted_.Get(), true});
   }
 
@@ -396,7 +353,7 @@ class FileTexts {
     return text.find(u'\uFFFD') == text.npos ? text : Windows1252ToWide(bytes);
   }
 
-  // The words in them are no text, just as on a page.
+  // The words that they show are no text, just as on a page.
   static bool IsPicture(std::string_view bytes) {
     constexpr std::string_view beginnings[] = {"\x89PNG", "\xFF\xD8\xFF", "GIF8", "II*", "MM"};
     return std::ranges::any_of(beginnings,
@@ -409,8 +366,13 @@ class FileTexts {
     if (bytes.starts_with("%PDF")) return TakeDocument(file);
     if (bytes.starts_with("PK\3\4")) return nesting < deepest && TakeArchive(file, nesting);
     const std::u16string text = ReadText(bytes);
-    if (text.find(u'\0') != text.npos) return false;
-    Check(text, attachment);
+    const bool is_text = text.find(u'\0') == text.npos;
+    if (is_text)
+      Check(text, attachment);
+    else if (IsPicture(bytes))
+      TakePictureFile(file, attachment);
+    else
+      return false;
     return true;
   }
 
@@ -450,9 +412,9 @@ class FileTexts {
   }
 
   void CheckPart(std::u16string_view text, std::string_view place) {
-    auto quote = wanted_.FindIn(ToSearchText(text));
+    auto quote = wanted_.FindIn(text);
     if (!quote && text.find_first_of(u"<&%") != text.npos)
-      quote = wanted_.FindIn(ToSearchText(UTF8ToWide(qvPlainTextOf(WideToUTF8(text)))));
+      quote = wanted_.FindIn(UTF8ToWide(qvPlainTextOf(WideToUTF8(text))));
     if (quote) Add({page_number_, std::string(place), quote->text, quote->has_same_capitals});
   }
 
@@ -463,13 +425,14 @@ class FileTexts {
   static constexpr int deepest = 4;  // files in files
   static constexpr std::string_view attachment = "attachment";
   static constexpr std::string_view metadata = "metadata";
+  static constexpr std::string_view notes_in_picture = "notes in a picture";
   static constexpr std::string_view appearance = "look of a note or field";
   static constexpr std::string_view named_place = "named place";
   static constexpr std::string_view script = "script";
 
   qvReportDoc& document_;
   qvPDFSource& source_;
-  const WantedText& wanted_;
+  const qvWantedText& wanted_;
   int depth_;
   Places& places_;
   std::set<qvTextPlace> named_{places_.begin(), places_.end()};
@@ -482,7 +445,7 @@ class FileTexts {
   std::uint64_t unpacked_left_ = std::uint64_t{64} << 20;  // bytes, from all archives together
 };
 
-bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const WantedText& wanted,
+bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const qvWantedText& wanted,
                 int depth, Places& places) {
   const auto document = qvMakeRef<qvReportDoc>(owner.GetClasses());
   document->SetServices(owner.GetServices());
@@ -497,7 +460,7 @@ bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const Wante
 }  // namespace
 
 std::optional<Places> qvFindEverywhere(qvReportDoc& document, const qvString& text) {
-  const WantedText wanted(text);
+  const qvWantedText wanted(text);
   Places places;
   if (wanted.IsEmpty()) return places;
   if (!FindInFile(document, qvDocumentSaver(document).WriteCopy(), wanted, 0, places))

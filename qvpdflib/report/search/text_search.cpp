@@ -138,12 +138,21 @@ qvRef<qvPDFObject> qvTextSearch::SearchText(Varkel::Folvane::IqvReachTextOption 
 }
 
 bool qvTextSearch::FindNext(const qvString& text, bool case_sensitive) {
-  return Advance({text.ToWide(), case_sensitive}, document_.GetCurrentPageIndex(), {}) != nullptr;
+  if (!last_) round_.reset();
+  const Query query{text.ToWide(), case_sensitive};
+  return Advance(query, document_.GetCurrentPageIndex(), IsLeftOf(query)) != nullptr;
 }
 
 bool qvTextSearch::FindFromTop(const qvString& text, bool case_sensitive) {
   ClearLastMatch();
-  return Advance({text.ToWide(), case_sensitive}, 0, {}, began_at_ + 1) != nullptr;
+  const Query query{text.ToWide(), case_sensitive};
+  return Advance(query, 0, IsLeftOf(query), began_at_ + 1) != nullptr;
+}
+
+// All but what was replaced in this round.
+qvTextSearch::Test qvTextSearch::IsLeftOf(const Query& query) {
+  if (!round_ || round_->query != query) return {};
+  return [this](const qvTextMatch& match) { return !round_ || !round_->replaced.Has(match); };
 }
 
 bool qvTextSearch::FindInPageRange(std::size_t first_page, std::size_t last_page,
@@ -203,31 +212,34 @@ std::vector<qvTextMatch> qvTextSearch::FindAll(const qvString& text,
 bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bool case_sensitive) {
   const qvRef<qvReportDoc> alive(&document_);
   document_.DisactivateAllObjects();
+  const Query query{text.ToWide(), case_sensitive};
+  if (!round_ || round_->query != query) round_ = Round{query, {}};
   qvReplacement change(document_, replacement);
   if (HasMatch()) {
-    for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, last_->page)) {
+    for (const qvTextMatch& match : GetMatches(query, last_->page)) {
       if (match.first == last_->first) change.Add(match);
     }
   }
-  if (change.GetCount() == 0) return FindNext(text, case_sensitive);
+  const Test is_left = IsLeftOf(query);
+  if (change.GetCount() == 0)
+    return Advance(query, document_.GetCurrentPageIndex(), is_left) != nullptr;
 
   InvalidateMark();
   const qvTextMatch replaced = *last_;
   change.Apply();
-  // What was put in may hold the text again, and the runs of the page are other ones now.
+  if (round_) round_->replaced.Add(change);
+  // The runs of the page are other ones now.
   last_ = replaced;
   last_->last = replaced.first;
   if (replaced.page < document_.GetPageCount()) {
-    const std::vector<qvTextMatch>& matches =
-        GetMatches({text.ToWide(), case_sensitive}, replaced.page);
+    const std::vector<qvTextMatch>& matches = GetMatches(query, replaced.page);
     const auto next = std::ranges::find_if(matches, [&](const qvTextMatch& match) {
-      return match.first >= replaced.first && !change.HasPutIn(match);
+      return match.first >= replaced.first && is_left(match);
     });
     if (next != matches.end()) return Show(qvTextMatch(*next)) != nullptr;
     if (!matches.empty()) last_->last = matches.back().last;
   }
-  FindNext(text, case_sensitive);
-  return true;
+  return Advance(query, document_.GetCurrentPageIndex(), is_left) != nullptr;
 }
 
 std::size_t qvTextSearch::ReplaceAll(const qvString& text, const qvString& replacement,
@@ -235,6 +247,7 @@ std::size_t qvTextSearch::ReplaceAll(const qvString& text, const qvString& repla
   const qvRef<qvReportDoc> alive(&document_);
   document_.DisactivateAllObjects();
   ClearLastMatch();
+  round_.reset();
   qvReplacement change(document_, replacement);
   for (std::size_t page = 0; page < document_.GetPageCount(); ++page) {
     for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, page))

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "core/vocabulary.h"
+#include "report/search/replacement.h"
 #include "report/search/searchable_page.h"
 
 class qvTextSearch {
@@ -39,8 +40,9 @@ class qvTextSearch {
   // when the host cancels it.
   std::vector<qvTextMatch> FindAll(const qvString& text, qvSearchablePage::Extent extent);
 
-  // Replaces the last match where that is one of the text, as one step of undo, and finds the next.
-  // False when there was neither.
+  // Replaces the last match where that is one of the text, as one step of undo, and finds the next
+  // behind what was put in. Until a new search begins, that isn't found again, also from the top.
+  // False when there is no next one.
   bool Replace(const qvString& text, const qvString& replacement, bool case_sensitive);
   // In the whole document, as one step of undo. Answers how many were replaced: text that no object
   // lets anybody edit stays as it is.
@@ -73,6 +75,7 @@ class qvTextSearch {
   const std::vector<qvTextMatch>& GetMatches(const Query& query, std::size_t page);
   qvRef<qvPDFObject> Advance(const Query& query, std::size_t first_page, const Test& passes,
                              std::size_t end_page = SIZE_MAX);
+  Test IsLeftOf(const Query& query);
   qvRef<qvPDFObject> Show(const qvTextMatch& match);
   void LeavePage(std::size_t page);
   void InvalidateMark() const;
@@ -94,4 +97,11 @@ class qvTextSearch {
   std::optional<qvTextMatch> last_;
   std::uint32_t changes_at_last_ = 0;
   std::size_t began_at_ = 0;  // page of the last search
+
+  // What a user has replaced, one after the other.
+  struct Round {
+    Query query;
+    qvReplacedPlaces replaced;
+  };
+  std::optional<Round> round_;
 };

@@ -12,6 +12,7 @@
 #include "report/objects/pictures/picture.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
+#include "view/commands/copied_text.h"
 #include "view/commands/selection.h"
 #include "view/window/report_view_wnd.h"
 
@@ -29,17 +30,6 @@ std::string PackObjects(qvReportDoc& document, const std::vector<qvPDFObject*>& 
   head.Write(static_cast<std::int32_t>(document.GetDocumentId().size()));
   head.WriteBytes(document.GetDocumentId());
   return head.Bytes() + qvPackObjects(objects);
-}
-
-std::string JoinTextsOf(const std::vector<qvPDFObject*>& objects) {
-  std::string text;
-  for (const qvPDFObject* const object : objects) {
-    if (!object->HasValidText() || object->GetTextLayout().masked) continue;
-    if (!text.empty()) text += '\n';
-    text += object->GetText()->ToUTF8();
-  }
-  std::ranges::replace(text, '\r', '\n');
-  return text;
 }
 
 // As they lie on their pages, so that the copies cover each other in the same way.
@@ -175,7 +165,7 @@ bool qvCopyToClipboard(qvReportViewWnd& view) {
   const std::vector<qvPDFObject*> objects = FindSelectedInOrder(document);
   if (objects.empty() || !qvMayCopy(document)) return false;
   Varkel::Folvane::IqvClipboardData data{{objects_format, PackObjects(document, objects)}};
-  if (std::string text = JoinTextsOf(objects); !text.empty())
+  if (std::string text = qvTextOfObjects(objects); !text.empty())
     data[IqvClipboardText] = std::move(text);
   view.GetCopiedObjects() = KeepCopies(document, objects, data[objects_format]);
   view.WriteClipboard(data);

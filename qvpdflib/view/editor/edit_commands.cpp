@@ -150,10 +150,14 @@ void qvTextEdit::OnChange() {
 void qvTextEdit::Copy() {
   const qvEditBuffer::Range range = edit_->buffer.GetSelection();
   const FString part = edit_->buffer.GetText().Mid(range.start, range.end - range.start);
-  std::string plain = WithOwnLineEnds(part, false).GetPlainText().ToUTF8();
+  const std::u16string own = WithOwnLineEnds(part, false).GetPlainText().ToWide();
+  const std::u16string read = edit_->form.ToReadingOrder(own);
+  std::string plain = WideToUTF8(read);
   std::ranges::replace(plain, '\r', '\n');
-  WriteClipboard({{formatted_text_format, part.BuildFormattedText().ToUTF8()},
-                  {Varkel::Folvane::IqvClipboardText, std::move(plain)}});
+  Varkel::Folvane::IqvClipboardData data{{Varkel::Folvane::IqvClipboardText, std::move(plain)}};
+  // Formats are told for characters in their order, which other texts don't share.
+  if (read == own) data[formatted_text_format] = part.BuildFormattedText().ToUTF8();
+  WriteClipboard(data);
 }
 
 HRESULT qvTextEdit::Paste() {
@@ -162,9 +166,9 @@ HRESULT qvTextEdit::Paste() {
   FString text;
   if (!tagged.empty()) text.ParseFormattedText(qvString::FromUTF8(tagged));
   if (text.IsEmpty()) {
+    const std::string plain = ReadClipboard(Varkel::Folvane::IqvClipboardText);
     text = edit->buffer.InPresentFormat(
-        qvString::FromUTF8(ReadClipboard(Varkel::Folvane::IqvClipboardText)),
-        edit->buffer.GetSelection());
+        qvString::FromWide(edit->form.ToOwnOrder(UTF8ToWide(plain))), edit->buffer.GetSelection());
   }
   if (!Lasts(edit) || text.IsEmpty()) return S_OK;
   const Change change = ReplaceText(edit->buffer.GetSelection(),

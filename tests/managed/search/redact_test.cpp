@@ -270,8 +270,9 @@ TEST(Redact, ChangesNothingWhereItCannotBeDone) {
   for (const SamplePage& sample : samples) {
     IqvDocument document = sample.Open();
     AddText(document.GetPage(1), "more", {0, 0, 2000, 400});
+    const std::string before = document.GetPageText(1);
     EXPECT_FALSE(document.Redact(100, 700, 1500, 1200));
-    EXPECT_EQ(document.GetPageText(1), "secret\nmore\n");
+    EXPECT_EQ(document.GetPageText(1), before);
     EXPECT_GT(document.UndoLevels(), 0);
   }
 
@@ -480,6 +481,41 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
           "/Annots[<</Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]/AA<</F<</S/JavaScript/JS("
           "AFNumber_Format\\(2, 0\\))>>>>>>]"};
   EXPECT_TRUE(form.Open().FindEverywhere("Number").empty());
+}
+
+TEST(Redact, TakesTheNotesOfPhotosThatSayIt) {
+  const auto segment = [](char marker, const std::string& content) {
+    return std::string("\xFF") + marker + '\0' + static_cast<char>(content.size() + 2) + content;
+  };
+  std::string wide;
+  for (const char letter : std::string("by Secret"))
+    wide += {letter, '\0'};
+  const std::string pixels = segment('\xDA', "scan") + "pixels\xFF\xD9";
+  const std::string title = segment('\xFE', "A harbour");
+  for (const std::string& note :
+       {"Exif" + std::string(2, '\0') + wide, std::string("\x1C\2P\0\6secret", 11),
+        std::string("<x xmlns='a' by='Secr&#101;t'/>"), std::string("\xFC\x80 Secret")}) {
+    const std::string photo = "\xFF\xD8" + segment('\xE1', note) + title + pixels;
+    const std::string keys = "/Subtype/Image/Width 9/Height 9/Filter/DCTDecode";
+    IqvDocument document = SamplePage{
+        .resources = "/XObject<</Im 10 0 R>>",
+        .objects = {MakeStream(
+            photo, keys)}}.Open();
+    const auto found = document.FindEverywhere("Secret");
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].place, "notes in a picture");
+    EXPECT_EQ(document.RedactPictureNotes("Secret"), 1);
+    EXPECT_TRUE(document.FindEverywhere("Secret").empty());
+    std::stringstream saved;
+    ASSERT_TRUE(document.Save(saved));
+    EXPECT_THAT(saved.str(), HasSubstr("\xFF\xD8" + title + pixels));
+  }
+  // In the content itself they are only named.
+  const std::string photo = "\xFF\xD8" + segment('\xFE', "Secret") + pixels;
+  EXPECT_FALSE(SamplePage{"BI /W 9 /H 9 /F /DCT ID " + photo + " EI"}
+                   .Open()
+                   .FindEverywhere("Secret")
+                   .empty());
 }
 
 TEST(Redact, IsACommandLikeFind) {

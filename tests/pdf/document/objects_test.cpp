@@ -112,6 +112,38 @@ TEST(Trees, AreCutIntoNodesAndFoundAgain) {
   EXPECT_TRUE(number_tree->Find(4).IsEmpty());
 }
 
+TEST(Trees, HaveKeysThatAreObjectsOfTheirOwn) {
+  OpenedPDF document(
+      MakePages("/Names<</Dests<</Names[5 0 R[3 0 R/Fit]6 0 R[4 0 R/Fit]]>>>>"
+                "/PageLabels<</Nums[7 0 R<</S/r>>8 0 R<</S/D>>]>>",
+                {"(a)", "(b)", "0", "1"}));
+  qvPDFTree& names = document.GetCatalog().Names->GetDests();
+  names.Remove("a");
+  EXPECT_EQ(qvFindDestination(document, "b")->GetPage(), document.GetPagePtr(1));
+  document.MovePage(1, 0);
+  SavedCopy saved(document);
+  EXPECT_EQ(qvFindDestination(saved.copy, "b")->GetPage(), saved.copy.GetPagePtr(0));
+  const auto labels = saved.copy.GetSource()->Load<qvPDFTree>(
+      saved.copy.GetCatalog().Get("PageLabels").GetNumber(), "Tree");
+  EXPECT_TRUE((*labels->Find(1).GetDictionary())["S"].IsName("r"));
+}
+
+TEST(Bookmarks, GetANewRootWhereTheOldOneIsAStream) {
+  const std::string file =
+      MakePages("/Outlines 5 0 R", {MakeStream("", "/First 6 0 R/Last 6 0 R/Count 1"),
+                                    "<</Title(One)/Parent 5 0 R/Dest[3 0 R/Fit]>>"});
+  OpenedPDF document(file), other(file), bare(MakePages(""));
+  ASSERT_TRUE(document.AddBookmark(2, qvString::FromBytes("Two"), 0, 0, 0));
+  ASSERT_TRUE(bare.AppendDocument(other));
+  for (const auto& [one, titles] :
+       {std::pair(&document, "One>1 Two>2"), std::pair(&bare, "One>3")}) {
+    SavedCopy saved(*one);
+    qvPDFBookmark& root = *saved.copy.GetCatalog().Outlines.Get();
+    EXPECT_FALSE(root.FindBody());
+    EXPECT_EQ(Describe(saved.copy, root), titles);
+  }
+}
+
 TEST(Trees, EndWhereAListStandsInItself) {
   OpenedPDF document(
       MakePages("/Names<</Dests<</Kids 5 0 R>>>>", {"[<</Kids 5 0 R/Names[(a)[3 0 R/Fit]]>>]"}));

@@ -247,6 +247,17 @@ TEST(Canvas, ThinRulesAreCrisp) {
   }
 }
 
+TEST(Canvas, ARuleOnTheFirstEdgesIsSeen) {
+  for (const float place : {0.0f, -6e-5f}) {
+    for (const float width : {0.0f, 0.5f}) {
+      qvCanvas canvas(40, 40);
+      canvas.StrokePath(*Line({place, 0}, {place, 40}), {.width = width}, {});
+      canvas.StrokePath(*Line({0, place}, {40, place}), {.width = width}, {});
+      EXPECT_EQ(Painted(canvas), 40 + 39) << place << ' ' << width;
+    }
+  }
+}
+
 TEST(Canvas, ALineOfAlmostNoWidthLooksLikeOneOfNone) {
   const auto paint = [](float width) {
     qvCanvas canvas(40, 40);

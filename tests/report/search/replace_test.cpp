@@ -62,7 +62,7 @@ TEST(Replace, GoesOnBehindWhatItPutIn) {
   ASSERT_TRUE(search.Replace(Text("a"), Text("aa"), true));  // only finds
   ASSERT_TRUE(search.FindNext(Text("a"), true));
   for (int i = 0; i < 3; ++i)
-    EXPECT_TRUE(search.Replace(Text("a"), Text("aa"), true));
+    EXPECT_EQ(search.Replace(Text("a"), Text("aa"), true), i < 2);
   EXPECT_FALSE(search.HasMatch());
   EXPECT_EQ(editing->GetPageText(0), "a, aa, aa\naa\n");
   EXPECT_EQ(editing.undo.GetUndoLevels(), 3u);

@@ -167,11 +167,14 @@ void qvPDFCatalogJoin::JoinBookmarks() {
   qvPDFBookmark* const other = other_.Outlines.Get();
   if (!other) return;
   links_.Follow(*other);
-  if (!own_.Outlines.Get()) return own_.Outlines.Set(qvRef<qvPDFBookmark>(other));
+  if (!own_.Outlines.Get() && !other->FindBody())
+    return own_.Outlines.Set(qvRef<qvPDFBookmark>(other));
   const std::vector<qvRef<qvPDFBookmark>> bookmarks = other->GetChildren();
+  if (bookmarks.empty()) return;
   other->RemoveChildren();
+  qvPDFBookmark& root = own_.NeedOutlines();
   for (const qvRef<qvPDFBookmark>& bookmark : bookmarks)
-    own_.Outlines->AddChild(bookmark);
+    root.AddChild(bookmark);
 }
 
 void qvPDFCatalogJoin::JoinAttachments() {

@@ -48,11 +48,10 @@ void qvPDFDocument::ClearBookmarks() {
 
 qvPDFBookmark& qvPDFDocument::NeedOutlines() {
   qvPDFCatalog& catalog = GetCatalog();
-  if (!catalog.Outlines.Get()) {
-    catalog.Outlines.Set(qvMakeRef<qvPDFBookmark>());
-    if (catalog.PageMode.IsEmpty()) catalog.PageMode = "UseOutlines";
-  }
-  return *catalog.Outlines.Get();
+  const bool is_first = !catalog.Outlines.Get();
+  qvPDFBookmark& root = catalog.NeedOutlines();
+  if (is_first && catalog.PageMode.IsEmpty()) catalog.PageMode = "UseOutlines";
+  return root;
 }
 
 bool qvPDFDocument::AddBookmark(std::uint32_t page_number, const qvString& title, int level,

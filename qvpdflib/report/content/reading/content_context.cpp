@@ -39,7 +39,7 @@ std::string_view qvDescribe(qvContentProblem problem) {
     case qvContentProblem::MissingFont:
       return "No font is installed that could show the text";
     case qvContentProblem::Damaged:
-      return "The data is damaged: what comes next was left out";
+      return "The data is damaged: what makes no sense was left out";
   }
   return {};
 }

@@ -9,6 +9,7 @@
 #include "pdf/syntax/reading/value_reader.h"
 #include "platform/page_work.h"
 #include "report/content/reading/content_brushes.h"
+#include "report/content/reading/sound_content.h"
 #include "report/content/targets/content_drawing.h"
 
 qvContentInterpreter::qvContentInterpreter(qvContentContextRef context, IqvContentTarget& target,
@@ -44,7 +45,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         } else {
           op.name = lexer.GetText();
           Execute(op.name);
-          if (!std::exchange(makes_sense_, true) && SkipDamage(lexer, content.size())) op.name = {};
+          if (!std::exchange(makes_sense_, true) && SkipDamage(lexer, content)) op.name = {};
         }
         ClearOperands();
         if (!follower) break;
@@ -64,15 +65,17 @@ bool qvContentInterpreter::IsTimeOver() {
 }
 
 // Damaged data comes out as any bytes, and these would paint anything.
-bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, std::size_t length) {
+bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, ByteView content) {
   const auto position = static_cast<std::size_t>(lexer.GetTokenPos());
-  const std::size_t next = context_->FindSoundContent(position);
-  if (next == position) return false;
+  const std::size_t end = context_->FindSoundContent(position);
+  if (end == position) return false;
+  const std::size_t next = qvFindSoundOperators(content.first(std::min(end, content.size())),
+                                                static_cast<std::size_t>(lexer.GetPos()));
   has_skipped_damage_ = true;
   Report(Damaged, lexer.GetText());
   path_.Finish();
   clips_ = false;
-  lexer.SetPos(static_cast<std::int64_t>(std::min(next, length)));
+  lexer.SetPos(static_cast<std::int64_t>(next));
   return true;
 }
 

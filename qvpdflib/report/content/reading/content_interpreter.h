@@ -1,7 +1,6 @@
 // Reads a content stream: page, form, cell of a pattern, soft mask, or glyph of a Type 3 font. It
 // follows the graphics state and hands each element to a target. What makes no sense is passed over
-// and reported to the document; where the data itself is damaged, so is all that comes from it
-// next.
+// and reported to the document; where the data itself is damaged, so is the noise behind it.
 #pragma once
 
 #include <array>
@@ -90,7 +89,7 @@ class qvContentInterpreter {
   void Report(qvContentProblem problem, std::string_view name) { context_->Report(problem, name); }
   void ReportTooMuch(std::string_view name);
   bool IsTimeOver();
-  bool SkipDamage(qvPDFLexer& lexer, std::size_t length);
+  bool SkipDamage(qvPDFLexer& lexer, ByteView content);
   void LookForLostEnd(std::size_t length);
 
   // ---- State ----

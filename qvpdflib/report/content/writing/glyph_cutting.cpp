@@ -66,14 +66,14 @@ bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& tex
   return !IsSeen(font, code);
 }
 
-// Encodings may have one sign under two codes.
-bool ShowsSameGlyph(const qvPDFFont& font, std::optional<char16_t> shown, std::uint32_t code) {
+}  // namespace
+
+bool qvShowsAgain(const qvPDFFont& font, char32_t character, std::uint32_t code) {
+  const std::optional<char16_t> shown = font.FindShownCode(character);
   return shown && (shown == code || (font.GetFace() && font.GetGlyphIndex(code) != 0 &&
                                      font.GetGlyphIndex(*shown) == font.GetGlyphIndex(code) &&
                                      font.GetAdvance(*shown) == font.GetAdvance(code)));
 }
-
-}  // namespace
 
 float qvGetBlankWidth(const qvPDFFont& font) {
   std::uint32_t code = 0;
@@ -144,8 +144,7 @@ bool qvCanLayOutAgain(const qvContentText& text, qvLigatures ligatures) {
     if (characters.empty() || characters[0] <= u' ' || qvIsBlankChar(characters[0])) return false;
     std::size_t end = 0;
     const char32_t character = NextCharacter(characters, end);
-    if (end == characters.size())
-      return ShowsSameGlyph(font, font.FindShownCode(character), glyph.code);
+    if (end == characters.size()) return qvShowsAgain(font, character, glyph.code);
     const bool can_dissolve = std::ranges::all_of(characters, [&](char16_t letter) {
       return qvIsAsciiLetter(letter) && font.FindShownCode(letter);
     });

@@ -16,6 +16,9 @@ std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text,
 // In em; a quarter for a font that has no blank.
 float qvGetBlankWidth(const qvPDFFont& font);
 
+// Does the font show the character as that code does? Encodings may have one sign under two codes.
+bool qvShowsAgain(const qvPDFFont& font, char32_t character, std::uint32_t code);
+
 // Would a layout of their characters show these glyphs again? It doesn't for joined letters, for
 // the parts of formulas, and where nobody knows the characters. Ligatures come back as letters.
 enum class qvLigatures { Count, MayDissolve };

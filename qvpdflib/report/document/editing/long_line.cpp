@@ -27,10 +27,26 @@ bool IsAlike(float a, float b) {
   return std::fabs(a - b) <= alike;
 }
 
+// Without the blanks at its ends, with which some programs fill the cells of a table.
+qvRectF GetBoxOfWords(const qvText& text) {
+  const qvRectF box = text.GetBoundRect().Normalized();
+  const std::u16string words = text.GetText()->ToWide();
+  const std::size_t first = words.find_first_not_of(u' ');
+  const std::size_t last = words.find_last_not_of(u' ');
+  if (words.empty() || (first == 0 && last + 1 == words.size())) return box;
+  if (first == words.npos) return {box.left, box.top, box.left, box.bottom};
+  const std::vector<qvRectF> rects = text.FormatText().GetTextRangeRects({first, last});
+  if (rects.size() != 1) return box;
+  return {rects[0].left, box.top, rects[0].right, box.bottom};
+}
+
 class LongLine {
  public:
   LongLine(const qvText& line, const qvRectF& paper)
-      : line_(line), own_(line.GetBoundRect().Normalized()), paper_(paper) {}
+      : line_(line),
+        own_(line.GetBoundRect().Normalized()),
+        paper_(paper),
+        is_from_right_(qvIsReadFromRight(line.GetText()->ToWide())) {}
 
   void Add(const qvPDFObject& object) {
     const qvRectF box = object.GetBoundRect().Normalized();
@@ -152,12 +168,15 @@ class LongLine {
 
   void AddText(const qvText& text) {
     if (!text.GetTurn().IsIdentity() || !text.HasValidText()) return;
-    const qvRectF rect = text.GetBoundRect().Normalized();
+    const qvRectF rect = GetBoxOfWords(text);
+    if (rect.Width() == 0) return;
     if (IsBeside(rect)) {
       if (!IsOtherColumn(text, rect)) return;
       const float blank = own_.Height() / 4;
       if (rect.left >= own_.right - alike) {
         next_texts_.push_back(rect);
+      } else if (rect.right <= own_.left + alike && is_from_right_) {
+        former_texts_.push_back(rect);
       } else if (rect.right <= own_.left + alike) {
         texts_.left = std::max(texts_.left, rect.right);
         goes_on_ |= !qvIsWideGap(own_.left - rect.right, own_.Height(), blank);
@@ -191,6 +210,17 @@ class LongLine {
     if (other != next_texts_.end()) texts_.right = other->left;
     next_texts_.erase(other, next_texts_.end());
     goes_on_ |= !next_texts_.empty();
+    // The same to the left, where the line is read from the right.
+    std::ranges::sort(former_texts_, std::greater(), &qvRectF::right);
+    float begin = own_.left;
+    for (const qvRectF& next : former_texts_) {
+      const float gap = std::exchange(begin, std::min(begin, next.left)) - next.right;
+      if (qvIsWideGap(gap, own_.Height(), own_.Height() / 4)) {
+        texts_.left = next.right;
+        break;
+      }
+      goes_on_ = true;
+    }
   }
 
   void BoundByFigures() {
@@ -302,6 +332,7 @@ class LongLine {
   Across FindAlignment(const Sides& column) {
     const Across given = line_.GetTextLayout().horizontal;
     if (given == Across::Right || given == Across::Center) return given;
+    if (goes_on_ && is_from_right_) return Across::Right;
     if (begins_alike_ || goes_on_) return Across::Left;
     const float left = std::max(column.left, figures_.left);
     const float right = std::min(column.right, figures_.right);
@@ -311,7 +342,7 @@ class LongLine {
                   (!IsAlike(own_.left, words_.left) && IsInMiddleOf(paper_.left, paper_.right))
             : IsInMiddleOf(left, right))
       return Across::Center;
-    if (qvIsReadFromRight(line_.GetText()->ToWide())) return Across::Right;
+    if (is_from_right_) return Across::Right;
     // Beyond the middle of its own room, or one number of many below each other.
     const float begin = std::max(left, texts_.left);
     is_late_ = own_.left > (begin + right) / 2;
@@ -329,6 +360,7 @@ class LongLine {
   const qvText& line_;
   qvRectF own_;
   qvRectF paper_;
+  bool is_from_right_;
   Sides words_{infinite, -infinite};  // of all others on the page
   Sides texts_;                       // beside the line, and not going on with it
   Sides figures_;                     // the same, or around it
@@ -342,7 +374,8 @@ class LongLine {
   std::vector<const qvText*> paragraphs_;
   std::vector<qvRectF> high_figures_;
   std::vector<qvRectF> figures_beside_;
-  std::vector<qvRectF> next_texts_;  // to the right, and then those with which the line goes on
+  std::vector<qvRectF> next_texts_;    // to the right, and then those with which the line goes on
+  std::vector<qvRectF> former_texts_;  // to the left of a line that is read from the right
 };
 
 }  // namespace
@@ -385,4 +418,23 @@ qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {
             0};
   return {0,
           back(rect.Height() - former.Height(), rect.bottom - paper.bottom, rect.top - paper.top)};
+}
+
+float qvFindEndOfRow(const qvText& row, const qvRectF& former, float end) {
+  if (!row.IsInDocument() || !row.GetTurn().IsIdentity()) return end;
+  const qvReportPage* const page =
+      row.GetDocument()->PeekPage(static_cast<std::size_t>(row.GetPage()));
+  if (!page || !page->Pdf()) return end;
+  const qvRectF paper = qvShownAreaOf(*page->Pdf());
+  // The margins are as wide, or other lines end there, too.
+  const bool has_margins =
+      std::fabs(paper.right - former.right - (former.left - paper.left)) <= 2 * alike;
+  const auto ends_there = [&](const qvRef<qvPDFObject>& object) {
+    const qvRectF rect = object->GetBoundRect().Normalized();
+    return object.get() != &row && object->GetType() == qvObjectTypeText &&
+           IsAlike(rect.right, former.right) && !IsAlike(rect.left, former.left);
+  };
+  if (has_margins || std::ranges::any_of(page->PeekObjects(), ends_there)) return former.right;
+  constexpr float unprintable = 360;
+  return std::min(end, std::max(paper.right - unprintable, former.right));
 }

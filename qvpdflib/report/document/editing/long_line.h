@@ -26,3 +26,7 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width
 // Where a text has to go that was this large and has grown over an edge of the paper: a line to the
 // left, and several lines up.
 qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former);
+
+// Where a row of cells in one text ends that ended at the right of the former box and would now end
+// elsewhere.
+float qvFindEndOfRow(const qvText& row, const qvRectF& former, float end);

@@ -8,6 +8,7 @@
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -33,14 +34,21 @@ bool IsOnLineOf(const qvText& text, const qvText& other) {
   return static_cast<float>(distance) <= std::max(GetEm(text), GetEm(other)) / 2;
 }
 
+// Lines that are read from the right go on at the left, so there all is seen in a mirror.
+qvRectF Mirrored(const qvRectF& rect) {
+  return {-rect.right, rect.top, -rect.left, rect.bottom};
+}
+
 class RestOfLine {
  public:
-  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page)
+  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
+             bool is_from_right)
       : former_(former), line_(former.Height()) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
-    limit_ = qvShownAreaOf(*page.Pdf()).right - unprintable;
+    const auto seen = [&](const qvRectF& rect) { return is_from_right ? Mirrored(rect) : rect; };
+    limit_ = seen(qvShownAreaOf(*page.Pdf())).right - unprintable;
     for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
-      const qvRectF rect = object->GetBoundRect().Normalized();
+      const qvRectF rect = seen(object->GetBoundRect().Normalized());
       const float middle = (rect.top + rect.bottom) / 2;
       // Kerning may draw a small letter well into the one before it.
       const bool begins_behind = rect.left >= former.right - line_ / 2 &&
@@ -106,10 +114,15 @@ class RestOfLine {
 
 std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
                                        const qvReportPage& page) {
-  const qvRectF now = text.GetBoundRect().Normalized();
-  const float by = now.right - former.right;
-  const bool stays = std::fabs(now.left - former.left) <= unseen &&
-                     std::fabs(now.Height() - former.Height()) <= unseen && former.Width() > 0;
+  const bool is_from_right = qvIsReadFromRight(text.GetText()->ToWide());
+  qvRectF now = text.GetBoundRect().Normalized(), then = former;
+  if (is_from_right) now = Mirrored(now), then = Mirrored(then);
+  const float by = now.right - then.right;
+  const bool stays = std::fabs(now.left - then.left) <= unseen &&
+                     std::fabs(now.Height() - then.Height()) <= unseen && then.Width() > 0;
   if (!stays || std::fabs(by) < unseen || page.PeekObjects().size() > most) return {};
-  return RestOfLine(text, former, page).Push(by);
+  std::vector<qvPushed> pushed = RestOfLine(text, then, page, is_from_right).Push(by);
+  for (qvPushed& one : pushed)
+    one.by = is_from_right ? -one.by : one.by;
+  return pushed;
 }

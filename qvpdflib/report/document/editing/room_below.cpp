@@ -219,7 +219,7 @@ class RoomFinder {
     below_.clear();
     end_ = end_of_paper_;
     for (std::size_t first = 0, end = 0; first < things_.size(); first = end) {
-      while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + unseen)
+      while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + line_ / 6)
         ++end;
       for (const Thing* const thing : FindBelow(reach, first, end)) {
         if (thing->object->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
@@ -246,7 +246,8 @@ class RoomFinder {
     }
   }
 
-  // Of those that begin side by side. The rules of cells that touch are one.
+  // Of those that begin side by side. The rules of cells that touch are one, and so are the texts
+  // of a line.
   std::vector<const Thing*> FindBelow(const Reach& reach, std::size_t first,
                                       std::size_t end) const {
     std::vector<const Thing*> side_by_side;
@@ -257,7 +258,11 @@ class RoomFinder {
     for (std::size_t i = 0, next = 0; i < side_by_side.size(); i = next) {
       bool is_below = false;
       float right = side_by_side[i]->rect.right;
-      for (; next < side_by_side.size() && side_by_side[next]->rect.left < right + unseen; ++next) {
+      const auto goes_on = [&](const Thing& thing) {
+        const bool are_words = IsText(*thing.object) && IsText(*side_by_side[next - 1]->object);
+        return thing.rect.left < right + (are_words ? line_ / 2 : unseen);
+      };
+      for (; next < side_by_side.size() && (next == i || goes_on(*side_by_side[next])); ++next) {
         right = std::max(right, side_by_side[next]->rect.right);
         is_below |= reach.IsAbove(side_by_side[next]->rect);
       }
@@ -350,6 +355,11 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
       text->GetDocument()->PeekPage(static_cast<std::size_t>(text->GetPage()));
   const bool may_be_marked = page && page->Pdf() && page->Pdf()->GetAnnotCount() > 0;
   if (text->IsJoinedParagraph() || may_be_marked) marks_ = qvMarksOnWords(*text);
+}
+
+void qvRoomBelow::EndLineAt(float side) {
+  former_.left = std::min(former_.left, side);
+  former_.right = std::max(former_.right, side);
 }
 
 void qvRoomBelow::Make() const {

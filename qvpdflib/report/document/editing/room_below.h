@@ -21,6 +21,8 @@ class qvRoomBelow {
   // Before the object changes. Lines only push what goes on with them (rest_of_line.h), and all but
   // texts leave the others where they are.
   explicit qvRoomBelow(qvPDFObject& object);
+  // Where the line goes on behind what other texts on it have given up.
+  void EndLineAt(float side);
   // Afterwards; recorded for undo as a level of its own. Does nothing where the undo pauses: then
   // whoever pauses it makes the room.
   void Make() const;

@@ -166,6 +166,8 @@ void qvFormatText::TakeText(const FString& text) {
     if (character < u' ' || character == no_break_space) character = u' ';
   }
   layout_.orders_words &= !layout_.right_to_left && std::ranges::any_of(shown_, qvIsRightToLeft);
+  // Codes belong to places in the text, which ordering changes.
+  if (layout_.right_to_left || layout_.orders_words || layout_.masked) rich_text_.SetCodes({});
   layout_.breaks_at_hyphens &= !layout_.right_to_left && !layout_.orders_words;
   for (std::size_t at = 0; layout_.breaks_at_hyphens && at < text_.size(); ++at) {
     if (text_[at] != soft_hyphen) continue;
@@ -331,7 +333,13 @@ void qvFormatText::MeasureHeights() {
   if (layout_.line_height > 0) line_height_ = layout_.line_height;
 }
 
-// A line is given for its stretch. A character has one code, whatever its number of units.
+// Empty where the font is asked.
+std::u16string_view qvFormatText::GetCodesOf(const qvTextPart& part, std::size_t index) const {
+  return part.has_codes ? std::u16string_view(rich_text_.GetCodes()[index]) : std::u16string_view();
+}
+
+// A line is given for its stretch. A character has one code, whatever its number of units, unless
+// the text knows its codes.
 qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t start,
                                             std::size_t end, const Line* line) const {
   const qvPDFFont& font = *part.font;
@@ -362,10 +370,22 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t 
       if (ends_ligature && at < advances.size()) piece.adjustments.back() += advances[at];
       continue;
     }
+    const std::u16string_view own_codes = GetCodesOf(part, at);
+    if (FString::IsShownByFormer(own_codes)) {
+      if (!piece.adjustments.empty() && at < advances.size())
+        piece.adjustments.back() += advances[at];
+      continue;
+    }
     float adjustment = at < advances.size() ? advances[at] : 0;
     if (has_tabs) adjustment += tab_gaps_[at] / scaled_em;
     if (character == u' ') {
       adjustment += word_spacing + (is_stretched && at < line->visible_end ? stretch : 0);
+    }
+    if (!own_codes.empty()) {
+      codes += own_codes;
+      piece.adjustments.resize(codes.size());
+      piece.adjustments.back() = adjustment;
+      continue;
     }
     piece.adjustments.push_back(adjustment);
     if (!takes_text) codes += font.FindShownCode(character).value_or(0);
@@ -404,12 +424,20 @@ void qvFormatText::MeasurePart(const qvTextPart& part, std::size_t start, std::s
   const std::u16string_view characters = std::u16string_view(shown_).substr(0, end);
   std::size_t at = start;
   const auto pass_ligature = [&] {
-    for (; at < end && shown_[at] == not_drawn; ++at)
+    for (; at < end && (shown_[at] == not_drawn || FString::IsShownByFormer(GetCodesOf(part, at)));
+         ++at)
       places_[at + 1] = places_[at];
   };
+  double former = 0;  // codes of the same character
+  std::size_t codes = 0;
   for (const float advance : line.Advances()) {
     pass_ligature();
-    const double behind = places_[at] + (IsBreak(at) ? 0 : advance);
+    if (++codes < GetCodesOf(part, at).size()) {
+      former += advance;
+      continue;
+    }
+    codes = 0;
+    const double behind = places_[at] + std::exchange(former, 0) + (IsBreak(at) ? 0 : advance);
     std::size_t next = at;
     NextCharacter(characters, next);
     while (at < next)

@@ -163,6 +163,7 @@ class qvFormatText {
   void MeasureWidths();
   void AddUpParts();
   void MeasureHeights();
+  std::u16string_view GetCodesOf(const qvTextPart& part, std::size_t index) const;
   void MeasureGaps(const qvTextPart& part, std::size_t start, std::size_t end);
   void MeasurePart(const qvTextPart& part, std::size_t start, std::size_t end);
   Piece MakePiece(const qvTextPart& part, std::size_t start, std::size_t end,
@@ -207,6 +208,8 @@ class qvFormatText {
   void DrawLine(qvDC& dc, std::size_t index, bool has_links) const;
   void DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                 std::size_t end) const;
+  void DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
+                     std::size_t end) const;
   static bool EndsLine(char16_t character) { return character == u'\r' || character == u'\n'; }
 
   qvTextLayout layout_;

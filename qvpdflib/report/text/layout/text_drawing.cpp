@@ -10,6 +10,7 @@
 #include "platform/units.h"
 #include "report/document/engine_state.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/layout/visual_order.h"
 
 void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color) {
   qvPathBuilder outline;
@@ -196,9 +197,33 @@ void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
        {qvRounded(line.origin.x), qvRounded(line.origin.y)}});
   ForEachPart(line.start, line.end, [&](const qvTextPart& part, std::size_t from, std::size_t to) {
     if (has_links) dc.SetCurrentObject(WideToUTF8(qvGetRegisteredFontName(part.link)));
-    if (part.font) DrawPart(dc, line, part, from, to);
+    if (part.has_codes)
+      DrawWithWords(dc, line, part, from, to);
+    else if (part.font)
+      DrawPart(dc, line, part, from, to);
   });
   dc.EndLine(index + 1 < lines_.size() && lines_[index + 1].start > line.end);
+}
+
+// Codes may mean something else in their font than they do in this text.
+void qvFormatText::DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& part,
+                                 std::size_t start, std::size_t end) const {
+  for (std::size_t at = start, next = at; at < end; at = next) {
+    const std::u16string_view codes = GetCodesOf(part, next++);
+    while (next < end && FString::IsShownByFormer(GetCodesOf(part, next)))
+      ++next;
+    if (codes.empty() || FString::IsShownByFormer(codes)) continue;
+    const std::u16string_view words = std::u16string_view(text_).substr(at, next - at);
+    if (part.font->DecodeStringW(qvString::FromWide(std::u16string(codes))) == words ||
+        std::ranges::any_of(words, qvIsRightToLeft))
+      continue;
+    if (start < at) DrawPart(dc, line, part, start, at);
+    dc.BeginActualText(words);
+    DrawPart(dc, line, part, at, next);
+    dc.EndActualText();
+    start = next;
+  }
+  if (start < end) DrawPart(dc, line, part, start, end);
 }
 
 // Parts of all sizes stand on one baseline; a device finds it from the top of the part's own font.

@@ -52,6 +52,10 @@ class FormatFonts {
     return fonts.installed;
   }
 
+  bool IsOfText(const qvRef<qvPDFFont>& font) const {
+    return font && source_.own && &font->GetRoot() == &source_.own->GetRoot();
+  }
+
   void ReportMissing(const qvPDFFont* font, std::u16string_view characters) const {
     if (!source_.document || !Misses(font, characters)) return;
     const auto problem = font ? qvContentProblem::MissingGlyph : qvContentProblem::MissingFont;
@@ -134,13 +138,21 @@ bool LooksLike(const qvPDFFont& installed, const qvPDFFont& own) {
   return is_compared;
 }
 
+using Codes = std::span<const std::u16string>;
+
+bool HasCodes(Codes codes) {
+  return std::ranges::any_of(codes, [](const std::u16string& own) { return !own.empty(); });
+}
+
 // For each unit: does the font show it? Not where it lacks another letter of the word: a word stays
-// one piece, also for those who read the file.
-std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text) {
+// one piece, also for those who read the file. But no other font has what only codes tell.
+std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Codes codes) {
   std::vector<bool> shown;
   for (std::size_t next = 0; next < text.size();) {
-    const bool has_glyph = font.FindShownCode(NextCharacter(text, next)).has_value();
-    shown.resize(next, has_glyph);
+    const std::size_t at = next;
+    const char32_t character = NextCharacter(text, next);
+    const bool has_codes = at < codes.size() && !codes[at].empty();
+    shown.resize(next, has_codes || font.FindShownCode(character).has_value());
   }
   constexpr char16_t first_ideograph = 0x2E80;  // they make no words that could be told
   const auto ends_word = [](char16_t c) { return c == u' ' || c >= first_ideograph; };
@@ -150,7 +162,8 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text) {
         text.begin());
     const auto begin = shown.begin() + static_cast<std::ptrdiff_t>(start);
     const auto behind = shown.begin() + static_cast<std::ptrdiff_t>(end);
-    if (std::find(begin, behind, false) != behind) std::fill(begin, behind, false);
+    const bool has_codes = !codes.empty() && HasCodes(codes.subspan(start, end - start));
+    if (!has_codes && std::find(begin, behind, false) != behind) std::fill(begin, behind, false);
   }
   // Blanks between two words of the other font are set in that as well, so that these stay one
   // text.
@@ -165,8 +178,9 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text) {
 }
 
 void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat& format,
-              std::u16string_view characters) {
+              std::u16string_view characters, Codes codes = {}) {
   FormatFonts::Fonts& fonts = all.Of(format);
+  if (!all.IsOfText(fonts.own)) codes = {};
   const float em = qvPointsToTwips(static_cast<float>(fonts.record.size) / 10'000);
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
     all.ReportMissing(font.get(), characters.substr(0, length));
@@ -184,14 +198,15 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
   if (fonts.own->TakesText() || characters.empty()) {
     return add(characters.size(), fonts.own, nullptr);
   }
-  const std::vector<bool> shown = FindShown(*fonts.own, characters);
+  const bool has_codes = HasCodes(codes);
+  const std::vector<bool> shown = FindShown(*fonts.own, characters, codes);
   // Many subsets have no blank, and need none: a gap does, unless a line runs through it.
   const bool needs_blanks = fonts.record.underline || fonts.record.strike_out;
   const auto is_missing = [&](std::size_t i) {
     return !shown[i] && (needs_blanks || characters[i] != u' ');
   };
   const auto units = std::views::iota(std::size_t{0}, characters.size());
-  if (std::ranges::any_of(units, is_missing) && all.Installed(fonts) &&
+  if (!has_codes && std::ranges::any_of(units, is_missing) && all.Installed(fonts) &&
       LooksLike(*all.Installed(fonts), *fonts.own)) {
     return add(characters.size(), all.Installed(fonts), fonts.own);
   }
@@ -202,6 +217,7 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
     const std::size_t length = end - start;
     if (shown[start]) {
       add(length, fonts.own, nullptr);
+      parts.back().has_codes = has_codes;
     } else {
       const bool is_gap =
           !needs_blanks && characters.substr(0, length).find_first_not_of(u' ') == characters.npos;
@@ -247,11 +263,13 @@ std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view
                                         const qvTextFont& font) {
   FormatFonts fonts(font);
   std::vector<qvTextPart> parts;
+  const Codes codes = text.GetCodes();
   for (int i = 0; i < text.GetRunCount(); ++i) {
     const FormatInfo run = text.GetRun(i);
-    AddParts(parts, fonts, run.format,
-             characters.substr(static_cast<std::size_t>(run.first),
-                               static_cast<std::size_t>(run.last - run.first + 1)));
+    const auto first = static_cast<std::size_t>(run.first);
+    const auto length = static_cast<std::size_t>(run.last - run.first + 1);
+    AddParts(parts, fonts, run.format, characters.substr(first, length),
+             codes.empty() ? codes : codes.subspan(first, length));
   }
   if (parts.empty()) AddParts(parts, fonts, TextFormat(), characters);
   return parts;

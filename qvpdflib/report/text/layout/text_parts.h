@@ -53,6 +53,8 @@ struct qvTextPart {
   qvRef<qvPDFFont> stands_for = {};
   float rise = 0;     // above the line, twips
   float stretch = 1;  // as that of a face
+  // Some of its characters are shown by the codes that the text has for them.
+  bool has_codes = false;
 };
 
 // Of a character in twips; the size of the key counts for those that have none.

@@ -16,6 +16,12 @@ struct qvEditableText {
   bool keeps_places = false;    // a line from a page's content (kept_places.h)
   std::int32_t max_length = 0;  // characters; 0 = any number
 
+  // Pages have Hebrew and Arabic from the left, and so has a text that was read from one.
+  bool IsAsSeen() const { return !layout.right_to_left && !layout.orders_words; }
+  // What somebody types or wants to put in, as this text has it; and a part of it as it is read.
+  std::u16string ToOwnOrder(std::u16string typed) const;
+  std::u16string ToReadingOrder(std::u16string own) const;
+
   // For a text that is to take the place of this one.
   void KeepPlaces(FString& changed, const qvTextOrigins* origins = nullptr) const;
 };

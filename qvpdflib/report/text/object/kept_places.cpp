@@ -123,6 +123,28 @@ std::vector<float> GetKeptSpacing(const FString& former, const FString& changed,
   return advances;
 }
 
+// A host that changes some words hands over plain text. Ligatures stay whole, or go.
+void KeepCodes(const FString& former, FString& changed, const qvTextOrigins& origins) {
+  const std::span<const std::u16string> had = former.GetCodes();
+  if (had.empty() || !changed.GetCodes().empty()) return;
+  const auto is_further = [&](std::size_t at) {
+    return at < had.size() && FString::IsShownByFormer(had[at]);
+  };
+  std::vector<std::u16string> codes(origins.size());
+  for (std::size_t first = 0, end = 0; first < origins.size(); first = end) {
+    const std::size_t origin = origins[first];
+    end = first + 1;
+    if (origin >= had.size() || is_further(origin)) continue;
+    std::size_t count = 1;
+    while (is_further(origin + count))
+      ++count;
+    while (end < origins.size() && end - first < count && origins[end] == origin + end - first)
+      ++end;
+    if (end - first == count) std::copy_n(&had[origin], count, &codes[first]);
+  }
+  changed.SetCodes(std::move(codes));
+}
+
 }  // namespace
 
 qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view changed) {
@@ -152,6 +174,7 @@ class PlaceKeeper {
   }
 
   void Run() {
+    KeepCodes(former_, changed_, origins_);
     advances_ = GetKeptSpacing(former_, changed_, origins_, is_wide_);
     changed_.CopyFloatArrayFrom(advances_);
     KeepColumns();
@@ -213,9 +236,10 @@ void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& fon
 }
 
 void qvKeepSpacing(const FString& former, FString& changed) {
-  if (former.GetAdvances().empty() || changed.IsEmpty()) return;
+  if ((former.GetAdvances().empty() && former.GetCodes().empty()) || changed.IsEmpty()) return;
   const qvTextOrigins origins =
       qvFindOrigins(former.GetPlainText().ToWide(), changed.GetPlainText().ToWide());
+  KeepCodes(former, changed, origins);
   changed.CopyFloatArrayFrom(GetKeptSpacing(former, changed, origins, {}));
 }
 

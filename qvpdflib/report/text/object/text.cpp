@@ -61,13 +61,22 @@ float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
   return widest;
 }
 
-// Some files show the cells of a row as one text. These keep their places.
-bool HasColumns(const qvString& text, const qvFormatText& laid_out, float em) {
-  for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
-    const bool is_blank = text.GetAt(static_cast<int>(at)) == u' ';
-    if (is_blank && qvIsWideGap(laid_out.GetCharWidth(at), em)) return true;
+// Some files show the cells of a row as one text. These keep their places. Here are the blanks
+// before the last of them, from the first one to behind the last one; none in other texts.
+std::pair<std::size_t, std::size_t> FindLastGap(const qvString& text, const qvFormatText& laid_out,
+                                                float em) {
+  const std::u16string words = text.ToWide();
+  for (std::size_t end = words.find_last_not_of(u' '); end != words.npos && end > 0;) {
+    const std::size_t blank = words.rfind(u' ', end);
+    const std::size_t word = blank == words.npos ? blank : words.find_last_not_of(u' ', blank);
+    if (word == words.npos) break;
+    float width = 0;
+    for (std::size_t at = word + 1; at <= blank; ++at)
+      width += laid_out.GetCharWidth(at);
+    if (qvIsWideGap(width, em)) return {word + 1, blank + 1};
+    end = word;
   }
-  return false;
+  return {};
 }
 
 // Up to the first word behind a number or a bullet.
@@ -144,7 +153,9 @@ void qvText::DescribeGlyphs() {
   style.angle = glyphs_->GetAngle();
   SetTextStyle(style);
   SetRichTextFromText(glyphs_->GetText());
-  if (knows_positions_) TakeGlyphPositions(true);
+  if (!knows_positions_) return;
+  settings.text.SetCodes(glyphs_->FindCodes());
+  TakeGlyphPositions(true);
 }
 
 // Its layout then stands where the glyphs do.
@@ -165,6 +176,11 @@ void qvText::TakePlaces(std::span<const float> places, bool find_spacing) {
     std::vector<float> gaps;
     for (std::size_t i = 0; i < length; ++i)
       gaps.push_back((places[i + 1] - places[i] - laid_out.GetCharWidth(i)) / scale);
+    // What follows a ligature follows its last letter.
+    const auto codes = text.GetCodes();
+    for (std::size_t i = 1; i < codes.size(); ++i) {
+      if (FString::IsShownByFormer(codes[i])) gaps[i] += std::exchange(gaps[i - 1], 0.0f);
+    }
     return gaps;
   };
   const auto key_size = static_cast<std::int32_t>(SizeOf(GetTextStyle().font));
@@ -455,7 +471,8 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   if (layout.single_line) {
     SetBoundRect(rect);
     const float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
-    if (settings_->own_font && StayInColumn(laid_out, width)) return;
+    if (settings_->own_font && (StayInColumn(laid_out, width) || KeepEndOfRow(former, width)))
+      return;
     // Other alignments need the box that they were given, but joined lines are justified only by
     // name: a shorter one has no wider blanks.
     const bool is_left =
@@ -469,12 +486,46 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   if (way != qvPointF()) SetBoundRect(rect.Offset(way.x, way.y));
 }
 
+// What stands behind a wide gap ends where it did if that is the edge of the page's words, and else
+// on the paper, as far as the gap has room.
+bool qvText::KeepEndOfRow(const qvRectF& former, float width) {
+  const auto size = static_cast<std::int32_t>(SizeOf(GetTextFont().GetKey()));
+  const float em = qvPointsToTwips(static_cast<float>(size) / 10'000);
+  const float scale = settings_->horizontal_scale / 100;
+  if (!(em > 0) || !(scale > 0)) return false;
+  const qvFormatText laid_out = FormatText();
+  const auto [first, end] = FindLastGap(*GetText(), laid_out, em);
+  qvRectF rect = GetBoundRect().Normalized();
+  rect.right = rect.left + width;
+  float gap = 0;
+  for (std::size_t at = first; at < end; ++at)
+    gap += laid_out.GetCharWidth(at);
+  const float less = std::min(rect.right - qvFindEndOfRow(*this, former, rect.right), gap - em / 4);
+  constexpr float nothing = 1;  // twip
+  if (end == 0 || std::fabs(less) < nothing) return false;
+  std::vector<float> advances(settings_->text.GetAdvances().begin(),
+                              settings_->text.GetAdvances().end());
+  advances.resize(static_cast<std::size_t>(GetText()->GetLength()));
+  const qvTextFont font = GetTextFont();
+  for (std::size_t at = first; at < end; ++at) {
+    advances[at] -= less / static_cast<float>(end - first) / scale /
+                    qvGetEmAlong(settings_->text, at, size, font);
+  }
+  settings_->text.CopyFloatArrayFrom(advances);
+  rect.right -= less;
+  SetBoundRect(rect);
+  const qvPointF way = qvFindWayOntoPaper(*this, former);
+  SetBoundRect(rect.Offset(way.x, way.y));
+  return true;
+}
+
 // A line that has to wrap is a paragraph like those that are joined from lines from then on.
 bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   using Across = qvTextLayout::Across;
   const float word = GetWidestWord(*GetText(), laid_out) + width - laid_out.GetTextWidth();
   const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
-  if (!(em > 0) || HasColumns(*GetText(), laid_out, em)) return false;
+  if (!(em > 0)) return false;
+  if (FindLastGap(*GetText(), laid_out, em).second > 0) return false;
   const auto place = qvFindPlaceForLongLine(*this, width, word);
   if (!place) return false;
   qvRectF rect = GetBoundRect().Normalized();

@@ -143,6 +143,7 @@ class qvText : public qvPDFObject {
   void LayOutAnew(qvPointF former_origin);
   void FitTo(const qvFormatText& laid_out);
   bool StayInColumn(const qvFormatText& laid_out, float width);
+  bool KeepEndOfRow(const qvRectF& former, float width);
   bool HasRoomToWrap(const qvRectF& box) const;
   void ReadFromRight();
   void ConstrainRect(qvRectF& rect) const override;

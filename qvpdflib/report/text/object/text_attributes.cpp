@@ -162,6 +162,35 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
                     : std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
           })};
 
+  // For each character how many codes it has (FString::GetCodes), and these.
+  static constexpr Attribute Codes{
+      .Id = 49,
+      .Name = u"Codes",
+      .Type = AttributeType::FloatArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            AttributeValue::Floats numbers;
+            for (const std::u16string& codes : text.NeedSettings().text.GetCodes()) {
+              numbers.push_back(static_cast<float>(codes.size()));
+              numbers.insert(numbers.end(), codes.begin(), codes.end());
+            }
+            return numbers;
+          },
+          [](qvText& text, AttributeValue&& value) {
+            std::vector<std::u16string> codes;
+            const auto numbers = value.Take<AttributeValue::Floats>();
+            const auto is_code = [](double number) { return number >= 0 && number <= 0xFFFF; };
+            if (!std::ranges::all_of(numbers, is_code)) return;
+            for (std::size_t at = 0; at < numbers.size();) {
+              const auto count = static_cast<std::size_t>(numbers[at++]);
+              std::u16string& own = codes.emplace_back();
+              for (std::size_t end = std::min(at + count, numbers.size()); at < end; ++at)
+                own += static_cast<char16_t>(numbers[at]);
+            }
+            text.NeedSettings().text.SetCodes(std::move(codes));
+          })};
+
   static constexpr std::uint16_t back_color = 6, horizontal_scale = 28, auto_resize = 33;
 
   static bool IsText(const Attribute& row) {
@@ -216,6 +245,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::FaceIds,
       Rows::FaceStretches,
       Rows::LinePlaces,
+      Rows::Codes,
       Rows::HyperLink,
       Rows::Locked,
       Rows::Hidden,
@@ -377,6 +407,7 @@ void qvText::OnFontChanged() {
 void qvText::OnFontIdChanged() {
   const auto record = qvParseFontKey(GetTextFont().GetKey().ToWide());
   settings_->text.CopyFloatArrayFrom({});
+  settings_->text.SetCodes({});
   settings_->faces = nullptr;
   FindOwnFont();
   if (!settings_->own_font || !record) return;

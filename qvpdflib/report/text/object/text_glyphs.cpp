@@ -4,7 +4,9 @@
 #include <numbers>
 
 #include "fonts/glyph_gaps.h"
+#include "fonts/rich_text/rich_text.h"
 #include "platform/text.h"
+#include "report/content/writing/glyph_cutting.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 
@@ -191,12 +193,58 @@ void qvTextGlyphs::TellFormsOfLetters() const {
   }
 }
 
+// Nobody knows what it says, but a reader sees it.
+bool qvTextGlyphs::IsUnknownFigure(std::size_t glyph) const {
+  const auto& face = font_->GetFace();
+  const std::uint32_t index = face ? font_->GetGlyphIndex(codes_[glyph].code) : 0;
+  return index != 0 && !face->Outline(index)->IsEmpty();
+}
+
+std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
+  if (font_->TakesText()) return {};
+  std::vector<std::u16string> codes;
+  bool has_any = false;
+  std::u16string usual;  // that of the last character
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    const std::u16string text = TextOf(i);
+    if (codes_[i].code >= 0xFFFF) return {};
+    const auto code = static_cast<char16_t>(codes_[i].code);
+    if (text.empty()) {
+      if (codes.empty() || !IsUnknownFigure(i)) continue;
+      auto shown = codes.rbegin();
+      while (FString::IsShownByFormer(*shown))
+        ++shown;
+      if (shown->empty()) *shown = usual;
+      if (!shown->empty()) *shown += code;
+      has_any = true;
+      continue;
+    }
+    if (HasGapBefore(i)) codes.emplace_back();
+    std::size_t end = 0;
+    const char32_t character = NextCharacter(text, end);
+    // Arabic letters take the form that their neighbours ask for.
+    const bool comes_back = character <= u' ' || character == u'\u00A0' ||
+                            qvHasLettersToJoin(text) ||
+                            (end == text.size() && qvShowsAgain(*font_, character, code));
+    usual = code;
+    codes.push_back(comes_back ? u"" : usual);
+    codes.resize(codes.size() + text.size() - 1,
+                 comes_back ? u"" : std::u16string(FString::kShownByFormer));
+    has_any |= !comes_back;
+  }
+  return has_any ? codes : std::vector<std::u16string>();
+}
+
 std::vector<float> qvTextGlyphs::GetTextOffsets() const {
   std::vector<float> offsets{0};
   for (std::size_t i = 0; i < codes_.size(); ++i) {
     const std::u16string text = TextOf(i);
-    if (text.empty()) continue;
     const float start = OffsetOf(places_[i]);
+    if (text.empty()) {
+      if (offsets.size() > 1 && IsUnknownFigure(i))
+        offsets.back() = std::max(offsets.back(), start + codes_[i].advance * along_);
+      continue;
+    }
     (HasGapBefore(i) ? offsets.emplace_back() : offsets.back()) = start;
     // The letters of a ligature share its width; the second unit of a character has none.
     const float share = codes_[i].advance * along_ / static_cast<float>(text.size());

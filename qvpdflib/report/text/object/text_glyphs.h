@@ -44,6 +44,8 @@ class qvTextGlyphs {
   // Gaps between words are blanks in it.
   const qvString& GetText() const { return text_; }
   bool HasGapBefore(std::size_t glyph) const;
+  // Those by which a layout shows the units as they are here (FString::GetCodes).
+  std::vector<std::u16string> FindCodes() const;
   // How far from the origin each unit of the text begins, and where the last one ends.
   std::vector<float> GetTextOffsets() const;
 
@@ -57,6 +59,7 @@ class qvTextGlyphs {
   void TellFormsOfLetters() const;
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;
   std::u16string TextOf(std::size_t glyph) const;
+  bool IsUnknownFigure(std::size_t glyph) const;
 
   qvRef<qvPDFFont> font_;
   std::vector<IqvLineFont::Code> codes_;
