@@ -12,6 +12,7 @@ pkg_check_modules(LIBZIP REQUIRED IMPORTED_TARGET libzip)
 pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(LCMS2 REQUIRED IMPORTED_TARGET lcms2)
+pkg_check_modules(LIBJXR REQUIRED IMPORTED_TARGET libjxr)
 
 # folvane_names(FOLDER NAME...): under which names the folder opens libraries on first use, as
 # FOLVANE_LIB_ZIP and the like: those of the libraries that it is built with.

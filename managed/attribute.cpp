@@ -85,6 +85,15 @@ std::uint16_t IqvAttribute::Id() const {
   return NeedRow(object_, id_).Id;
 }
 
+int IqvAttribute::Index() const {
+  const ::Attribute* const row = &NeedRow(object_, id_);
+  const qvObject& object = NeedObject(object_);
+  int index = object_.AttributeCount();
+  while (--index >= 0 && object.GetAttributePtr(static_cast<std::uint32_t>(index)) != row) {
+  }
+  return index;
+}
+
 char IqvAttribute::Category() const {
   return NeedRow(object_, id_).Category;
 }

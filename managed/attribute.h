@@ -33,6 +33,7 @@ class FOLVANE_API IqvAttribute {
   std::string Values() const;
   IqvAttributeType Type() const;  // 0 for types that have no name here
   std::uint16_t Id() const;
+  int Index() const;      // for AttributeByIndex
   char Category() const;  // its group in a list of properties
   std::uint32_t Options() const;
 

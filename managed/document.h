@@ -63,6 +63,7 @@ enum IqvMergeOptions : std::uint32_t {
 
 // What a document's warning level can say; it is the sum of these.
 enum IqvWarnings : std::uint32_t {
+  qvWarningKeyNotKept = 0x40,         // a key came twice, or its value made no sense
   qvWarningNoResources = 0x200,       // a page lacks its list of fonts and pictures
   qvWarningDesignDamaged = 0x400,     // what only this library reads: tables, formulas
   qvWarningRepaired = 0x800,          // something was damaged, and repaired or left out
@@ -578,7 +579,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool AutoHyperlinksEx(std::string_view prefixes, bool clear_existing);
   // Deletes the links that lead to addresses; those within the document stay.
   bool DeleteAllHyperlinks();
-  // Answers the id that goes into the attribute "LayerID" of objects.
+  // Answers the id that goes into the attribute "LayerID" of objects. Where another layer has the
+  // name, this one becomes "Layer-" and a number.
   std::string AddLayer(std::string_view name);
   // Answers its place in the attribute "LayerConfigs".
   int AddLayerConfiguration(std::string_view name = {});

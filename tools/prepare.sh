@@ -3,7 +3,7 @@
 
 # Libraries and tools to build with.
 build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
-  zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev
+  zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev libjxr-dev
   libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev libcups2-dev
   libtesseract-dev libleptonica-dev tesseract-ocr-eng
@@ -13,7 +13,7 @@ build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
 # Frameworks of the tests; the independent programs that read what we write (pictures, PDF, other
 # formats); a print server; and a desktop for the viewer.
 check_packages="mold libgtest-dev libgmock-dev libbenchmark-dev
-  imagemagick libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
+  imagemagick libjpeg-turbo-progs libtiff-tools libopenjp2-tools libjxr-tools jbig2dec
   zxing-cpp-tools tesseract-ocr-deu
   qpdf poppler-utils mupdf-tools ghostscript openssl
   libreoffice-writer libreoffice-calc python3-xlrd libgxps-utils chromium

@@ -57,6 +57,7 @@ struct Meaning {
 
 // What is wrong with a file. That its table is compressed is only the newer way to write one.
 constexpr Meaning warnings[] = {
+    {qvWarningKeyNotKept, "a key stands twice, or its value makes no sense"},
     {qvWarningNoResources, "a page lacks its list of fonts and pictures"},
     {qvWarningDesignDamaged, "tables and formulas of this program could not be read"},
     {qvWarningRepaired, "something had to be repaired or left out"},

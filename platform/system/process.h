@@ -2,6 +2,7 @@
 // so nothing in a file's name can become a command.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -18,3 +19,10 @@ std::vector<std::string> qvSystemOpener();
 // when it can't be started. The first argument names it, as a path or by the search path. It
 // shares the standard streams and no other files.
 std::optional<int> qvRunProgram(std::span<const std::string> arguments);
+
+// Gives the program the bytes as its standard input, and answers what it writes to its standard
+// output. Nothing when it can't be started, writes more than that, or doesn't end with the status
+// 0.
+std::optional<std::vector<std::uint8_t>> qvAskProgram(std::span<const std::string> arguments,
+                                                      std::span<const std::uint8_t> input,
+                                                      std::size_t at_most);

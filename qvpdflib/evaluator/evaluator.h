@@ -13,6 +13,9 @@ class qvEvaluator {
 
   qvContainer* GetContainer() const { return container_.get(); }
   void SetContainer(qvContainer* container) { container_ = container; }
+  // Whose formulas these are, for whoever is handed the evaluator; formulas don't ask it.
+  const qvRef<IDispatch>& GetContextObject() const { return context_object_; }
+  void SetContextObject(qvRef<IDispatch> object) { context_object_ = std::move(object); }
 
   // Without its "=". The objects that it reads may evaluate formulas of their own; when those go
   // too deep or become too many, all of them fail.
@@ -20,4 +23,5 @@ class qvEvaluator {
 
  private:
   qvWeak<qvContainer> container_;
+  qvRef<IDispatch> context_object_;
 };

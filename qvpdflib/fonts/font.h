@@ -163,6 +163,9 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   virtual bool EmbedSubstitute(const ShownCodes& shown = {});
   // False, and nothing changes, when the text would not stay what it is.
   virtual bool SetEmbedding(FontEmbedding embedding, const ShownCodes& shown);
+  // Do exports take the whole program, too? Only where that was asked for.
+  bool IsWhole() const { return GetRoot().is_whole_; }
+  void SetWhole(bool whole) { is_whole_ = whole; }
 
   // Is the other object the same font? Names of resources and subset tags don't count.
   bool IsSameResource(const qvPDFResource& other) const override;
@@ -205,6 +208,7 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   float size_ = 12;
   bool is_underlined_ = false;
   bool is_struck_out_ = false;
+  bool is_whole_ = false;
   mutable bool has_missed_glyph_ = false;
   qvRef<qvPDFFont> parent_;
   mutable std::shared_ptr<const qvFontCodes> codes_;

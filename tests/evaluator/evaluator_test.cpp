@@ -72,6 +72,9 @@ TEST(Evaluator, GivesTheValuesOfFormulas) {
   qvEvaluator evaluator;
   EXPECT_EQ(Show(evaluator.Evaluate(u"a.b")), error);
   evaluator.SetContainer(&container);
+  const auto context = qvMakeRef<Echo>(u"");
+  evaluator.SetContextObject(context);
+  EXPECT_EQ(evaluator.GetContextObject(), context);
   for (const auto& [formula, value] : cases)
     EXPECT_EQ(Show(evaluator.Evaluate(UTF8ToWide(formula))), value) << formula.substr(0, 50);
 }

@@ -205,6 +205,8 @@ TEST(Attributes, HostsAddAndDescribeTheirOwn) {
   EXPECT_FALSE(line.AddAttribute("count", IqvAttributeType::Int32));
   IqvAttribute note = line.AttributeByIndex(line.AttributeCount() - 1);
   EXPECT_EQ(note.Id(), 4097);
+  EXPECT_EQ(note.Index(), line.AttributeCount() - 1);
+  EXPECT_EQ(line.AttributeByIndex(3).Index(), 3);
   EXPECT_FALSE(note.SetId(4096) || note.SetName("Count"));
   EXPECT_TRUE(note.SetId(5000) && note.SetName("Remark") && note.SetType(IqvAttributeType::String));
   EXPECT_TRUE(note.SetValue("thin"));

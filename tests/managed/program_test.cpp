@@ -13,6 +13,13 @@ TEST(Program, InfoAndText) {
   EXPECT_THAT(Folvane("text examples/letter.pdf --page 2").output, testing::StartsWith("P.S."));
 }
 
+TEST(Program, InfoSaysWhenAKeyStandsTwice) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "a.pdf", SamplePage{.catalog_keys = "/Own 1/Own 2"}.Bytes());
+  EXPECT_THAT(Folvane("info " + ShellQuote(folder / "a.pdf")).output,
+              HasSubstr("[\"a key stands twice, or its value makes no sense\"]"));
+}
+
 TEST(Program, DrawsEachPage) {
   const TemporaryFolder folder;
   ASSERT_EQ(Folvane("draw examples/letter.pdf --dpi 36 " + ShellQuote(folder / "p%03d.png")).status,

@@ -125,3 +125,11 @@ bool qvSimpleXmlElement::SetText(std::string_view key, std::string_view text, bo
   *value = text;
   return true;
 }
+
+qvSimpleXmlElement* qvSimpleXmlElement::FindElement(std::string_view wanted) {
+  if (auto* const child = Find(children, wanted, false)) return child;
+  for (qvSimpleXmlElement& child : children) {
+    if (auto* const found = child.FindElement(wanted)) return found;
+  }
+  return nullptr;
+}

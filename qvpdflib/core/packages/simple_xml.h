@@ -33,4 +33,12 @@ struct qvSimpleXmlElement {
   std::optional<bool> GetBool(std::string_view key) const;
   // Changes the value at a key. Where something is missing, it is created, or false the answer.
   bool SetText(std::string_view key, std::string_view text, bool create);
+  // Creates the value at a key; false, and nothing changes, when there is one.
+  bool AddText(std::string_view key, std::string_view text) {
+    return !GetText(key) && SetText(key, text, true);
+  }
+
+  // The first element of that name at any depth below this one; the nearer children come first.
+  // Null when there is none.
+  qvSimpleXmlElement* FindElement(std::string_view wanted);
 };

@@ -58,12 +58,10 @@ const MetroString& ZipReader::Spelled(const MetroString& name) const {
   return other == spellings_.end() ? name : other->second;
 }
 
-bool ZipReader::ReadEntry(const MetroString& name, std::vector<std::uint8_t>& bytes) {
-  const std::size_t before = bytes.size();
-  const std::uint64_t at_most = std::min(limits_.single - before, limits_.memory - unpacked_);
-  switch (archive_.Read(Spelled(name), bytes, at_most)) {
+bool ZipReader::ReadEntry(const MetroString& name, std::vector<std::uint8_t>& bytes,
+                          std::uint64_t at_most) const {
+  switch (archive_.Read(Spelled(name), bytes, at_most - bytes.size())) {
     case qvZipArchive::Result::Done:
-      unpacked_ += bytes.size() - before;
       return true;
     case qvZipArchive::Result::Missing:
       return false;
@@ -77,12 +75,14 @@ bool ZipReader::ReadEntry(const MetroString& name, std::vector<std::uint8_t>& by
 MetroData ZipReader::ReadPart(const PartName& name) {
   const MetroString entry(EntryName(name.GetValue()));
   std::vector<std::uint8_t> bytes;
-  if (!ReadEntry(entry, bytes)) {
+  const std::uint64_t at_most = std::min(limits_.single, limits_.memory - unpacked_);
+  if (!ReadEntry(entry, bytes, at_most)) {
     int piece = 0;
-    while (ReadEntry(MetroMakePieceName(entry, piece, false), bytes))
+    while (ReadEntry(MetroMakePieceName(entry, piece, false), bytes, at_most))
       ++piece;
-    ReadEntry(MetroMakePieceName(entry, piece, true), bytes);
+    ReadEntry(MetroMakePieceName(entry, piece, true), bytes, at_most);
   }
+  unpacked_ += bytes.size();
   return MetroData(std::move(bytes));
 }
 
@@ -99,6 +99,15 @@ bool ZipReader::PartExists(const PartName& name) const {
   while (archive_.Has(Spelled(MetroMakePieceName(entry, piece, false))))
     ++piece;
   return archive_.Has(Spelled(MetroMakePieceName(entry, piece, true)));
+}
+
+void ZipReader::CopyTo(ZipWriter& writer) const {
+  for (const std::string& name : archive_.Names()) {
+    if (!PartName::IsValid(name)) continue;  // no part of the package
+    std::vector<std::uint8_t> bytes;
+    ReadEntry(name, bytes, limits_.single);
+    writer.WritePart(PartName(name), MetroData(std::move(bytes)));
+  }
 }
 
 // ---- Writing -------------------------------------------------------------------

@@ -32,12 +32,16 @@ class ZipReader {
   // No more than so many of them; perhaps fewer, though the part goes on.
   MetroData ReadBeginning(const PartName& name, std::size_t count) const;
   bool PartExists(const PartName& name) const;
+  // All parts as they are, one at a time. The writer tells at its end whether they arrived.
+  void CopyTo(ZipWriter& writer) const;
 
  private:
   void CheckArchive();
   // The name of the entry as the archive spells it.
   const MetroString& Spelled(const MetroString& name) const;
-  bool ReadEntry(const MetroString& name, std::vector<std::uint8_t>& bytes);
+  // Adds the entry's bytes to those that are there; at most so many may be there then.
+  bool ReadEntry(const MetroString& name, std::vector<std::uint8_t>& bytes,
+                 std::uint64_t at_most) const;
 
   Limits::Settings limits_;
   std::uint64_t unpacked_ = 0;  // by all parts together

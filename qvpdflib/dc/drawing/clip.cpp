@@ -1,6 +1,5 @@
 #include "dc/drawing/clip.h"
 
-#include <algorithm>
 #include <ranges>
 #include <utility>
 #include <vector>

@@ -158,6 +158,10 @@ std::vector<img_box> FindLightAreas(vgl_image image) {
 
 }  // namespace
 
+bool img_spans_across(const img_box& outer, const img_box& inner, int above, int below) {
+  return SpansAcross(outer, inner) && inner.y1 >= outer.y0 - above && inner.y1 <= outer.y1 + below;
+}
+
 img_status img_find_regions(vgl_image& image, img_regions& lines, const img_recognizer& is_mark) {
   lines.clear();
   if (const img_status status = img_remove_background(image, 100)) return status;

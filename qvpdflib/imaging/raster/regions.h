@@ -23,6 +23,9 @@ using img_recognizer = std::function<bool(const vgl_image&)>;
 // The picture is left gray, without its paper.
 img_status img_find_regions(vgl_image& image, img_regions& lines, const img_recognizer& is_mark);
 
+// Does the one box reach across the other, whose bottom lies in its rows or so many above or below?
+bool img_spans_across(const img_box& outer, const img_box& inner, int above, int below);
+
 // Tints the box, and a pixel around it, red (0), green (1) or blue (2); the number moves on.
 void img_paint_box(vgl_image& image, const img_box& box, int& tint);
 void img_paint_boxes(vgl_image& image, const img_regions& lines);

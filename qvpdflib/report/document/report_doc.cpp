@@ -92,14 +92,17 @@ HRESULT qvReportDoc::SetReportState(ReportState state) {
   state_ = state;
   ++changes_;
   if (template_document_) template_document_->SetReportState(state);
-  if (state == ReportState::qvReportStateRun) {
-    for (const qvRef<qvReportPage>& page : GetKnownPages()) {
-      for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->PeekObjects()))
-        object->Evaluate();
-    }
-  }
+  EvaluateObjects();
   RefreshContainerEx(Reason::qvRefreshReportStateChange);
   return S_OK;
+}
+
+void qvReportDoc::EvaluateObjects() {
+  if (state_ != ReportState::qvReportStateRun) return;
+  for (const qvRef<qvReportPage>& page : GetKnownPages()) {
+    for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page->PeekObjects()))
+      object->Evaluate();
+  }
 }
 
 void qvReportDoc::SetRefreshEventReason(Reason reason, bool add) {

@@ -384,6 +384,9 @@ class qvReportDoc : public qvPDFObject {
   enum class TableScope { Page, Selection, Report };
   HRESULT ConvertToTable(std::size_t page, TableScope scope);
 
+  // Has the objects that were read work out again what depends on others, while the document runs.
+  void EvaluateObjects();
+
   // ---- Formulas (formulas.cpp) ----
   // What a text that begins with "=" stands for; any other stays as it is. The host is asked first.
   // Names are looked for in this document, then in those around it.

@@ -137,14 +137,14 @@ qvString qvDocumentLayers::JoinIds(const qvString& outer, const qvString& inner)
   return id = GetId(*both);
 }
 
-qvString qvDocumentLayers::MakeName() const {
-  for (int number = 1;; ++number) {
-    const qvString name = qvString::FromBytes("Layer-" + std::to_string(number));
-    const auto has_it = [&](const LayerEntry& entry) {
-      return entry.object->GetDisplayName().IsEqual(name);
-    };
-    if (std::ranges::none_of(layers_, has_it)) return name;
-  }
+qvString qvDocumentLayers::MakeName(const qvString& wanted) const {
+  qvString name = wanted;
+  const auto has_it = [&](const LayerEntry& entry) {
+    return entry.object->GetDisplayName().IsEqual(name);
+  };
+  for (int number = 1; name.IsEmpty() || std::ranges::any_of(layers_, has_it); ++number)
+    name = qvString::FromBytes("Layer-" + std::to_string(number));
+  return name;
 }
 
 // ---- For other documents ----
@@ -176,6 +176,8 @@ qvString qvDocumentLayers::NeedLayer(const Look& look) {
       return entry.object->GetLayerID();
   }
   const qvString id = document_.AddLayer(look.name);
+  // The next object finds it by its name, which a layer of another look may have, too.
+  if (!look.name.IsEmpty()) FindLayer(id)->SetDisplayName(look.name);
   constexpr std::u16string_view states[] = {u"ViewState", u"PrintState", u"ExportState"};
   for (const DrawingPurpose purpose : purposes) {
     const auto index = static_cast<std::size_t>(purpose);
@@ -248,7 +250,7 @@ qvDocumentLayers& qvReportDoc::GetLayers() {
 
 qvString qvReportDoc::AddLayer(const qvString& name) {
   const auto layer = qvMakeRef<qvLayer>(this);
-  layer->SetDisplayName(name.IsEmpty() ? GetLayers().MakeName() : name);
+  layer->SetDisplayName(GetLayers().MakeName(name));
   GetLayers().Add(layer);
   ObjectChanged(*layer);
   return layer->GetLayerID();

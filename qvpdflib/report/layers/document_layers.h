@@ -43,8 +43,8 @@ class qvDocumentLayers {
   qvString GetId(qvPDFProperties& properties);
   // For what is shown only while both are.
   qvString JoinIds(const qvString& outer, const qvString& inner);
-  // For a layer that was given none: every group in a file needs a name.
-  qvString MakeName() const;
+  // The wanted one; for a layer that was given none, or the name of another, one that is free.
+  qvString MakeName(const qvString& wanted) const;
 
   // ---- For objects that go into another document ----
   struct Look {

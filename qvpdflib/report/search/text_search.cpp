@@ -155,6 +155,29 @@ qvTextSearch::Test qvTextSearch::IsLeftOf(const Query& query) {
   return [this](const qvTextMatch& match) { return !round_ || !round_->replaced.Has(match); };
 }
 
+bool qvTextSearch::FindInPageRange(std::size_t first_page, std::size_t last_page,
+                                   const qvString& text, bool case_sensitive) {
+  if (last_ && (last_->page < first_page || last_->page > last_page)) ClearLastMatch();
+  const std::size_t end_page = std::min(last_page, document_.GetPageCount()) + 1;
+  return Advance({text.ToWide(), case_sensitive}, first_page, {}, end_page) != nullptr;
+}
+
+bool qvTextSearch::FindWebAddress() {
+  const std::u16string prefix = u"http://www.";
+  const qvRef<qvPDFObject> object = Advance({prefix, true}, document_.GetCurrentPageIndex(), {});
+  const qvString* const text = object && last_ ? object->GetText() : nullptr;
+  if (!text) return object != nullptr;
+  // Which of those in the object it is tells the place where the match begins.
+  const std::u16string all = text->ToWide();
+  for (std::size_t at = all.find(prefix); at != all.npos; at = all.find(prefix, at + 1)) {
+    const std::u16string address = all.substr(at, all.find_first_of(u" \r\n\t", at) - at);
+    const std::vector<qvTextMatch>& matches = GetMatches({address, true}, last_->page);
+    const auto whole = std::ranges::find(matches, last_->first, &qvTextMatch::first);
+    if (whole != matches.end()) return Show(qvTextMatch(*whole)) != nullptr;
+  }
+  return true;
+}
+
 std::vector<qvTextMatch> qvTextSearch::FindAll(const qvString& text,
                                                qvSearchablePage::Extent extent) {
   document_.DisactivateAllObjects();

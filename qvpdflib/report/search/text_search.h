@@ -29,6 +29,11 @@ class qvTextSearch {
   bool FindNext(const qvString& text, bool case_sensitive);
   // Then on the pages above, down to the one where the last search began.
   bool FindFromTop(const qvString& text, bool case_sensitive);
+  // The next one on the pages from the first to the last, which count from 0.
+  bool FindInPageRange(std::size_t first_page, std::size_t last_page, const qvString& text,
+                       bool case_sensitive);
+  // The next "http://www.", with all that follows it up to a blank.
+  bool FindWebAddress();
 
   // All places at once, without a last match, a selection or objects. With everything come those in
   // hidden layers and beyond the paper, too. What the end of a page parts counts as two. Nothing
@@ -42,6 +47,15 @@ class qvTextSearch {
   // In the whole document, as one step of undo. Answers how many were replaced: text that no object
   // lets anybody edit stays as it is.
   std::size_t ReplaceAll(const qvString& text, const qvString& replacement, bool case_sensitive);
+
+  // ---- The sentences of a page (sentences.cpp) ----
+  // They end with a full stop or with their object.
+  std::size_t CountSentences(std::size_t page) const;
+  qvString GetSentence(std::size_t index, std::size_t page) const;  // empty when there is none
+  // Puts a colour behind one of its words, or behind all of it, as one step of undo. False when
+  // there is none, or nobody may change it.
+  bool MarkSentenceWord(std::size_t sentence, std::optional<std::size_t> word, COLORREF color,
+                        std::size_t page);
 
   // Null without one, and once its page has changed.
   const qvTextMatch* GetLastMatch() const;

@@ -1,11 +1,13 @@
 #include "xps/export/font_part.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <filesystem>
 
 #include "fonts/font_export.h"
 #include "fonts/writers/font_writer.h"
+#include "fonts/writers/sfnt.h"
 
 namespace xps {
 namespace {
@@ -73,6 +75,20 @@ bool FontPart::NeedsBoldSimulation() const {
   return face_->IsEmboldened() && face_->GetFormat() == qvFontFace::Format::TrueType;
 }
 
+qvFontFace::Data FontPart::GetStoredProgram() const {
+  const auto is_there = [&](const char* tag) { return !qvReadFontTable(*face_, tag).empty(); };
+  const auto maps_alike = [&](const auto& entry) {
+    return face_->GlyphOfCharacter(entry.first) == entry.second;
+  };
+  constexpr std::uint32_t truetype = 0x00010000, opentype = 0x4F54544F;  // no collections
+  const qvFontFace::Data program = face_->GetProgram();
+  const std::uint32_t kind = program ? qvGet32(*program, 0) : 0;
+  const bool is_usable = (kind == truetype || kind == opentype) && stretched_.empty() &&
+                         !face_->IsEmboldened() && std::ranges::all_of(characters_, maps_alike) &&
+                         std::ranges::all_of(std::array{"cmap", "name", "OS/2", "post"}, is_there);
+  return is_usable ? program : nullptr;
+}
+
 Bytes FontPart::WriteProgram(bool redraw) const {
   qvFontWriter writer(face_, redraw);
   for (const auto& [glyph, width] : widths_)
@@ -84,6 +100,12 @@ Bytes FontPart::WriteProgram(bool redraw) const {
   }
   for (const auto& [character, glyph] : characters_)
     writer.AddCharacter(character, glyph);
+  if (is_whole_) {
+    for (int glyph = 0; glyph < face_->GlyphCount(); ++glyph)
+      writer.AddGlyph(static_cast<std::uint32_t>(glyph));
+    for (const auto& [glyph, character] : face_->CharactersOfGlyphs())
+      writer.AddCharacter(character, glyph);
+  }
   const std::string family = face_->FamilyName();
   const std::string style = face_->StyleName();
   return writer.WriteOpenType(family.empty() ? "Embedded" : family,
@@ -91,7 +113,8 @@ Bytes FontPart::WriteProgram(bool redraw) const {
 }
 
 bool FontPart::Write(opc::ZipWriter& writer) {
-  Bytes program = WriteProgram(false);
+  const qvFontFace::Data stored = is_whole_ ? GetStoredProgram() : nullptr;
+  Bytes program = stored ? *stored : WriteProgram(false);
   if (program.empty()) program = WriteProgram(true);  // its tables are damaged
   if (GetContentType() == opc::ContentType::ObfuscatedOpenType)
     qvObfuscateFont(program, std::filesystem::path(GetName().GetValue()).stem().native());

@@ -32,6 +32,8 @@ class FontPart : public opc::MetroPart {
 
   // Whether the part's character map leads to the glyph; it does for the first who asks.
   bool Maps(char32_t character, std::uint32_t glyph);
+  // All glyphs go into the part, whether drawn or not.
+  void SetWhole() { is_whole_ = true; }
   // The program lacks the thickness of the face.
   bool NeedsBoldSimulation() const;
 
@@ -47,6 +49,8 @@ class FontPart : public opc::MetroPart {
 
   std::optional<Glyph> Stretch(char32_t character, std::uint32_t glyph, float width,
                                std::uint32_t first_number);
+  // Null unless it can be the part as it is.
+  qvFontFace::Data GetStoredProgram() const;
   std::vector<std::uint8_t> WriteProgram(bool redraw) const;
 
   std::shared_ptr<const qvFontFace> face_;
@@ -54,6 +58,7 @@ class FontPart : public opc::MetroPart {
   std::map<Stretched, std::uint32_t> stretched_;  // with their numbers
   std::map<char32_t, std::uint32_t> characters_;
   std::optional<std::uint32_t> blank_;  // 0: there is none
+  bool is_whole_ = false;
 };
 
 }  // namespace xps

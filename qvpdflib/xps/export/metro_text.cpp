@@ -112,8 +112,10 @@ void qvMetroDC::AddShownGlyphs(const qvContentText& text, ST_RscRefColor color) 
       if (characters != u" ") AddHiddenText(text, i, characters);
       continue;
     }
-    if (std::exchange(face, found.face.get()) != found.face.get())
+    if (std::exchange(face, found.face.get()) != found.face.get()) {
       font = &output_.RegisterFont(found.face);
+      if (text.font.IsWhole() && found.face == text.font.GetFace()) font->SetWhole();
+    }
     FontPart::Glyph glyph = font->Use(found.placed.glyph);
     const qvMatrix& own = found.em_to_page;
     auto narrowing = static_cast<float>(std::hypot(own.a, own.b) / em);

@@ -6,6 +6,9 @@
 #include "core/packages/zip_package.h"
 #include "fonts/font_export.h"
 #include "imaging/jpeg/jpeg_segments.h"
+#include "platform/page_work.h"
+#include "platform/system/process.h"
+#include "platform/system/shared_library.h"
 #include "platform/text.h"
 
 namespace xps {
@@ -93,11 +96,37 @@ EmbeddedFont* PackageResources::LoadFont(const MetroString& uri, ST_StyleSimulat
   return known->second.get();
 }
 
+void PackageResources::BeginPage() {
+  time_outside_ = qvPageWork::GetLimit();
+}
+
+// A JPEG XR file becomes a TIFF file, by a program that can do no harm (apps/jxr_decoder).
+opc::MetroData PackageResources::ReadPictureFile(const opc::PartName& name) {
+  constexpr std::string_view jpeg_xr = "II\xBC";
+  const opc::MetroData file = ReadPart(name);
+  const ByteView bytes = file.Bytes();
+  if (!std::ranges::equal(bytes.first(std::min(bytes.size(), jpeg_xr.size())), jpeg_xr, {},
+                          [](std::uint8_t byte) { return static_cast<char>(byte); }))
+    return file;
+  using namespace std::chrono;
+  const auto seconds_left = ceil<seconds>(time_outside_).count();
+  if (seconds_left <= 0) return {};
+  constexpr std::uint64_t megabytes_of_program = 64;
+  const std::uint64_t most = limits_.Get().single;
+  const std::string arguments[] = {qvEngineFolder() / "folvane-jxr",
+                                   std::to_string((most >> 20) + megabytes_of_program),
+                                   std::to_string(seconds_left)};
+  const auto begun = steady_clock::now();
+  auto decoded = qvAskProgram(arguments, bytes, most);
+  time_outside_ -= steady_clock::now() - begun;
+  return decoded ? opc::MetroData(std::move(*decoded)) : opc::MetroData();
+}
+
 const qvPictureFromFile* PackageResources::LoadPicture(const MetroString& uri) {
   const auto [known, is_new] = pictures_.try_emplace(opc::FoldPartName(uri));
   std::optional<qvPictureFromFile>& picture = known->second;
   if (is_new && !uri.empty()) {
-    const opc::MetroData file = ReadPart(opc::PartName(uri));
+    const opc::MetroData file = ReadPictureFile(opc::PartName(uri));
     picture = qvReadStoredPicture(file.Bytes(), limits_);
     if (picture && !limits_.Take(picture->size)) picture.reset();
     // A Viewbox counts by this resolution, where the file has two.

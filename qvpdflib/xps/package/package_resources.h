@@ -2,6 +2,7 @@
 // and shared from then on, also between pages.
 #pragma once
 
+#include <chrono>
 #include <map>
 #include <unordered_map>
 
@@ -51,12 +52,15 @@ class PackageResources {
   PackageResources(const opc::MetroPackage& package, opc::ZipReader& reader, Complaints complain,
                    const Limits::Settings& limits);
 
+  // What is decoded outside of this process has the time of a page.
+  void BeginPage();
   // Both answer null, and complain, for a part that is missing or can't be read.
   EmbeddedFont* LoadFont(const MetroString& uri, ST_StyleSimulations style);
   const qvPictureFromFile* LoadPicture(const MetroString& uri);
 
  private:
   opc::MetroData ReadPart(const opc::PartName& name);
+  opc::MetroData ReadPictureFile(const opc::PartName& name);
   qvFontFace::Data LoadProgram(const opc::PartName& name);
   std::shared_ptr<const qvFontFace> LoadFace(const MetroString& uri);
 
@@ -64,6 +68,7 @@ class PackageResources {
   opc::ZipReader& reader_;
   Complaints complain_;
   Limits limits_;
+  std::chrono::nanoseconds time_outside_{0};  // that is left
   std::unordered_map<MetroString, qvFontFace::Data> programs_;
   std::map<std::pair<MetroString, ST_StyleSimulations>, std::unique_ptr<EmbeddedFont>> fonts_;
   std::unordered_map<MetroString, std::optional<qvPictureFromFile>> pictures_;

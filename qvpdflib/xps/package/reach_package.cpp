@@ -93,6 +93,8 @@ std::vector<qvRef<qvPDFObject>> ReachPackage::ConvertPage(std::size_t index, qvR
 // ---- Writing ----
 
 FixedDocument& ReachPackage::AddDocument() {
+  if (reader_)
+    throw MetroException("An opened package is complete", ErrorType::UnsupportedOperation);
   const MetroString number = std::to_string(sequence_->Documents.size() + 1);
   const auto document =
       std::make_shared<FixedDocument>(PartName("/Document/document_" + number + ".fdoc"));
@@ -109,6 +111,10 @@ void ReachPackage::AddPackageRelationships() {
 }
 
 bool ReachPackage::CompleteSave(opc::ZipWriter& writer) {
+  if (reader_) {
+    reader_->CopyTo(writer);
+    return writer.Close();
+  }
   WritePackageRelationships(writer);
   if (!sequence_->Write(writer)) return false;
   for (const auto& part : GetParts()) {

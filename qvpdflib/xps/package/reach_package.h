@@ -18,7 +18,8 @@ class ReachPackage : public XpsPackage {
   // ---- Writing: false when it failed ----
   FixedDocument& AddDocument();
   // All that it holds, and the types last; closes the writer. Pages and pictures that went to the
-  // writer before need not be held, for their names tell their types.
+  // writer before need not be held, for their names tell their types. An opened package is written
+  // as it was read, and takes no further documents.
   bool CompleteSave(opc::ZipWriter& writer);
 
  protected:

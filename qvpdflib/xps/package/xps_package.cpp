@@ -133,6 +133,7 @@ XpsPackage::Conversion::Conversion(XpsPackage& package, std::size_t index)
   is_repeated_ = package.is_converted_[index];
   package.is_converted_[index] = true;
   package.is_silent_ = is_repeated_;
+  package.resources_->BeginPage();
 }
 
 XpsPackage::Conversion::~Conversion() {

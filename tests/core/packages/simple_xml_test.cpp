@@ -28,6 +28,12 @@ TEST(SimpleXml, GivesBackWhatItSaved) {
     EXPECT_EQ(document->GetText(missing), nullptr) << missing;
   }
   EXPECT_FALSE(qvSimpleXmlElement::Load(View("<a><b></a>")));
+
+  auto changed = *document;
+  EXPECT_EQ(changed.FindElement("d"), &changed.children[1].children[0]);
+  EXPECT_EQ(changed.FindElement("a"), nullptr);
+  EXPECT_FALSE(changed.AddText("c:n", "1"));
+  EXPECT_TRUE(changed.AddText("c:m", "1") && changed.GetInt("c:m") == 1);
 }
 
 TEST(SimpleXml, CreatesWhatAKeyNames) {

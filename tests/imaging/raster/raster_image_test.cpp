@@ -151,6 +151,10 @@ TEST(RasterImage, FindsMarksAndPartsThoseThatTouch) {
   ASSERT_FALSE(lines.empty());
   EXPECT_THAT(lines[0].boxes, ElementsAre(img_box{10, 5, 14, 30}, img_box{40, 5, 61, 30},
                                           img_box{62, 5, 81, 30}, img_box{90, 5, 94, 30}));
+  // Underlined within two rows, and not within one.
+  EXPECT_TRUE(img_spans_across({9, 5, 15, 30}, {10, 31, 14, 32}, 0, 2));
+  EXPECT_FALSE(img_spans_across({9, 5, 15, 30}, {10, 31, 14, 32}, 0, 1));
+  EXPECT_FALSE(img_spans_across({9, 5, 12, 30}, {10, 20, 14, 30}, 0, 0));
 }
 
 TEST(PopularColors, RanksByCountAndMapsTheRestToTheNearest) {

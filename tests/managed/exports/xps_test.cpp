@@ -1,5 +1,5 @@
 // XPS files come in and go out as a host asks.
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 #include "tests/support/matches.h"
 
 namespace {
@@ -230,6 +230,51 @@ TEST(Xaml, OfADocumentIsAPackageOfCanvases) {
     const std::string font = package.Part(obfuscates ? "*.odttf" : "*.otf");
     ASSERT_GT(font.size(), 32u);
     EXPECT_NE(font.starts_with("OTTO") || font.starts_with(std::string("\0\1\0\0", 4)), obfuscates);
+  }
+}
+
+// One program is written as it stands in its file, the other anew.
+TEST(Xps, FontsComeWholeWhereTheyAreToBeEmbeddedFully) {
+  using enum IqvEmbedFontOption;
+  IqvDocument text = MakePages(1);
+  AddText(text.GetPage(1), "Größe", {1000, 3000, 5000, 4000}, "DejaVu Sans,20,400,0,0,0,0");
+  ASSERT_TRUE(text.EmbedFont("DejaVu Sans", qvEmbedFontOptionFull));
+  const std::string file = RunCommand("fc-match -f '%{file}' 'DejaVu Sans'").output;
+  constexpr std::size_t obfuscated = 32;
+  const std::string program = ReadFileText(file).substr(obfuscated);
+  const Package package(text);
+  EXPECT_NE(package.Part("*.odttf").find(program), std::string::npos);
+  const std::string renamed = ShellQuote(package.folder / "a.xps");
+  EXPECT_THAT(RunCommand("cp " + ShellQuote(package.path) + " " + renamed +
+                         " && mutool draw -q -F txt " + renamed)
+                  .output,
+              HasSubstr("Größe"));
+
+  IqvDocument pdf = SamplePage{SampleText(10, 50, "(Some words) Tj")}.Open();
+  const std::size_t size = Package(pdf).Part("*.odttf").size();
+  ASSERT_TRUE(pdf.EmbedFont("Courier", qvEmbedFontOptionFull));
+  const Package whole(pdf);
+  EXPECT_GT(whole.Part("*.odttf").size(), 4 * size);
+  EXPECT_THAT(whole.Open().GetPageText(1), HasSubstr("Some words"));
+}
+
+TEST(Xps, JpegXrPicturesAreShown) {
+  IqvDocument document = MakePages(1);
+  AddJpeg(document.GetPage(1));
+  const Package package(document);
+  const CommandResult changed =
+      RunCommand("cd " + ShellQuote(package.folder.Path()) +
+                 " && mv no_extension a.xps && unzip -q a.xps 'Resources/*' && cd Resources"
+                 " && convert image1.jpeg BMP3:a.bmp && JxrEncApp -i a.bmp -o a.jxr -q 0.95"
+                 " && mv a.jxr image1.jpeg && cd .. && zip -q a.xps Resources/image1.jpeg");
+  ASSERT_EQ(changed.status, 0) << changed.output;
+  IqvDocument opened;
+  ASSERT_TRUE(opened.Open(package.folder / "a.xps"));
+  const Picture expected = SavedFile(document).Show(Reader::Poppler),
+                shown = SavedFile(opened).Show(Reader::Poppler);
+  for (const int x : {2500, 5500}) {
+    for (const int y : {6500, 8500})
+      EXPECT_LT(ColorDistance(shown.ColorAt(x, y), expected.ColorAt(x, y)), 12) << x << ' ' << y;
   }
 }
 

@@ -151,4 +151,21 @@ TEST(LostPlaces, APartHasTheLayersOfItsPages) {
   EXPECT_THAT(Describe(document), AllOf(HasSubstr("(Ann)"), HasSubstr("(Dora)")));
 }
 
+TEST(LostPlaces, AFileWithoutLayersOpensWithoutTheirList) {
+  IqvDocument document =
+      SamplePage{.content = "/OC/Ann BDC EMC",
+                 .resources = "/Properties<</Ann 10 0 R>>",
+                 .catalog_keys = "/PageMode/UseOC/OCProperties<</OCGs[10 0 R]/D<<>>>>",
+                 .objects = {"<</Type/OCG/Name(Ann)>>"}}
+          .Open();
+  ASSERT_TRUE(document.Append(MakePages(1)));
+  for (const auto& [pages, has_layers] :
+       {std::pair{IqvValue::Integers{1}, true}, {{2}, false}, {{}, true}}) {
+    document.Attribute("PageSequence").SetValue(pages);
+    EXPECT_EQ(Describe(document).find("/UseOC") != std::string::npos, has_layers);
+  }
+  document.DeleteAllLayers();
+  EXPECT_THAT(Describe(document), Not(HasSubstr("/UseOC")));
+}
+
 }  // namespace

@@ -109,6 +109,10 @@ TEST_F(EmbeddingTest, MergeFieldsGetTheirValuesWhenTheDocumentRuns) {
     return std::exchange(merged, {});
   };
   EXPECT_THAT(merge(qvObjectTypeExcel), ElementsAre("0:Report", "2:5"));
+  const qvRef<qvPDFObject> again = Embed(qvObjectTypeExcel);
+  editing->EvaluateObjects();
+  EXPECT_THAT(std::exchange(merged, {}), ElementsAre("0:Report", "2:5"));
+  editing->DeleteObject(*again);
   const std::string nothing = editing->EvaluateExpression(*editing.document, Text("=")).ToUTF8();
   EXPECT_THAT(merge(qvObjectTypeWord), ElementsAre("0:Report", "2:" + nothing));
   EXPECT_THAT(merge(qvObjectTypeGraph), ElementsAre());

@@ -119,6 +119,14 @@ TEST_F(Layers, DecideAboutObjectsToo) {
   EXPECT_EQ(ShownByOthers(), "..##");
 }
 
+TEST_F(Layers, HaveNamesOfTheirOwn) {
+  for (const char16_t* const name : {u"Walls", u"", u"New"})
+    document_->AddLayer(qvString::FromWide(name));
+  EXPECT_EQ(AttributeText(Layer(2), u"DisplayName"), "Layer-1");
+  EXPECT_EQ(AttributeText(Layer(3), u"DisplayName"), "Layer-2");
+  EXPECT_EQ(AttributeText(Layer(4), u"DisplayName"), "New");
+}
+
 TEST_F(Layers, AreAddedAndCleared) {
   const qvString id = document_->AddLayer(qvString::FromWide(u"Мебель"));
   Layer(2).SetAttributeText(u"ViewState", u"OFF");

@@ -337,6 +337,25 @@ TEST(XpsImport, TheStrictRoadReadsTheStructureAndSurvivesABadOne) {
   }
 }
 
+TEST(XpsImport, AnOpenedPackageIsSavedWithAllOfItsParts) {
+  TestPackage package({TestGlyphs("Text"), FilledWith(FourColorBrush(""))});
+  package.parts["/Doc/own.notes"] = "of another program";
+  const std::filesystem::path& file = package.Write();
+  const Opened opened{MakeXpsTestDocument(), {}};
+  xps::ReachPackage reach(opened.document.get());
+  reach.Open(*qvBasicStream::Owning(ReadFileBytes(file)));
+  const TemporaryFolder folder;
+  const std::filesystem::path copy = folder / "copy.xps";
+  opc::ZipWriter writer(copy);
+  ASSERT_TRUE(reach.CompleteSave(writer));
+  opc::ZipReader saved(copy);
+  for (const auto& [name, content] : package.parts) {
+    const opc::MetroData part = saved.ReadPart(opc::PartName(name));
+    EXPECT_EQ(std::string(part.Bytes().begin(), part.Bytes().end()), content) << name;
+  }
+  EXPECT_THROW(reach.AddDocument(), opc::MetroException);
+}
+
 TEST(XpsImport, ThePagesOfAllDocumentsFollowEachOther) {
   TestPackage package({kRedBox, kRedBox + kRedBox, kRedBox + kRedBox + kRedBox});
   const auto list = [](const std::string& pages) {

@@ -26,6 +26,7 @@ class qvLayoutRenderer {
 
   // ---- For the composites ----
   void RenderLine(const LineLayout& line);
+  void RenderElement(const qvLayoutElement& element);
   // The layout inside of the current element; the walk then goes on where it was.
   void RenderNested(const qvLayoutManager& layout);
   virtual void WriteTable(const TableLayout& /*table*/) {}
@@ -67,7 +68,6 @@ class qvLayoutRenderer {
   };
 
   void RenderSection(const SectionLayout& section);
-  void RenderElement(const qvLayoutElement& element);
   void RenderObject(qvPDFObject& object);
   void WriteTrace(std::string_view text);
   void WriteText(const qvText& text);

@@ -192,7 +192,10 @@ bool qvPDFDocument::EmbedFont(const qvString& name, FontEmbedding embedding,
   }
   qvShownCodes shown(*this);
   bool is_done = !fonts.empty();
-  for (const qvRef<qvPDFFont>& font : fonts)
-    is_done &= font->SetEmbedding(embedding, shown.Of(*font));
+  for (const qvRef<qvPDFFont>& font : fonts) {
+    const bool is_set = font->SetEmbedding(embedding, shown.Of(*font));
+    if (is_set) font->SetWhole(embedding == FontEmbedding::Whole);
+    is_done &= is_set;
+  }
   return is_done;
 }

@@ -94,7 +94,14 @@ PDFSaveError qvPDFSavePass::Run() {
   qvPDFAlternates added;
   qvOrderTags(document_, pages_, added);
   AddRepeatedTags(added);
-  return Judge(WriteBeginning() && WriteCatalog() && WritePages() && WriteEnd());
+  const auto& catalog = static_cast<qvPDFCatalog&>(document_.GetCatalog().GetAlternate());
+  // Which layers a part of the document has is known when its pages are written.
+  const auto write_body = [&] {
+    return !lost_places_->IsEmpty() && catalog.PageMode == "UseOC"
+               ? WritePages() && WriteCatalog() && target_.WritePending()
+               : WriteCatalog() && WritePages();
+  };
+  return Judge(WriteBeginning() && write_body() && WriteEnd());
 }
 
 PDFSaveError qvPDFSavePass::Begin() {
@@ -423,12 +430,30 @@ bool qvPDFSavePass::WriteCatalog() {
   qvPDFCatalog& catalog = document_.GetCatalog();
   if (qvFindSavedClaim(document_).part == 3) document_.AssociateAttachments();
   if (cipher_) NameExtension();
+  DropModeWithoutLayers();
   if (!lost_places_->IsEmpty()) HoldBackLayers();
   if (const qvRef<qvPDFTree> labels = qvMakePageLabels(document_, pages_))
     NeedOwnCatalog().Set("PageLabels", qvVariant::Object(labels));
   const bool is_written = target_.WriteObject(catalog);
   section_.root = target_.GetNumber(catalog);
   return is_written;
+}
+
+// Readers would open the file with an empty list of them.
+void qvPDFSavePass::DropModeWithoutLayers() {
+  const auto& written = static_cast<qvPDFCatalog&>(document_.GetCatalog().GetAlternate());
+  if (written.PageMode != "UseOC") return;
+  const auto* const layers = written.OCProperties.Get();
+  for (std::size_t i = 0; layers && i < layers->OCGs.GetCount(); ++i) {
+    qvPDFOptionalContentGroup* const group = layers->OCGs.Get(i);
+    if (group && (lost_places_->IsEmpty() || IsLayerOfFile(*group))) return;
+  }
+  NeedOwnCatalog().PageMode = {};
+}
+
+// One that was made since waits for its first content.
+bool qvPDFSavePass::IsLayerOfFile(qvPDFOptionalContentGroup& group) {
+  return !group.GetSource() || target_.HasNumber(group);
 }
 
 void qvPDFSavePass::HoldBackLayers() {
@@ -445,10 +470,8 @@ void qvPDFSavePass::HoldBackLayers() {
 
 bool qvPDFSavePass::WriteLayers() {
   if (!all_layers_) return true;
-  // One that was made since waits for its first content.
-  const auto layers = qvKeepLayers(*all_layers_, [this](qvPDFOptionalContentGroup& group) {
-    return !group.GetSource() || target_.HasNumber(group);
-  });
+  const auto layers =
+      qvKeepLayers(*all_layers_, [this](auto& group) { return IsLayerOfFile(group); });
   target_.SetNumber(*layers, layers_number_);
   return target_.WriteObject(*layers) && target_.WritePending();
 }

@@ -67,6 +67,8 @@ class qvPDFSavePass {
   void NameExtension();
   bool WriteEncryption();
   bool WriteCatalog();
+  void DropModeWithoutLayers();
+  bool IsLayerOfFile(qvPDFOptionalContentGroup& group);
   void HoldBackLayers();
   bool WriteLayers();
   bool WritePages();

@@ -408,6 +408,21 @@ void qvPDFStructTreeRoot::RemoveMarkedContent(qvPDFPage& page) {
     GetParentTree().Set(std::int64_t{key}, qvVariant::Array({}));
 }
 
+void qvPDFStructTreeRoot::ReplacePage(const qvPDFPage& page, qvPDFPage& other) {
+  std::vector<qvPDFStructTreeNode*> open{this};
+  std::unordered_set<const qvPDFStructTreeNode*> known{this};
+  while (!open.empty()) {
+    qvPDFStructTreeNode* const node = open.back();
+    open.pop_back();
+    for (std::size_t i = 0; i < node->GetKidCount(); ++i) {
+      qvPDFStructTreeElement* const kid = node->GetKid(i);
+      if (!kid || !known.insert(kid).second) continue;
+      if (kid->GetPage() == &page) kid->SetPage(&other);
+      open.push_back(kid);
+    }
+  }
+}
+
 // ---- The parent tree anew ----------------------------------------------------------------
 
 namespace {

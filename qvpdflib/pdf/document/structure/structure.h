@@ -162,6 +162,9 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   // page's annotations.
   void RemoveMarkedContent(qvPDFPage& page);
 
+  // What lies on the one page lies on the other from now on.
+  void ReplacePage(const qvPDFPage& page, qvPDFPage& other);
+
   // Makes the parent tree anew from the elements. Content that has a container gets new numbers,
   // that of a file keeps those that stand in it.
   void BuildParentTree(const std::vector<qvPDFPage*>& pages);

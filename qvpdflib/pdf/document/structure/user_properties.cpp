@@ -1,5 +1,8 @@
 #include "pdf/document/structure/user_properties.h"
 
+#include "pdf/document/catalog.h"
+#include "pdf/syntax/reading/source.h"
+
 std::span<const DictionaryEntries> qvPDFUserProperty::GetKeyTable() const {
   using enum KeyType;
   static constexpr DictionaryEntries keys[] = {
@@ -31,4 +34,12 @@ void qvPDFUserProperties::Add(const qvString& name, const qvString& value) {
   property->N = name;
   property->V = qvVariant::Text(value);
   P.Add(std::move(property));
+}
+
+void qvMarkUserProperties(qvPDFCatalog& catalog, bool has_them) {
+  qvPDFSource* const source = catalog.GetSource();
+  const qvVariant known = source ? source->Resolve(catalog.MarkInfo) : catalog.MarkInfo;
+  qvDictionary info = known.GetDictionary() ? *known.GetDictionary() : qvDictionary();
+  info.Set("UserProperties", qvVariant::Boolean(has_them));
+  catalog.MarkInfo = qvVariant::Dictionary(std::move(info));
 }

@@ -24,3 +24,8 @@ class qvPDFUserProperties : public qvPDFCoreObject {
 
   void Add(const qvString& name, const qvString& value);
 };
+
+class qvPDFCatalog;
+
+// Says in the catalog's MarkInfo whether any element has some.
+void qvMarkUserProperties(qvPDFCatalog& catalog, bool has_them);

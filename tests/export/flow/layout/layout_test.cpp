@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/streams/stream.h"
-#include "export/flow/layout/layout_renderer.h"
+#include "export/flow/layout/vector_panel.h"
 #include "fonts/rich_text/rich_text.h"
 #include "report/text/object/text.h"
 #include "tests/report/test_document.h"
@@ -83,6 +83,21 @@ TEST_F(FlowLayout, FindsLinesColumnsAndSections) {
     outline.Render();
     EXPECT_EQ(outline.text, expected);
   }
+}
+
+TEST_F(FlowLayout, DrawingsAreWrittenObjectByObject) {
+  auto panel = std::make_unique<VectorPanel>(qvRect{5000, 5000, 8000, 8000});
+  for (const char* const name : {"A", "B"}) {
+    const auto text = qvMakeRef<qvText>(document_.get());
+    text->SetRichText(FString(qvString::FromBytes(name)));
+    panel->AddObject(text);
+  }
+  qvLayoutManager layout({0, 0, 10000, 10000}, {1000, 1000, 1000, 1000});
+  layout.StartFlowSection({1000, 1000, 9000, 9000});
+  layout.AddFloatingElement(qvLayoutElement(std::move(panel)));
+  Outline outline(layout);
+  outline.Render();
+  EXPECT_EQ(outline.text, "(~~A~B)");
 }
 
 TEST_F(FlowLayout, TraceTellsDistancesAndWidths) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/structure/user_properties.h"
 #include "pdf/syntax/reading/source.h"
 #include "tests/pdf/document/opened.h"
 #include "tests/support/files.h"
@@ -46,6 +47,10 @@ TEST(Structure, LeadsBothWays) {
   EXPECT_EQ(RootOf(document).FindMarkedContent(first, 2), nullptr);
   EXPECT_EQ(RootOf(document).GetMarkedContentCount(first), 4u);
   EXPECT_EQ(RootOf(document).GetMarkedContentCount(*document.GetPagePtr(1)), 0u);
+
+  RootOf(document).ReplacePage(first, *document.GetPagePtr(1));
+  EXPECT_EQ(heading->GetPage(), document.GetPagePtr(1));
+  EXPECT_EQ(paragraph->GetKid(0)->GetPage(), document.GetPagePtr(1));
 }
 
 TEST(Structure, GrowsWithNewContent) {
@@ -91,8 +96,12 @@ TEST(Structure, NumbersWhatTheProgramDraws) {
   EXPECT_EQ(drawings[0].mcid, 4);
   EXPECT_EQ(drawings[1].mcid, 0);
 
+  qvMarkUserProperties(document.GetCatalog(), true);
   ASSERT_TRUE(document.Save(file));
   OpenedPDF saved(file);
+  const qvVariant& info = saved.GetCatalog().MarkInfo;
+  EXPECT_TRUE((*info.GetDictionary())["Marked"].ToBoolean());
+  EXPECT_TRUE((*info.GetDictionary())["UserProperties"].ToBoolean());
   qvPDFStructTreeRoot& copy = RootOf(saved);
   EXPECT_EQ(copy.FindMarkedContent(*saved.GetPagePtr(0), 1)->S, "P");
   EXPECT_EQ(copy.FindMarkedContent(*saved.GetPagePtr(0), 4)->S, "Figure");
