@@ -4,6 +4,7 @@
 
 #include "dc/drawing/image.h"
 #include "imaging/jpeg/jpeg_segments.h"
+#include "platform/system/files.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
 #include "report/objects/pdf_object_rows.h"
