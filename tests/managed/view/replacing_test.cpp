@@ -8,8 +8,8 @@ namespace {
 
 using enum IqvFindRequest::Kind;
 
-struct Editor : ShownDocument {
-  explicit Editor(IqvDocument opened) : ShownDocument(std::move(opened)) { Design(); }
+struct LineEditor : ShownDocument {
+  explicit LineEditor(IqvDocument opened) : ShownDocument(std::move(opened)) { Design(); }
   void WriteClipboard(const IqvClipboardData& data) override { clipboard = data; }
   std::string CopyAll() {
     document.SelectAllObjects(true);
@@ -68,7 +68,7 @@ TEST(Replacing, TakesHebrewAsItIsRead) {
        {"/H 10 Tf (12 bb aa) Tj", "/H 10 Tf (aa) Tj -15 0 Td (bb) Tj -15 0 Td (12) Tj"}) {
     SCOPED_TRACE(content);
     const bool is_one = std::string_view(content).ends_with("aa) Tj");
-    Editor editor(OpenMapped(SampleText(is_one ? 120 : 156, 80, content), letters));
+    LineEditor editor(OpenMapped(SampleText(is_one ? 120 : 156, 80, content), letters));
     EXPECT_EQ(editor.CopyAll(), "אא בב 12");
     editor.SendFind({ReplaceAll, "בב", "גדה"});
     EXPECT_EQ(editor.CopyAll(), "אא גדה 12");
@@ -93,7 +93,7 @@ TEST(Replacing, LeavesNoHoleWhereEachLetterIsAText) {
   std::string content;
   for (const char letter : std::string("Sammy Jones"))
     content += std::string("(") + letter + ") Tj ";
-  Editor editor(SamplePage{Text(10, 20, "below") + SampleText(10, 50, content)}.Open());
+  LineEditor editor(SamplePage{Text(10, 20, "below") + SampleText(10, 50, content)}.Open());
   EXPECT_EQ(editor.CopyAll(), "Sammy Jones\nbelow");
   editor.SendFind({ReplaceAll, "Sammy", "Tom"});
   EXPECT_EQ(editor.CopyAll(), "Tom Jones\nbelow");
@@ -112,7 +112,7 @@ TEST(Replacing, LeavesTheGlyphsOfOtherLetters) {
   const auto open = [&](const std::string& text) {
     return OpenMapped(SampleText(10, 50, "/H 10 Tf (" + text + ") Tj"), letters);
   };
-  Editor editor(open("aAfFbG cAb"));
+  LineEditor editor(open("aAfFbG cAb"));
   const Picture before = Show(open("aAfFbG cAb")), wanted = Show(open("aAfFbG cAbb."));
   const IqvObject line = editor.document.GetPage(1).Objects().front();
   ASSERT_EQ(line.Attribute("Text").Value().ToString(), "aaiibfi cab");
