@@ -230,7 +230,14 @@ void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces
   qvRoomBelow room(object);
   const auto last =
       std::ranges::find_if(pieces, [](const Piece& piece) { return piece.match_end.has_value(); });
-  if (last != pieces.end()) room.EndLineAt(*last->match_end);
+  if (last != pieces.end()) {
+    // What the other texts lose is room for the new words, and no gap before the next column.
+    room.EndLineAt(*last->match_end);
+    qvRectF line = object.GetBoundRect().Normalized();
+    line.left = std::min(line.left, *last->match_end);
+    line.right = std::max(line.right, *last->match_end);
+    object.SetBoundRect(line);
+  }
   {
     const qvUndoManager::Pause one_level(undo);
     Change(object, pieces);

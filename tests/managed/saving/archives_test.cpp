@@ -66,7 +66,9 @@ TEST(Archive, KeepsWhatItClaimsOfACommonDocument) {
     }
   }
   // The document has what it had.
-  EXPECT_THAT(ReadObjects(SavedFile(document)),
+  IqvMemoryStream stream;
+  ASSERT_TRUE(document.Save(stream, qvFileSaveView));
+  EXPECT_THAT(ReadObjects(SavedFile(stream)),
               AllOf(HasSubstr("/Interpolate true"), HasSubstr("/XFA"), Not(HasSubstr("/AP"))));
 }
 
@@ -89,7 +91,7 @@ TEST(Archive, OfAnInvoiceIsStillOne) {
   document.Attribute("Title").SetValue("New");
   const SavedFile archive = SaveArchive(document, 3);
   const std::string saved = archive.Ask("pdfinfo -meta {} | xmllint --format -");
-  EXPECT_THAT(saved, AllOf(HasSubstr("fx:DocumentType"), HasSubstr("p:name>DocumentType"),
+  EXPECT_THAT(saved, AllOf(HasSubstr("fx:DocumentType"), HasSubstr(">DocumentType</p:name>"),
                            HasSubstr("2020-06-20"), HasSubstr("All &amp; more"), HasSubstr("New"),
                            HasSubstr("pdfaid:part>3")));
   EXPECT_THAT(saved, AllOf(Not(HasSubstr("undeclared")), Not(HasSubstr("Old"))));

@@ -27,13 +27,14 @@ bool IsAlike(float a, float b) {
   return std::fabs(a - b) <= alike;
 }
 
-// Without the blanks at its ends, with which some programs fill the cells of a table.
+// Without the blanks at its ends, with which some programs fill the cells of a table. A single one
+// parts words.
 qvRectF GetBoxOfWords(const qvText& text) {
   const qvRectF box = text.GetBoundRect().Normalized();
   const std::u16string words = text.GetText()->ToWide();
   const std::size_t first = words.find_first_not_of(u' ');
   const std::size_t last = words.find_last_not_of(u' ');
-  if (words.empty() || (first == 0 && last + 1 == words.size())) return box;
+  if (words.empty() || (first <= 1 && last + 2 >= words.size())) return box;
   if (first == words.npos) return {box.left, box.top, box.left, box.bottom};
   const std::vector<qvRectF> rects = text.FormatText().GetTextRangeRects({first, last});
   if (rects.size() != 1) return box;

@@ -222,7 +222,7 @@ TEST(Rendering, ShowsACellOnceWhoseNextOneWouldLieFarBeyondThePage) {
 
 TEST(Rendering, LeavesOutWhatDamagedDataBecomes) {
   Bytes packed = qvFlateEncodeBuffer(
-      ToBytes("0 0 1 rg 0 0 100 100 re f 1 0 0 rg 10 10 l0 0 0 100 100 re f 9 9 m 9 99 l"));
+      ToBytes("0 0 1 rg 0 0 100 100 re f 1 0 0 rg 10 10 l0 0 0 100 re f 9 x 99 l"));
   packed.back() ^= 1;
   const std::string file =
       MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
