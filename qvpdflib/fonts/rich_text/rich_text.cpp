@@ -358,7 +358,12 @@ int FString::Replace(int start, const qvString& old_text, const qvString& new_te
 }
 
 int FString::ReplaceChar(char16_t old_character, char16_t new_character) {
-  codes_ = {};
+  for (int at = 0; at < GetLength() && !codes_.IsEmpty(); ++at) {
+    if (GetAt(at) != old_character) continue;
+    DissolveLigatureAt(at);
+    DissolveLigatureAt(at + 1);
+    codes_.Edit()[static_cast<std::size_t>(at)].clear();
+  }
   if (IsUnicode()) return text_.ReplaceCharW(old_character, new_character);
   if (old_character > 255) return 0;
   if (new_character <= 255) {

@@ -45,7 +45,7 @@ class PictureShapes : public qvDC {
     const bool is_sign = text.codes.size() == 1 &&
                          (font.find("Dingbats") != font.npos || font.find("ZaD") != font.npos);
     const auto letter = is_sign ? static_cast<char16_t>(text.codes[0].code) : char16_t(0);
-    if (!text.codes.empty()) Add({nullptr, State().fill.color, qvNoColor, 0, letter});
+    if (!text.codes.empty()) Add({nullptr, State().text_color, qvNoColor, 0, letter});
     return true;
   }
 
