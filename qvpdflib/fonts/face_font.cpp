@@ -165,7 +165,7 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
   mutable std::map<std::uint32_t, std::u16string> texts_;
   mutable std::map<std::uint32_t, std::string> written_;  // bytes by codes
   mutable std::map<std::uint32_t, Used> used_;
-  mutable std::uint32_t next_other_ = 0x10000;
+  mutable std::uint32_t next_other_ = qvMostGlyphs;
 };
 
 qvFaceFont::qvFaceFont(std::shared_ptr<const qvFontFace> face, Options options)

@@ -42,6 +42,7 @@ void qvFontWriter::AddCharacter(char32_t character, std::uint32_t glyph) {
 std::vector<qvCFFGlyph> qvFontWriter::DrawGlyphs(bool fill_gaps) const {
   std::vector<qvCFFGlyph> glyphs;
   const auto add = [&](std::uint32_t number, qvPathRef outline, double width) {
+    if (fill_gaps && number >= qvMostGlyphs) return;
     while (fill_gaps && glyphs.size() < number)
       glyphs.push_back({.cid = static_cast<std::uint32_t>(glyphs.size())});
     glyphs.push_back({.cid = number, .outline = std::move(outline), .width = width});

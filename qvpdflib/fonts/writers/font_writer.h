@@ -19,6 +19,9 @@
 // The outline as it would stand in a face with so many units to the em.
 qvPathRef qvOutlineAtEm(const qvFontFace& face, std::uint32_t glyph, int units_per_em);
 
+// That a font file can hold.
+constexpr std::uint32_t qvMostGlyphs = 0xFFFF;
+
 class qvFontWriter {
  public:
   // `redraw`: the face isn't what its program holds (thickened), or is to be slanted.
