@@ -131,6 +131,22 @@ TEST(Xps, LettersOfACompactFontStayLetters) {
   EXPECT_THAT(page, AllOf(HasSubstr("UnicodeString=\"Letters\""), Not(HasSubstr("<Path"))));
 }
 
+TEST(Xps, ASignOfAnotherFaceCostsNoLetters) {
+  IqvDocument made = MakePages(1);
+  AddText(made.GetPage(1), "done \u2713", {1000, 4000, 5000, 4400}, "Helvetica,12");
+  IqvMemoryStream stream;
+  ASSERT_TRUE(made.Save(stream));
+  stream.SetPosition(0);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(stream));
+  const TemporaryFolder folder;
+  ASSERT_TRUE(document.ExportToXPS(folder / "a.xps"));
+  const CommandResult drawn = RunCommand("mutool draw -o " + ShellQuote(folder / "a.png") + " " +
+                                         ShellQuote(folder / "a.xps") + " 2>&1");
+  EXPECT_EQ(drawn.status, 0);
+  EXPECT_THAT(drawn.output, Not(HasSubstr("glyph")));
+}
+
 TEST(Xps, TheOutlineLeadsToTheChosenPages) {
   IqvDocument document = MakePages(4);
   const IqvObject heading = AddText(document.GetPage(4), "Heading", {1000, 4000, 5000, 4400});

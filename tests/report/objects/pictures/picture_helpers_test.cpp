@@ -67,7 +67,7 @@ qvRef<qvPicture> MakeNoise(int bits) {
   bitmap.width = 256;
   bitmap.height = 128;
   bitmap.SetPixelFormat(bits);
-  for (int i = 0; i < 1 << bits; ++i)
+  for (std::uint32_t i = 0; i < 1u << bits; ++i)
     bitmap.palette.push_back(i * 0x9E3779 & 0xFFFFFF);
   Bytes rows(bitmap.Stride() * 128);
   std::ranges::generate(rows,
@@ -89,7 +89,9 @@ TEST(PictureHelpers, FewerPixelsNeverMakeAPictureLarger) {
     const std::uint32_t corner = TopLeftPixel(*picture);
     ASSERT_EQ(picture->SetAttribute(u"DownsampleResolution", dots_per_inch), S_OK);
     EXPECT_EQ(picture->GetImage()->GetWidth(), width);
-    if (width == 256) EXPECT_EQ(TopLeftPixel(*picture), corner);
+    if (width == 256) {
+      EXPECT_EQ(TopLeftPixel(*picture), corner);
+    }
   }
 }
 
