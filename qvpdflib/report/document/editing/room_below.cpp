@@ -334,7 +334,11 @@ void qvMakeRoomBelowTable(qvTable& table, const qvRectF& former, float from) {
     else if (rect.top >= from - unseen || CanStretch(*object))
       shifts.push_back({.object = object.get(), .stretches = rect.top < from - unseen, .by = by});
   }
-  if (auto below = finder.Find()) std::ranges::copy(*below, std::back_inserter(shifts));
+  // On a full page the table runs over what is below. That stays, and the next row must not take it
+  // for a part of the table.
+  const auto below = finder.Find();
+  if (!below) return;
+  std::ranges::copy(*below, std::back_inserter(shifts));
   Apply(shifts, document);
 }
 
