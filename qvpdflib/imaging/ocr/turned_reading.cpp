@@ -95,7 +95,7 @@ bool ReadTurned(const TurnedPicture& turned, const qvPictureReading& read,
 }
 
 struct Line {
-  std::vector<OCRElement> words;
+  std::vector<OCRElement> words = {};
   qvRect box;
   double letters = 0;
   float confidence = 0;  // of a letter

@@ -107,7 +107,9 @@ class PictureReader {
     // What is there only while the button is on is its sign, as large as it may be.
     if (boxes == 0 && boxes_ > 0) {
       if (!others_.empty()) return std::nullopt;
-      look_ = {.sign = is_round_ ? u'l' : u'n',
+      look_ = {.back = {},
+               .border = {},
+               .sign = is_round_ ? u'l' : u'n',
                .text = look_.back.empty() ? look_.border : look_.back};
     }
     if (is_switch && !ReadSign((flags & static_cast<std::uint32_t>(PDFFieldFlag::Radio)) != 0))
