@@ -272,7 +272,7 @@ bool qvPDFFont::EmbedByCIDs(const ShownCodes& shown, bool whole) {
        ++glyph) {
     while (by_cid.contains(cid))
       ++cid;
-    if (cid < 0xFFFF) by_cid.emplace(cid, DrawOwnGlyph(face, glyph));
+    if (cid < qvMostGlyphs) by_cid.emplace(cid, DrawOwnGlyph(face, glyph));
   }
   std::vector<qvCFFGlyph> glyphs;
   std::set<std::uint32_t> cids;

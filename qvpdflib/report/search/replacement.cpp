@@ -230,22 +230,23 @@ void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces
   qvRoomBelow room(object);
   const auto last =
       std::ranges::find_if(pieces, [](const Piece& piece) { return piece.match_end.has_value(); });
+  const qvRectF own = object.GetBoundRect();
   if (last != pieces.end()) {
     // What the other texts lose is room for the new words, and no gap before the next column.
     room.EndLineAt(*last->match_end);
-    qvRectF line = object.GetBoundRect().Normalized();
+    qvRectF line = own.Normalized();
     line.left = std::min(line.left, *last->match_end);
     line.right = std::max(line.right, *last->match_end);
     object.SetBoundRect(line);
   }
   {
     const qvUndoManager::Pause one_level(undo);
-    Change(object, pieces);
+    if (!Change(object, pieces)) return object.SetBoundRect(own);
   }
   room.Make();
 }
 
-void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces) {
+bool qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces) {
   // A handler that heard of another object may have deleted this one.
   qvEditableText editable;
   bool is_taken = object.IsInDocument() && object.GetEditableText(editable);
@@ -265,6 +266,7 @@ void qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces
     count_ -= static_cast<std::size_t>(
         std::ranges::count_if(pieces, [](const Piece& piece) { return !piece.begun_in; }));
   }
+  return is_taken;
 }
 
 // ---- What was replaced ----

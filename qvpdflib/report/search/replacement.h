@@ -36,7 +36,8 @@ class qvReplacement {
   };
   static std::vector<Piece> Locate(const qvTextMatch& match);
   void ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces);
-  void Change(qvPDFObject& object, const std::vector<Piece>& pieces);
+  // False when the object refuses the new text.
+  bool Change(qvPDFObject& object, const std::vector<Piece>& pieces);
 
   qvReportDoc& document_;
   qvString text_;
