@@ -338,10 +338,7 @@ void FString::SetCharAt(int index, char16_t character) {
     text_.SetAtA(index, static_cast<char>(character));
   }
   if (!advances_.IsEmpty()) advances_.Edit()[static_cast<std::size_t>(index)] = 0;
-  if (codes_.IsEmpty()) return;
-  DissolveLigatureAt(index);
-  DissolveLigatureAt(index + 1);
-  codes_.Edit()[static_cast<std::size_t>(index)].clear();
+  DropCodeAt(index);
 }
 
 int FString::Replace(int start, const qvString& old_text, const qvString& new_text,
@@ -358,12 +355,8 @@ int FString::Replace(int start, const qvString& old_text, const qvString& new_te
 }
 
 int FString::ReplaceChar(char16_t old_character, char16_t new_character) {
-  for (int at = 0; at < GetLength() && !codes_.IsEmpty(); ++at) {
-    if (GetAt(at) != old_character) continue;
-    DissolveLigatureAt(at);
-    DissolveLigatureAt(at + 1);
-    codes_.Edit()[static_cast<std::size_t>(at)].clear();
-  }
+  for (int at = 0; at < GetLength() && !codes_.IsEmpty(); ++at)
+    if (GetAt(at) == old_character) DropCodeAt(at);
   if (IsUnicode()) return text_.ReplaceCharW(old_character, new_character);
   if (old_character > 255) return 0;
   if (new_character <= 255) {
@@ -420,6 +413,13 @@ void FString::CopyFloatArrayFrom(std::span<const float> advances) {
 void FString::SetCodes(std::vector<std::u16string> codes) {
   if (!codes.empty()) codes.resize(static_cast<std::size_t>(GetLength()));
   codes_.Set(std::move(codes));
+}
+
+void FString::DropCodeAt(int index) {
+  if (codes_.IsEmpty()) return;
+  DissolveLigatureAt(index);
+  DissolveLigatureAt(index + 1);
+  codes_.Edit()[static_cast<std::size_t>(index)].clear();
 }
 
 // Where the position lies between two of its characters.

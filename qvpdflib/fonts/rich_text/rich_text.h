@@ -261,6 +261,8 @@ class FString {
   template <class Question>
   bool AllRuns(int first, int last, Question question) const;
   void DissolveLigatureAt(int position);
+  // For a character that another one takes the place of.
+  void DropCodeAt(int index);
 
   qvString text_;
   Runs runs_;                   // the first one begins at 0; none in an empty text
