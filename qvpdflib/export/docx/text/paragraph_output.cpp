@@ -3,6 +3,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/vml.h"
+#include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/run_output.h"
@@ -110,6 +111,7 @@ void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
   WriteJustification(paragraph.alignment, setting.is_from_right);
   WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
+  package_.Links().AddHeading(out_, paragraph);
   WriteRuns(setting);
 }
 
@@ -157,8 +159,10 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
   if (paragraph.IsQuarterTurn()) return WriteTurned(setting, nullptr);
   const DocxBox frame = GetPlacedFrame(setting);
   const zwDocxTextGround ground = zwDocxFindTextGround(paragraph, frame);
-  // The links of a table of contents stand in the body.
-  const bool is_box = ground.is_drawing && !paragraph.tocEntry;
+  // Some readers lose the bookmarks in frames. The links of a table of contents stand in the body.
+  const bool is_target =
+      std::ranges::any_of(paragraph.runs, [](const auto* run) { return !run->names.empty(); });
+  const bool is_box = (ground.is_drawing || is_target) && !paragraph.tocEntry;
   if (is_box) {
     OpenBoxOnPage(frame);
     out_.OpenElement(DocxElement::Paragraph);
