@@ -80,7 +80,7 @@ void zwDocxParagraphOutput::WriteIndents(const zwDocxParagraphSetting& setting,
 }
 
 void zwDocxParagraphOutput::WriteJustification(DocxAlignment alignment, bool is_from_right) {
-  constexpr std::string_view names[] = {"", "left", "right", "both", "center"};
+  constexpr std::string_view names[] = {"", "left", "right", "both", "center", "distribute"};
   // The names stand for the edges where lines begin and end.
   if (is_from_right && alignment == DocxAlignment::Left) {
     alignment = DocxAlignment::Right;
@@ -108,7 +108,9 @@ void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
   if (setting.is_from_right) out_.WriteEmptyElement("w:bidi");
   WriteSpacing(setting.line_pitch, space_before, !holds_shapes);
   WriteIndents(setting, column);
-  WriteJustification(paragraph.alignment, setting.is_from_right);
+  WriteJustification(
+      paragraph.StretchesLastLine() ? DocxAlignment::Distributed : paragraph.alignment,
+      setting.is_from_right);
   WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
   package_.Links().AddHeading(out_, paragraph);
