@@ -121,9 +121,10 @@ bool RunsThrough(const DocxBox& rule, const DocxBox& box) {
 bool IsPaintedOver(const zwDocxShapeWriter& shape) {
   const auto hides_it = [&](const zwDocxShapeWriter& other) {
     return other.drawOrder > shape.drawOrder && other.IsOpaqueBox() &&
-           other.bounds.Contains(shape.bounds);
+           other.fill_color != shape.fill_color && other.bounds.Contains(shape.bounds);
   };
-  return !shape.IsPicture() && shape.layout->shapes.Any(shape.bounds, hides_it);
+  return shape.IsOpaqueBox() && !shape.IsRule() &&
+         shape.layout->shapes.Any(shape.bounds, hides_it);
 }
 
 bool IsIdleBackground(const zwDocxShapeWriter& box) {
