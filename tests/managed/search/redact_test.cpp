@@ -467,6 +467,10 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
                                        sample.catalog_keys;
     EXPECT_TRUE(found[0].has_same_capitals);
   }
+  const std::string marked_up = "<p>M&uuml;<![CDATA[l]]><!-- > -->l&#x0065;r</p>";
+  const SamplePage page{.catalog_keys = attached,
+                        .objects = {MakeStream(marked_up, "/Type/EmbeddedFile")}};
+  EXPECT_FALSE(page.Open().FindEverywhere("M\u00FCller").empty());
   // Forms in forms are not read to the end, which may say it.
   SamplePage nested{.resources = "/XObject<</Fm 10 0 R>>"};
   for (int next = 11; next < 60; ++next)
