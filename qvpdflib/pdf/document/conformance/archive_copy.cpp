@@ -11,6 +11,7 @@
 enum class qvPDFArchiveCopy::Role : std::uint8_t {
   Other,
   Catalog,
+  Names,
   Metadata,
   Form,  // of fields
   Layers,
@@ -32,7 +33,8 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
     std::string_view key;
     Role to;
   };
-  static constexpr Step steps[] = {{Catalog, "Metadata", Metadata},
+  static constexpr Step steps[] = {{Catalog, "Names", Names},
+                                   {Catalog, "Metadata", Metadata},
                                    {Catalog, "AcroForm", Form},
                                    {Catalog, "OCProperties", Layers},
                                    {Layers, "D", LayerConfiguration},
@@ -116,7 +118,7 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
       colors_.rgb = true;
       if (!UnpackPicture(number)) forbidden_.insert("JPEG 2000");
     }
-    CleanStream(content);
+    CleanStream(number, content);
   }
   Clean(content.value, roles_[number]);
 }
@@ -141,6 +143,9 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
     case Role::Catalog:
       keys.Remove("Requirements");
       keys.Remove("NeedsRendering");
+      break;
+    case Role::Names:
+      keys.Remove("AP");  // pictures that only scripts show
       break;
     case Role::Form:
       keys.Remove("NeedAppearances");
@@ -226,7 +231,7 @@ void qvPDFArchiveCopy::DropGroup(qvDictionary& keys) {
   if (part_ == 1 && is_writing_ && forbidden_.empty()) keys.Remove("Group");
 }
 
-void qvPDFArchiveCopy::CleanStream(qvPDFContent& content) {
+void qvPDFArchiveCopy::CleanStream(std::uint32_t number, qvPDFContent& content) {
   qvDictionary& keys = *content.value.GetDictionary();
   if (!keys["F"].IsEmpty()) forbidden_.insert("data in other files");
   const qvVariant subtype = Get(keys, "Subtype");
@@ -244,8 +249,24 @@ void qvPDFArchiveCopy::CleanStream(qvPDFContent& content) {
     for (const char* const name : {"OPI", "Alternates"})
       keys.Remove(name);
     if (Get(keys, "Interpolate").ToBoolean()) keys.Remove("Interpolate");
+    if (part_ == 1) HardenMask(number, keys);
     is_translucent_ |= !Get(keys, "SMask").IsEmpty() || Get(keys, "SMaskInData").ToInteger() != 0;
   }
+}
+
+void qvPDFArchiveCopy::HardenMask(std::uint32_t picture, qvDictionary& keys) {
+  if (!keys["SMask"].IsReference()) return;
+  const auto [known, is_new] = soft_masks_.try_emplace(keys["SMask"].GetNumber());
+  SoftMask& mask = known->second;
+  if (is_new) {
+    mask.picture = qvMakeRef<qvPDFImage>();
+    const bool is_read = mask.picture->Read(file_.source, picture);
+    mask.kind = is_read ? qvFindMaskKind(*mask.picture) : qvMaskKind::Soft;
+  }
+  if (mask.kind == qvMaskKind::Soft) return;
+  keys.Remove("SMask");
+  keys.Remove("Mask");  // the soft one went before it
+  if (mask.successor != 0) keys.Set("Mask", qvVariant::Reference(mask.successor));
 }
 
 // ---- Writing -----------------------------------------------------------------------------
@@ -271,6 +292,9 @@ void qvPDFArchiveCopy::AddObjects() {
   if (colors_.rgb && components != 3) describe("DefaultRGB", qvMakeScreenProfile, 3);
   if (colors_.cmyk && components != 4) describe("DefaultCMYK", qvMakeInkProfile, 4);
   if (needs_empty_look_) empty_look_ = ++last_number_;
+  for (auto& [number, mask] : soft_masks_) {
+    if (mask.kind == qvMaskKind::Hard) mask.successor = ++last_number_;
+  }
 }
 
 bool qvPDFArchiveCopy::Write(qvPDFTarget& target) {
@@ -296,7 +320,7 @@ bool qvPDFArchiveCopy::WriteObject(qvPDFTarget& target, std::uint32_t number) {
   const qvDictionary* const read = content.value.GetDictionary();
   if (read && read->Find("ByteRange") && read->Find("Contents")) return WriteSigned(target, number);
   if (content.body) {
-    CleanStream(content);
+    CleanStream(number, content);
     if (!CleanBody(number, content)) return false;
   }
   Clean(content.value, roles_[number]);
@@ -391,6 +415,12 @@ bool qvPDFArchiveCopy::WriteAddedObjects(qvPDFTarget& target) {
     if (!write_stream(space.number + 1, {{"N", qvVariant::Integer(space.components)}},
                       space.make_profile()))
       return false;
+  }
+  for (const auto& [number, mask] : soft_masks_) {
+    if (mask.successor == 0) continue;
+    const qvRef<qvPDFImage> hard = qvMakeHardMask(*mask.picture);
+    if (!hard || !hard->WriteContent(target.BeginObject(mask.successor))) return false;
+    target.EndObject();
   }
   return !empty_look_ ||
          write_stream(empty_look_,

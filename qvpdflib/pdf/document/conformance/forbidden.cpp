@@ -154,32 +154,34 @@ void LeaveOutActions(qvPDFDocument& document, std::string& log) {
   if (has_any) Say(log, "Left out scripts and other actions that the standard forbids");
 }
 
-// Archives show each annotation on the screen and on paper, or have none.
+// Archives show each annotation on the screen and on paper, or have none. What is seen now must
+// not be lost.
 void LeaveOutAnnotations(qvPDFDocument& document, int part, std::string& log) {
   constexpr std::string_view forbidden[] = {"Sound", "Movie", "Screen", "3D", "RichMedia"};
   constexpr int unseen = 1 | 2 | 32;
   constexpr int printed = 4;
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
-  std::size_t count = 0;
+  std::size_t left_out = 0, newly_printed = 0;
   ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
     if (annotation.Subtype == "Popup" || alternates.LeavesOut(&annotation)) return;
-    const bool has_look = annotation.Subtype != "Link";
     if (std::ranges::count(forbidden, annotation.Subtype.View()) != 0 ||
-        (part != 3 && annotation.Subtype == "FileAttachment") || (annotation.F & unseen) ||
-        (has_look && !(annotation.F & printed))) {
+        (part != 3 && annotation.Subtype == "FileAttachment") || (annotation.F & unseen)) {
       LeaveOut(alternates, annotation);
-      ++count;
+      ++left_out;
     } else if (!(annotation.F & printed)) {
       alternates.PutBackLater([annotation = qvRef<qvPDFAnnot>(&annotation), flags = annotation.F] {
         annotation->F = flags;
       });
       annotation.F |= printed;
+      if (annotation.Subtype != "Link") ++newly_printed;
     }
   });
-  if (count)
-    Say(log,
-        "Left out " + std::to_string(count) +
-            " annotations that are hidden, not printed, or of a kind that the standard forbids");
+  if (left_out)
+    Say(log, "Left out " + std::to_string(left_out) +
+                 " annotations that are hidden or of a kind that the standard forbids");
+  if (newly_printed)
+    Say(log, std::to_string(newly_printed) +
+                 " annotations that were for the screen only are printed from this file");
 }
 
 // Readers of archives don't switch layers by themselves.
@@ -250,7 +252,8 @@ class ForbiddenSearch {
     if (auto* const font = dynamic_cast<qvPDFFont*>(resource)) {
       if (!qvIsEmbeddedInSave(*font))
         reasons_.insert("the font " + font->GetBaseName() + " without its program");
-    } else if (part_ == 1 && IsTranslucent(*resource)) {
+    } else if (part_ == 1 && only_new_ && IsTranslucent(*resource)) {
+      // That of a converted file is looked for, and partly mended, as it is written.
       reasons_.insert("opacity");
     }
   }
@@ -260,8 +263,7 @@ class ForbiddenSearch {
       return state->CA != 1 || state->ca != 1 || state->GetSoftMask() ||
              state->GetBlendMode() != BlendMode::Normal;
     const auto* const image = dynamic_cast<const qvPDFImage*>(&resource);
-    // The groups of a file that is converted go where nothing else is transparent.
-    return image && (image->SMask.Get() || (only_new_ && image->GetGroup()));
+    return image && (image->SMask.Get() || image->GetGroup());
   }
 
   qvPDFDocument& document_;
