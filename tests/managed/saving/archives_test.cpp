@@ -72,6 +72,39 @@ TEST(Archive, KeepsWhatItClaimsOfACommonDocument) {
               AllOf(HasSubstr("/Interpolate true"), HasSubstr("/XFA"), Not(HasSubstr("/AP"))));
 }
 
+// A note that isn't printed, a mask without half-tones, a tab in a font that the machine lacks; and
+// an icon for scripts that would cost the claim.
+TEST(Archive, ShowsWhatTheScreenShows) {
+  IqvDocument document =
+      SamplePage{
+          .content = "q 80 0 0 40 10 10 cm /Picture Do Q BT /Other 40 Tf 10 60 Td (a\\tb) Tj ET",
+          .resources = "/XObject<</Picture 10 0 R>>",
+          .page_keys = "/Annots[12 0 R]",
+          .catalog_keys = "/Names<</AP<</Names[(icon)14 0 R]>>>>",
+          .objects = {MakeStream(
+                          "f80>",
+                          "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace"
+                          "/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode/SMask 11 0 R"),
+                      MakeStream("ff00>",
+                                 "/Type/XObject/Subtype/Image/Width 2/Height 1/ColorSpace"
+                                 "/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode"),
+                      "<</Type/Annot/Subtype/Square/Rect[120 10 190 50]/AP<</N 13 0 R>>>>",
+                      SampleForm("1 0 0 rg 0 0 200 100 re f"),
+                      SampleForm("/State gs 0 0 9 9 re f",
+                                 "/Resources<</ExtGState<</State<</ca 0.5>>>>>>")},
+          .fonts =
+              "/Other<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding"
+              "/FirstChar 9/LastChar 9/Widths[900]>>"}
+          .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  for (const int part : {1, 2}) {
+    SCOPED_TRACE(part);
+    const SavedFile archive = SaveArchive(document, part);
+    EXPECT_THAT(ReadMetadata(archive), HasSubstr("pdfaid:part>" + std::to_string(part)));
+    EXPECT_LT(MeanDifference(before, archive.Show(Reader::Poppler)), 1);
+  }
+}
+
 TEST(Archive, OfAnInvoiceIsStillOne) {
   const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
 <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
