@@ -17,6 +17,7 @@ enum class qvPDFArchiveCopy::Role : std::uint8_t {
   Layers,
   LayerConfiguration,
   Page,
+  LostPage,  // not in the file's list, but something leads there
   Annotation,
   Content,
   Glyphs,
@@ -24,6 +25,10 @@ enum class qvPDFArchiveCopy::Role : std::uint8_t {
   ColorSpaces,
   States,
   State,
+  Font,
+  File,
+  FileForms,
+  FileData,
 };
 
 qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view key) {
@@ -41,6 +46,10 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
                                    {Layers, "Configs", LayerConfiguration},
                                    {Page, "Annots", Annotation},
                                    {Page, "Contents", Content},
+                                   {LostPage, "Contents", Content},
+                                   {File, "EF", FileForms},
+                                   {FileForms, "F", FileData},
+                                   {FileForms, "UF", FileData},
                                    {Resources, "ColorSpace", ColorSpaces},
                                    {Resources, "ExtGState", States}};
   if (key == "Resources" || key == "DR") return Resources;
@@ -50,6 +59,17 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
   const auto* const step = std::ranges::find_if(
       steps, [&](const Step& known) { return known.from == role && known.key == key; });
   return step != std::end(steps) ? step->to : Other;
+}
+
+// Of an object that no such key leads to.
+qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleOf(const qvDictionary& keys) {
+  using enum Role;
+  const qvVariant& type = keys["Type"];
+  return type.IsName("Page")                ? LostPage
+         : type.IsName("Font")              ? Font
+         : keys["Subtype"].IsName("Widget") ? Annotation
+         : keys.Find("EF")                  ? File
+                                            : Other;
 }
 
 qvPDFArchiveCopy::qvPDFArchiveCopy(const PlainFile& file, int part) : file_(file), part_(part) {
@@ -132,6 +152,7 @@ void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
     for (qvVariant& item : *array)
       Clean(item, role);
   } else if (qvDictionary* const keys = value.GetDictionary()) {
+    if (role == Role::Other) role = RoleOf(*keys);
     CleanKeys(*keys, role);
     for (auto& [name, item] : *keys)
       Clean(item, RoleBehind(role, name));
@@ -152,9 +173,18 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
       if (!keys.Take("XFA").IsEmpty())
         left_out_.insert("the description of the form in XML, which few readers know");
       break;
+    case Role::Layers:
+      if (const qvVariant layers = Get(keys, "OCGs"); layers.GetArray())
+        layers_ = *layers.GetArray();
+      break;
     case Role::LayerConfiguration:
       if (!keys.Find("Name")) keys.Set("Name", qvVariant::ByteString("Layers"));
+      ListAllLayers(keys);
       break;
+    case Role::LostPage:
+      keys.Remove("Annots");
+      keys.Remove("AA");
+      [[fallthrough]];
     case Role::Page:
       keys.Remove("PresSteps");
       DropGroup(keys);
@@ -177,9 +207,59 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
           keys.Set(space.name, qvVariant::Reference(space.number));
       }
       break;
+    case Role::Font:
+      if (Get(keys, "Subtype").IsName("CIDFontType2") && !keys.Find("CIDToGIDMap"))
+        keys.Set("CIDToGIDMap", qvVariant::Name("Identity"));
+      break;
+    case Role::File:
+      for (const auto& [missing, other] : {std::pair("F", "UF"), std::pair("UF", "F")}) {
+        if (!keys.Find(missing)) keys.Set(missing, qvVariant(keys[other]));
+      }
+      if (!keys.Find("AFRelationship")) keys.Set("AFRelationship", qvVariant::Name("Unspecified"));
+      break;
+    case Role::FileData:
+      DescribeFile(keys);
+      break;
     default:
       break;
   }
+}
+
+// In the list that readers show.
+void qvPDFArchiveCopy::ListAllLayers(qvDictionary& configuration) {
+  const qvVariant order = Get(configuration, "Order");
+  if (!order.GetArray()) return;
+  std::set<std::uint32_t> listed;
+  std::vector<qvVariant> open{order};
+  while (!open.empty()) {
+    const qvVariant group = std::move(open.back());
+    open.pop_back();
+    for (const qvVariant& item : *group.GetArray()) {
+      if (item.IsReference() && !listed.insert(item.GetNumber()).second) continue;
+      qvVariant members = file_.source.Resolve(item);
+      if (members.GetArray()) open.push_back(std::move(members));
+    }
+  }
+  CVariantArray all = *order.GetArray();
+  for (const qvVariant& layer : layers_) {
+    if (layer.IsReference() && !listed.contains(layer.GetNumber())) all.Add(layer);
+  }
+  if (all.GetCount() != order.GetArray()->GetCount())
+    configuration.Set("Order", qvVariant::Array(std::move(all)));
+}
+
+// What the standard says of files that nobody knows more of.
+void qvPDFArchiveCopy::DescribeFile(qvDictionary& keys) {
+  if (Get(keys, "Subtype").IsEmpty())
+    keys.Set("Subtype", qvVariant::Name("application/octet-stream"));
+  const qvVariant known = Get(keys, "Params");
+  qvDictionary parameters = known.GetDictionary() ? *known.GetDictionary() : qvDictionary();
+  if (parameters.Find("ModDate")) return;
+  const qvVariant info = file_.source.Resolve(qvVariant::Reference(file_.section.info));
+  const qvVariant made = Get(parameters, "CreationDate");
+  if (made.IsEmpty() && !info.GetDictionary()) return;
+  parameters.Set("ModDate", made.IsEmpty() ? Get(*info.GetDictionary(), "ModDate") : made);
+  keys.Set("Params", qvVariant::Dictionary(std::move(parameters)));
 }
 
 void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
@@ -193,6 +273,8 @@ void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
     if (!keys.Take("AA").IsEmpty() || had_action) left_out_.insert("actions of fields");
   }
   if (subtype.IsName("Popup") || subtype.IsName("Link")) return;
+  if (subtype.IsName("FileAttachment") && keys["FS"].IsReference() && !keys.Find("AF"))
+    keys.Set("AF", qvVariant::Array({keys["FS"]}));
   if (part_ == 1) keys.Remove("CA");  // the look has it
   // Only the look at rest is allowed, and one that shows nothing must be there, too.
   const qvVariant looks = Get(keys, "AP");

@@ -37,6 +37,7 @@ class qvPDFArchiveCopy {
   // What an object or value is, which often only the key says that leads to it.
   enum class Role : std::uint8_t;
   static Role RoleBehind(Role role, std::string_view key);
+  static Role RoleOf(const qvDictionary& keys);
 
   // ---- Looking through the file ----
   void LookThrough();
@@ -46,6 +47,8 @@ class qvPDFArchiveCopy {
   // ---- Without what is forbidden ----
   void Clean(qvVariant& value, Role role);
   void CleanKeys(qvDictionary& keys, Role role);
+  void ListAllLayers(qvDictionary& configuration);
+  void DescribeFile(qvDictionary& keys);
   void CleanAnnotation(qvDictionary& keys);
   void CleanState(qvDictionary& keys);
   void CleanStream(std::uint32_t number, qvPDFContent& content);
@@ -69,6 +72,7 @@ class qvPDFArchiveCopy {
   std::vector<bool> is_needed_;
   std::vector<bool> has_pictures_;  // contents whose own pictures change
   std::vector<std::uint32_t> open_;
+  CVariantArray layers_;
   qvDeviceColors colors_;
   bool is_translucent_ = false;
   std::set<std::string> left_out_;
