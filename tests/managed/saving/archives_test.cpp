@@ -129,6 +129,33 @@ TEST(Archive, OfAnInvoiceIsStillOne) {
                            HasSubstr("pdfaid:part>3")));
   EXPECT_THAT(saved, AllOf(Not(HasSubstr("undeclared")), Not(HasSubstr("Old"))));
   EXPECT_THAT(archive.Ask("pdfinfo {}"), Not(HasSubstr("CreationDate")));
+
+  // Nobody asks for another part, and a password ends the claim.
+  IqvDocument again;
+  ASSERT_TRUE(again.Open(archive.Path()) && again.Encrypt256("owner", ""));
+  EXPECT_THAT(ReadMetadata(SavedFile(again)), Not(HasSubstr("pdfaid:part>")));
+  EXPECT_THAT(ReadMetadata(SaveArchive(again, 0)), HasSubstr("pdfaid:part>3"));
+}
+
+// A file of which nothing is known, a layer that no list shows, and a page that only a field leads
+// to.
+TEST(Archive, TellsWhatItsDocumentLeftOpen) {
+  IqvDocument document =
+      SamplePage{
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys =
+              "/OCProperties<</OCGs[15 0 R]/D<</Order[]>>>>/AcroForm<</Fields[11 0 R]>>",
+          .objects = {"<</Type/Annot/Subtype/FileAttachment/Rect[0 0 9 9]/FS 13 0 R/F 4>>",
+                      "<</FT/Tx/T(a)/Subtype/Widget/Rect[0 0 9 9]/P 12 0 R/AA<</F 16 0 R>>>>",
+                      "<</Type/Page/MediaBox[0 0 99 99]/Annots[11 0 R]/AA<</O 16 0 R>>>>",
+                      "<</Type/Filespec/F(a.x)/EF<</F 14 0 R>>>>", MakeStream("text"),
+                      "<</Type/OCG/Name(layer)>>", "<</S/JavaScript/JS(1)>>"}}
+          .Open();
+  const std::string objects = ReadObjects(SaveArchive(document, 3));
+  EXPECT_THAT(objects, AllOf(HasSubstr("/AFRelationship /Unspecified"), HasSubstr("/ModDate"),
+                             HasSubstr("/UF (a.x)"), HasSubstr("octet-stream"),
+                             testing::ContainsRegex("/Order \\[\n +[0-9]+ 0 R"),
+                             Not(HasSubstr("/JavaScript"))));
 }
 
 TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {
