@@ -460,6 +460,7 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
        "",
        "/A 10 0 R"},
       {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
+      {"", "", "", attached, {MakeStream("{\\rtf1 Sec{\\b ret}}", "/Type/EmbeddedFile")}},
       {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
   for (const SamplePage& sample : samples) {
     const auto found = sample.Open().FindEverywhere("Secret");
