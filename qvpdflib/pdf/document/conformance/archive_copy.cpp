@@ -263,16 +263,18 @@ void qvPDFArchiveCopy::DescribeFile(qvDictionary& keys) {
 }
 
 void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
-  constexpr std::int64_t switches_under_mouse = 256;
-  const std::int64_t flags = Get(keys, "F").ToInteger64();
-  if (flags & switches_under_mouse)
-    keys.Set("F", qvVariant::Integer(flags & ~switches_under_mouse));
   const qvVariant subtype = Get(keys, "Subtype");
+  if (subtype.IsName("Popup")) return;
+  // What only the screen shows must not be lost, so paper shows it, too.
+  constexpr std::int64_t printed = 4, switches_under_mouse = 256;
+  const std::int64_t flags = Get(keys, "F").ToInteger64();
+  keys.Set("F", qvVariant::Integer((flags | printed) & ~switches_under_mouse));
+  if (is_writing_ && !(flags & printed) && !subtype.IsName("Link")) ++newly_printed_;
   if (subtype.IsName("Widget")) {
     const bool had_action = !keys.Take("A").IsEmpty();
     if (!keys.Take("AA").IsEmpty() || had_action) left_out_.insert("actions of fields");
   }
-  if (subtype.IsName("Popup") || subtype.IsName("Link")) return;
+  if (subtype.IsName("Link")) return;
   if (subtype.IsName("FileAttachment") && keys["FS"].IsReference() && !keys.Find("AF"))
     keys.Set("AF", qvVariant::Array({keys["FS"]}));
   if (part_ == 1) keys.Remove("CA");  // the look has it
@@ -516,6 +518,10 @@ std::string qvPDFArchiveCopy::GetLog() const {
   std::string log;
   for (const std::string& thing : left_out_)
     log += "Info: Left out " + thing + "\r\n";
+  if (newly_printed_) {
+    log += "Info: " + std::to_string(newly_printed_) +
+           " annotations that were for the screen only are printed from this file\r\n";
+  }
   std::string reasons;
   for (const std::string& reason : forbidden_)
     reasons.append(reasons.empty() ? "" : ", ").append(reason);

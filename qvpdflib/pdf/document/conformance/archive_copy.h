@@ -76,6 +76,7 @@ class qvPDFArchiveCopy {
   qvDeviceColors colors_;
   bool is_translucent_ = false;
   std::set<std::string> left_out_;
+  int newly_printed_ = 0;            // annotations
   std::set<std::string> forbidden_;  // what stays nevertheless
 
   // ---- What only the copy has ----

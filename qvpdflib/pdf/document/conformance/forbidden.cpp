@@ -154,34 +154,23 @@ void LeaveOutActions(qvPDFDocument& document, std::string& log) {
   if (has_any) Say(log, "Left out scripts and other actions that the standard forbids");
 }
 
-// Archives show each annotation on the screen and on paper, or have none. What is seen now must
-// not be lost.
+// Archives show each annotation, or have none.
 void LeaveOutAnnotations(qvPDFDocument& document, int part, std::string& log) {
   constexpr std::string_view forbidden[] = {"Sound", "Movie", "Screen", "3D", "RichMedia"};
   constexpr int unseen = 1 | 2 | 32;
-  constexpr int printed = 4;
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
-  std::size_t left_out = 0, newly_printed = 0;
+  std::size_t count = 0;
   ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
     if (annotation.Subtype == "Popup" || alternates.LeavesOut(&annotation)) return;
-    if (std::ranges::count(forbidden, annotation.Subtype.View()) != 0 ||
-        (part != 3 && annotation.Subtype == "FileAttachment") || (annotation.F & unseen)) {
-      LeaveOut(alternates, annotation);
-      ++left_out;
-    } else if (!(annotation.F & printed)) {
-      alternates.PutBackLater([annotation = qvRef<qvPDFAnnot>(&annotation), flags = annotation.F] {
-        annotation->F = flags;
-      });
-      annotation.F |= printed;
-      if (annotation.Subtype != "Link") ++newly_printed;
-    }
+    if (std::ranges::count(forbidden, annotation.Subtype.View()) == 0 &&
+        (part == 3 || annotation.Subtype != "FileAttachment") && !(annotation.F & unseen))
+      return;
+    LeaveOut(alternates, annotation);
+    ++count;
   });
-  if (left_out)
-    Say(log, "Left out " + std::to_string(left_out) +
+  if (count)
+    Say(log, "Left out " + std::to_string(count) +
                  " annotations that are hidden or of a kind that the standard forbids");
-  if (newly_printed)
-    Say(log, std::to_string(newly_printed) +
-                 " annotations that were for the screen only are printed from this file");
 }
 
 // Readers of archives don't switch layers by themselves.
