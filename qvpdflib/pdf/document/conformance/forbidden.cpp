@@ -8,7 +8,9 @@
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/conformance/archive_content.h"
 #include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/layers/optional_content.h"
@@ -216,7 +218,28 @@ class ForbiddenSearch {
     return !only_new_ || !came_with_file;
   }
 
+  // Those of the device that the colours are made for; 0 when no profile describes one.
+  int CountIntentComponents() const {
+    const auto& intents = document_.GetCatalog().OutputIntents;
+    const qvPDFOutputIntent* const intent = intents.IsEmpty() ? nullptr : intents.Get(0);
+    const auto* const profile = intent ? intent->DestOutputProfile.Get() : nullptr;
+    return profile ? profile->N : 0;
+  }
+
+  void LookAtNewColors(qvPDFPage& page) {
+    const int described = CountIntentComponents();
+    const auto lacks = [&](std::string_view default_space, int components) {
+      return described != components &&
+             !page.GetPreparedResources()->Lookup(default_space, ResourceType::ColorSpace);
+    };
+    qvDeviceColors used;
+    qvCleanPictures(page.GetPreparedContent(), used);
+    if ((used.rgb && lacks("DefaultRGB", 3)) || (used.cmyk && lacks("DefaultCMYK", 4)))
+      reasons_.insert("colours that it doesn't describe");
+  }
+
   void LookAt(qvPDFPage& page) {
+    if (only_new_ && page.GetPreparedResources()) LookAtNewColors(page);
     Add(page.GetPreparedResources() ? *page.GetPreparedResources() : page.GetResourceMap());
     for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
       const qvPDFAnnot* const annotation = page.GetAnnot(i);
