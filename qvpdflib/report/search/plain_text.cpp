@@ -24,7 +24,11 @@ std::optional<std::uint32_t> ReadNumber(std::string_view digits, int base) {
 
 // What stands between "&" and ";".
 std::optional<std::uint32_t> ReadCharacter(std::string_view name) {
-  if (name == "apos") return '\'';
+  constexpr std::pair<std::string_view, char> names[] = {
+      {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}};
+  const auto* const known =
+      std::ranges::find(names, name, &std::pair<std::string_view, char>::first);
+  if (known != std::end(names)) return known->second;
   if (!name.starts_with('#')) return qvFindHtmlSign(std::string(name));
   const bool is_hexadecimal = name.size() > 1 && (name[1] | 32) == 'x';
   return ReadNumber(name.substr(is_hexadecimal ? 2 : 1), is_hexadecimal ? 16 : 10);

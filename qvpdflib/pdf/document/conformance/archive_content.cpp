@@ -61,8 +61,10 @@ bool MayHold(std::string_view content, std::string_view word) {
 }
 
 bool MayHoldOperator(std::string_view content, char name) {
+  constexpr std::string_view signs = "/[]()<>{}%";
   const auto is_gap = [&](std::size_t at) {
-    return at >= content.size() || static_cast<unsigned char>(content[at]) <= ' ';
+    return at >= content.size() || static_cast<unsigned char>(content[at]) <= ' ' ||
+           signs.find(content[at]) != signs.npos;
   };
   for (std::size_t at = content.find(name); at != content.npos; at = content.find(name, at + 1)) {
     if (is_gap(at - 1) && is_gap(at + 1)) return true;
