@@ -123,8 +123,7 @@ bool IsPaintedOver(const zwDocxShapeWriter& shape) {
     return other.drawOrder > shape.drawOrder && other.IsOpaqueBox() &&
            other.fill_color != shape.fill_color && other.bounds.Contains(shape.bounds);
   };
-  return shape.IsOpaqueBox() && !shape.IsRule() &&
-         shape.layout->shapes.Any(shape.bounds, hides_it);
+  return shape.IsOpaqueBox() && !shape.IsRule() && shape.layout->shapes.Any(shape.bounds, hides_it);
 }
 
 bool IsIdleBackground(const zwDocxShapeWriter& box) {

@@ -183,9 +183,9 @@ void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {
   out.OpenRoot(DocxElement::Styles, DocxPartKind::Styles);
   for (std::size_t kind = 0; kind < kinds_.size(); ++kind) {
     for (const zwDocxStylesWriter& style : kinds_[kind].styles) {
-      out.OpenElement(DocxElement::Style, {{"w:type", kKindNames[kind]},
-                                           {"w:customStyle", 1},
-                                           {"w:styleId", style.Id()}});
+      out.OpenElement(
+          DocxElement::Style,
+          {{"w:type", kKindNames[kind]}, {"w:customStyle", 1}, {"w:styleId", style.Id()}});
       out.WriteValue("w:name", style.Id());
       if (kind <= static_cast<std::size_t>(DocxStyleKind::Character)) style.WriteRunProperties(out);
       out.CloseElement(DocxElement::Style);

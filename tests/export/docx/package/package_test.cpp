@@ -185,11 +185,13 @@ TEST(DocxShapes, DrawingMLHasALookAndText) {
       R"(<wps:cNvSpPr/><wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="3000000" cy="900000"/>)"
       R"(</a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></wps:spPr>)");
   zwDocxWriteWpsStyle(out);
-  out.WriteMarkup("<wps:txbx><w:txbxContent><w:p><w:r><w:t>In the box</w:t></w:r></w:p>"
-                  "</w:txbxContent></wps:txbx>");
+  out.WriteMarkup(
+      "<wps:txbx><w:txbxContent><w:p><w:r><w:t>In the box</w:t></w:r></w:p>"
+      "</w:txbxContent></wps:txbx>");
   zwDocxWriteWpsBodyProperties(out);
-  out.WriteMarkup("</wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>"
-                  "</w:body>");
+  out.WriteMarkup(
+      "</wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>"
+      "</w:body>");
   out.CloseElement(DocxElement::Document);
   ASSERT_TRUE(parts.Close(std::move(out)));
   ConvertWithOffice(folder, "shape.docx");

@@ -1,15 +1,15 @@
 // Paths and pictures: what becomes a shape, what is rendered, and what is left out.
+#include "export/docx/device/graphics.h"
 #include "core/settings/docx_settings.h"
 #include "dc/export/export_services.h"
 #include "export/docx/device/docx_dc.h"
-#include "export/docx/device/graphics.h"
 #include "export/docx/package/part_store.h"
 #include "export/docx/shapes/gradient_brush.h"
 #include "imaging/jpeg/jpeg.h"
-#include "report/objects/brushes/gradient_brush.h"
-#include "report/objects/shapes/frame.h"
 #include "platform/formats/zip.h"
 #include "report/export/export_driver.h"
+#include "report/objects/brushes/gradient_brush.h"
+#include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
 #include "tests/export/docx/docx_file.h"
 
