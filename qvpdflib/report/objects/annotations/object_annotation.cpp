@@ -385,7 +385,11 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
                           ? 0
                           : qvStandardReach(keys, LookOf(pen_, keys, *GetAnnotationSource()));
   keys.SetRect(keys.GetRect().Inflated(reach, reach));
-  if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
+  if (std::vector<float> free = change.now.keys.GetNumbers("RD"); !free.empty()) {
+    for (float& side : free)
+      side += reach;
+    keys.SetNumbers("RD", free);
+  }
   if (keys.Get("CA").IsEmpty() && GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
   keys.Set("AP", {});
   keys.Set("AS", {});
