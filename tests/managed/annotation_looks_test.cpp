@@ -88,8 +88,8 @@ TEST(AnnotationLooks, ANewColourLeavesTheOpacityThatTheFileSays) {
 }
 
 TEST(AnnotationLooks, ACloudStaysACloudAndEmptyFiguresStayEmpty) {
-  for (const std::string keys :
-       {"/Subtype/Square", "/Subtype/Circle", "/Subtype/Polygon/Vertices[60 30 140 30 140 70 60 70]"}) {
+  for (const std::string keys : {"/Subtype/Square", "/Subtype/Circle",
+                                 "/Subtype/Polygon/Vertices[60 30 140 30 140 70 60 70]"}) {
     for (const LookValues& look : {LookValues{{"StrokeColor", IqvColor(0, 160, 0)}},
                                    LookValues{{"BackColor", IqvColor(0, 0, 255)}},
                                    LookValues{{"StrokeWidth", 2}, {"Opacity", 90}}}) {
@@ -110,6 +110,14 @@ TEST(AnnotationLooks, ACloudStaysACloudAndEmptyFiguresStayEmpty) {
         EXPECT_EQ(has_bumps, !effect.empty()) << keys << look.front().first;
       }
     }
+  }
+}
+
+TEST(AnnotationLooks, OnlyWhatThePictureCallsMakesItTranslucent) {
+  for (const std::string call : {"/G gs ", ""}) {
+    IqvDocument document = OpenComment("/Subtype/Square/C[1 0 0]", call + "0 0 200 100 re S");
+    const IqvAttribute opacity = document.GetPage(1).Objects().back().Attribute("Opacity");
+    EXPECT_EQ(opacity.Value().ToInt(), call.empty() ? 100 : 40);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "core/text/text_scan.h"
+#include "fonts/arabic_forms.h"
 #include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
@@ -31,6 +32,11 @@ std::size_t HashWords(const qvPDFObject& object) {
   return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
 }
 
+std::size_t CountLetters(std::u16string_view text) {
+  return static_cast<std::size_t>(std::ranges::count_if(
+      qvSpellArabic(text), [](char16_t character) { return !IsSpace(character); }));
+}
+
 bool HasRoomFor(std::size_t objects, const qvContentContext& context) {
   constexpr std::size_t usual_size = 512;
   qvPDFDocument* const document = context.GetDocument();
@@ -46,10 +52,22 @@ class OpenMarks {
     if (op.name == "BMC" || op.name == "BDC") {
       if (++depth_ <= deepest) Begin(op);
     } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
+      if (std::exchange(is_empty_, false) && innermost_->actual_text_end != 0) {
+        said_before_ = innermost_;
+        letters_to_come_ = CountLetters(*innermost_->actual_text);
+      }
       innermost_ = innermost_->outer;
     }
   }
   const MarkRef& Innermost() const { return innermost_; }
+  // One that held nothing says how the line behind it was typed, which may take several texts.
+  MarkRef FindSaidBefore(const qvPDFObject& object) {
+    is_empty_ = false;
+    const qvString* const text = object.GetText();
+    if (letters_to_come_ == 0 || !text) return nullptr;
+    letters_to_come_ -= std::min(letters_to_come_, CountLetters(text->ToWide()));
+    return said_before_;
+  }
 
  private:
   static constexpr std::size_t deepest = 256;
@@ -80,6 +98,7 @@ class OpenMarks {
       }
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
+    is_empty_ = true;
   }
 
   void TakeActualText(const qvVariant& text, qvContentMark& mark) const {
@@ -107,6 +126,9 @@ class OpenMarks {
   const qvEditableContent::Source& source_;
   qvReportDoc* document_;
   MarkRef innermost_;
+  MarkRef said_before_;
+  std::size_t letters_to_come_ = 0;
+  bool is_empty_ = false;  // the innermost one, so far
   std::size_t depth_ = 0;
 };
 
@@ -145,6 +167,11 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(),
                          qvVisibilityOf(*object), marks.Innermost()});
     if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
+    const MarkRef said_before = marks.FindSaidBefore(*object);
+    const bool begins_line = elements_.size() < 2 || elements_.end()[-2].said_before != said_before;
+    elements_.back().said_before = said_before;
+    if (said_before && begins_line && object->GetType() == qvObjectTypeText)
+      static_cast<qvText&>(*object).SetTypedLine(said_before->actual_text);
   });
   JoinStrips(*source.context);
   is_as_read_ = true;
@@ -501,13 +528,18 @@ class qvEditableContent::Plan {
   void DropActualTexts() {
     std::unordered_set<const qvContentMark*> seen;
     for (std::size_t i = 0; i < keeps_words_.size(); ++i) {
-      const qvContentMark* mark = keeps_words_[i] ? nullptr : content_.elements_[i].mark.get();
-      for (; mark && seen.insert(mark).second; mark = mark->outer.get()) {
-        if (mark->actual_text_end == 0) continue;
-        splicer_.RemoveOperands(
-            {mark->actual_text_start + content_.shift_, mark->actual_text_end + content_.shift_});
-      }
+      const Element& element = content_.elements_[i];
+      if (element.said_before && !is_kept_[i]) DropActualText(*element.said_before);
+      const qvContentMark* mark = keeps_words_[i] ? nullptr : element.mark.get();
+      for (; mark && seen.insert(mark).second; mark = mark->outer.get())
+        DropActualText(*mark);
     }
+  }
+
+  void DropActualText(const qvContentMark& mark) {
+    if (mark.actual_text_end == 0) return;
+    splicer_.RemoveOperands(
+        {mark.actual_text_start + content_.shift_, mark.actual_text_end + content_.shift_});
   }
 
   void Draw(qvPdfDC& dc, const std::vector<Stranger>& strangers) {

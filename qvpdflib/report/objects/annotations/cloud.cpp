@@ -27,8 +27,8 @@ Points SpreadAlong(const Points& corners, float distance) {
     const double side = DistanceBetween(corners[i], next(i));
     for (; passed < side; passed += step) {
       const auto part = static_cast<float>(passed / side);
-      points.push_back({std::lerp(corners[i].x, next(i).x, part),
-                        std::lerp(corners[i].y, next(i).y, part)});
+      points.push_back(
+          {std::lerp(corners[i].x, next(i).x, part), std::lerp(corners[i].y, next(i).y, part)});
     }
     passed -= side;
   }

@@ -162,7 +162,7 @@ class qvPicture : public qvPDFObject {
   HRESULT LoadAndFit(ByteView file);
   // The first page becomes the picture's form, so it stays vectors and text.
   HRESULT LoadPostScript(ByteView file);
-  void TellWhyNot(std::string_view reason) const;
+  void TellOfFile(std::string_view fault) const;
   HRESULT Edit();
 
   // What follows from an attribute's new value.
@@ -176,6 +176,8 @@ class qvPicture : public qvPDFObject {
   qvMatrix GetShape() const;
   qvMatrix GetSeenShape() const;  // without the camera's turn
   void TurnUpright(const PictureTurn& turn);
+  // Contents and records tell how a photo lies, but not how much of that is the camera's turn.
+  void FindTurnOfCamera();
   void ResetShape();
   bool IsUpright() const;
   double GetRotation() const;
