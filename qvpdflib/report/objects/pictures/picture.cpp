@@ -267,14 +267,16 @@ HRESULT qvPicture::ApplyCompression() {
 
 void qvPicture::TakeFile(const qvPictureFromFile& file) {
   // A compression that only said what the former data was is nobody's choice.
-  const std::int32_t chosen =
-      settings_.compression == pixels_.encoded_as ? DocumentDefault : settings_.compression;
+  const bool is_chosen = settings_.compression != pixels_.encoded_as &&
+                         settings_.compression != settings_.compression_of_file;
+  const std::int32_t chosen = is_chosen ? settings_.compression : DocumentDefault;
   const std::int32_t own = CompressionOf(file.coding);
   const std::int32_t usual =
       file.is_encoded ? DocumentDefault : ReadSetting(GetDocument(), u"DefaultImageCompression");
   SetImage(file.image);
   settings_.is_content = false;
   settings_.compression = chosen ? chosen : usual && own ? usual : own;
+  settings_.compression_of_file = chosen ? DocumentDefault : settings_.compression;
   const bool keeps_data = file.is_encoded && Suits(settings_.compression, own);
   pixels_.encoded_as = keeps_data ? settings_.compression : NotEncoded;
   TurnUpright(file.turn);

@@ -143,8 +143,9 @@ class qvPicture : public qvPDFObject {
     Bytes file_data;            // until it is loaded
     qvRef<qvPDFObject> form;    // shown when there are no pixels
     bool is_content = false;    // the page came with it, whatever was done to its pixels since
-    PictureTurn turn;           // by which the shape makes a file's image upright
-    double pixel_height = 1;    // by width, as it is seen
+    std::int32_t compression_of_file = 0;  // that a file brought along; nobody's choice
+    PictureTurn turn;                      // by which the shape makes a file's image upright
+    double pixel_height = 1;               // by width, as it is seen
   };
   enum MaskKind { SoftMask, ImageMask };
 
