@@ -6,6 +6,7 @@
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
+#include "report/content/targets/actual_words.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -90,12 +91,6 @@ void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
   }
 }
 
-// All that isn't blank. A glyph may join two letters.
-std::size_t CountLetters(std::u16string_view text) {
-  return static_cast<std::size_t>(
-      std::ranges::count_if(qvSpellArabic(text), [](char16_t c) { return !IsSpace(c); }));
-}
-
 // Letters and digits, whichever forms and order they have.
 std::u16string LettersOf(std::u16string_view text) {
   std::u16string letters = qvSpellArabic(text);
@@ -165,7 +160,7 @@ void qvTextTarget::EndActualText() {
   if (actual_text_ && actual_place_)
     Add(*actual_text_, *actual_place_);
   else if (actual_text_)
-    typed_lines_.push_back({*actual_text_, CountLetters(*actual_text_)});
+    typed_lines_.push_back({*actual_text_, qvCountLetters(*actual_text_)});
   actual_text_.reset();
 }
 
@@ -185,7 +180,7 @@ std::size_t qvTextTarget::TakeFromTypedLine(std::u16string_view glyph) {
   if (typed_lines_.empty()) return no_line;
   std::size_t& to_come = typed_lines_.back().letters_to_come;
   if (to_come == 0) return no_line;
-  to_come -= std::min(to_come, CountLetters(glyph));
+  to_come -= std::min(to_come, qvCountLetters(glyph));
   return typed_lines_.size() - 1;
 }
 

@@ -4,12 +4,12 @@
 #include <unordered_set>
 
 #include "core/text/text_scan.h"
-#include "fonts/arabic_forms.h"
 #include "fonts/glyph_text.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/unused_resources.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/content/targets/actual_words.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
 #include "report/content/writing/drawing_order.h"
@@ -32,11 +32,6 @@ std::size_t HashWords(const qvPDFObject& object) {
   return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
 }
 
-std::size_t CountLetters(std::u16string_view text) {
-  return static_cast<std::size_t>(std::ranges::count_if(
-      qvSpellArabic(text), [](char16_t character) { return !IsSpace(character); }));
-}
-
 bool HasRoomFor(std::size_t objects, const qvContentContext& context) {
   constexpr std::size_t usual_size = 512;
   qvPDFDocument* const document = context.GetDocument();
@@ -52,9 +47,10 @@ class OpenMarks {
     if (op.name == "BMC" || op.name == "BDC") {
       if (++depth_ <= deepest) Begin(op);
     } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
-      if (std::exchange(is_empty_, false) && innermost_->actual_text_end != 0) {
+      const bool says_words = innermost_->actual_text_end != 0 && innermost_->actual_text;
+      if (std::exchange(is_empty_, false) && says_words) {
         said_before_ = innermost_;
-        letters_to_come_ = CountLetters(*innermost_->actual_text);
+        letters_to_come_ = qvCountLetters(*innermost_->actual_text);
       }
       innermost_ = innermost_->outer;
     }
@@ -65,7 +61,7 @@ class OpenMarks {
     is_empty_ = false;
     const qvString* const text = object.GetText();
     if (letters_to_come_ == 0 || !text) return nullptr;
-    letters_to_come_ -= std::min(letters_to_come_, CountLetters(text->ToWide()));
+    letters_to_come_ -= std::min(letters_to_come_, qvCountLetters(text->ToWide()));
     return said_before_;
   }
 
@@ -529,7 +525,8 @@ class qvEditableContent::Plan {
     std::unordered_set<const qvContentMark*> seen;
     for (std::size_t i = 0; i < keeps_words_.size(); ++i) {
       const Element& element = content_.elements_[i];
-      if (element.said_before && !is_kept_[i]) DropActualText(*element.said_before);
+      const qvContentMark* const said = is_kept_[i] ? nullptr : element.said_before.get();
+      if (said && seen.insert(said).second) DropActualText(*said);
       const qvContentMark* mark = keeps_words_[i] ? nullptr : element.mark.get();
       for (; mark && seen.insert(mark).second; mark = mark->outer.get())
         DropActualText(*mark);
