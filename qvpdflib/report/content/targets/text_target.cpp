@@ -6,6 +6,7 @@
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
+#include "report/content/targets/repeated_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -111,6 +112,7 @@ std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> 
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
   if (!places_.Begin(text, State().text_render_mode) && !takes_points) return true;
+  begins_run_ = true;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const Place place = places_.Of(text, i);
     if (actual_text_) {
@@ -141,8 +143,28 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   if (text.empty() || is_outside) return;
   drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
                     std::ranges::any_of(text, qvIsRightToLeft)});
-  glyphs_.push_back({std::u16string(text), actual_text_.has_value(), is_alone_});
+  glyphs_.push_back({std::u16string(text), actual_text_.has_value(),
+                     State().text_render_mode != TextRenderMode::Invisible,
+                     std::exchange(begins_run_, false), is_alone_});
   OnTaken();
+}
+
+void qvTextTarget::DropRepeatedText() {
+  qvRepeatedText repeated;
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (glyphs_[i].begins_run || i == 0) repeated.StartRun(glyphs_[i].is_visible);
+    const Place& place = drawn_[i].place;
+    if (!drawn_[i].is_blank)
+      repeated.AddLetter(glyphs_[i].text, place.start, place.end, place.size);
+  }
+  const std::vector<bool> is_repeat = repeated.Find();
+  std::vector<std::size_t> dropped;
+  for (std::size_t i = 0, runs = 0; i < glyphs_.size(); ++i) {
+    runs += glyphs_[i].begins_run || i == 0;
+    if (is_repeat[runs - 1]) dropped.push_back(i);
+  }
+  EraseAt(glyphs_, dropped);
+  EraseAt(drawn_, dropped);
 }
 
 void qvTextTarget::ReadGlyphs() {
@@ -155,8 +177,9 @@ void qvTextTarget::ReadGlyphs() {
 
 void qvTextTarget::Read(std::size_t index) {
   const Place& place = drawn_[index].place;
-  const auto& [text, is_actual_text, is_alone] = glyphs_[index];
-  if (is_alone && !is_actual_text && Overprints(text, place)) return;
+  const std::u16string& text = glyphs_[index].text;
+  const bool is_actual_text = glyphs_[index].is_actual_text;
+  if (glyphs_[index].is_alone && !is_actual_text && Overprints(text, place)) return;
   if (IsBlank(text)) {
     if (!blank_) blank_ = place.start;
     return;

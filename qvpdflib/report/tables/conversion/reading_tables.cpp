@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/text/text_scan.h"
+#include "report/content/targets/repeated_text.h"
 #include "report/document/report_doc.h"
 #include "report/tables/conversion/table_conversion.h"
 
@@ -15,6 +17,20 @@ qvRectF AreaOf(const qvTableMaterial& material) {
           static_cast<float>(area.right), static_cast<float>(area.bottom)};
 }
 
+void DropRepeatedTexts(qvTextPieces& pieces) {
+  qvRepeatedText text;
+  for (const qvTextPiece& piece : pieces) {
+    const TextRenderMode mode = piece.text->GetRenderingMode();
+    text.StartRun(mode != TextRenderMode::Invisible);
+    // Of several copies, one has the words that stand for all of them.
+    if (piece.glyphs && !qvIsAllBlanks(*piece.text->GetText()))
+      text.AddLetters(piece.glyphs->AsShown(), mode);
+  }
+  const std::vector<bool> is_repeat = text.Find();
+  std::erase_if(pieces,
+                [&](const qvTextPiece& piece) { return is_repeat[&piece - pieces.data()]; });
+}
+
 }  // namespace
 
 std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
@@ -24,6 +40,7 @@ std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
   };
   auto material = new_material();
   document.DrawPageObjects(*material, page);
+  DropRepeatedTexts(material->pieces);
   std::vector<qvReadTable> tables;
   for (const qvRef<qvTable>& table : material->tables)
     tables.push_back({table, false});
