@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <unordered_map>
 
 #include "fonts/glyph_gaps.h"
@@ -16,6 +17,27 @@ float ReachOfShadow(std::size_t letter_count) {
 }
 
 }  // namespace
+
+std::vector<bool> qvFindOverlaps(std::span<const qvRectF> boxes) {
+  std::vector<std::size_t> order(boxes.size());
+  std::iota(order.begin(), order.end(), std::size_t{0});
+  std::ranges::sort(order, {}, [&](std::size_t number) { return boxes[number].top; });
+  std::vector<bool> has_other(boxes.size());
+  std::size_t looks_left = 10'000 + 100 * boxes.size();
+  for (std::size_t at = 0; at < order.size(); ++at) {
+    // Lines may touch their neighbours.
+    const qvRectF& box = boxes[order[at]];
+    const float bottom = box.bottom - box.Height() / 3;
+    for (std::size_t next = at + 1; next < order.size(); ++next) {
+      const qvRectF& other = boxes[order[next]];
+      if (other.top >= bottom) break;
+      if (--looks_left == 0) return std::vector<bool>(boxes.size(), true);
+      if (other.left < box.right && other.right > box.left)
+        has_other[order[at]] = has_other[order[next]] = true;
+    }
+  }
+  return has_other;
+}
 
 // Letters or words, by where they begin.
 class qvRepeatedText::Spots {

@@ -8,6 +8,10 @@
 
 #include "report/content/targets/glyph_place.h"
 
+// Whether each of these boxes of runs, as high as their letters, has another one on it. Others need
+// no look at their letters.
+std::vector<bool> qvFindOverlaps(std::span<const qvRectF> boxes);
+
 class qvRepeatedText {
  public:
   // What is drawn in one go. Its letters come from the first to the last, without blanks.

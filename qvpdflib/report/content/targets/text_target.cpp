@@ -150,18 +150,25 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
 }
 
 void qvTextTarget::DropRepeatedText() {
+  std::vector<qvRectF> boxes;
+  std::vector<std::size_t> runs;  // of the glyphs
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (glyphs_[i].begins_run || i == 0) boxes.emplace_back();
+    if (!drawn_[i].is_blank) boxes.back() = boxes.back().United(drawn_[i].place.GetBox());
+    runs.push_back(boxes.size() - 1);
+  }
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
   qvRepeatedText repeated;
   for (std::size_t i = 0; i < glyphs_.size(); ++i) {
-    if (glyphs_[i].begins_run || i == 0) repeated.StartRun(glyphs_[i].is_visible);
+    if (i == 0 || runs[i] != runs[i - 1]) repeated.StartRun(glyphs_[i].is_visible);
     const Place& place = drawn_[i].place;
-    if (!drawn_[i].is_blank)
+    if (!drawn_[i].is_blank && has_other[runs[i]])
       repeated.AddLetter(glyphs_[i].text, place.start, place.end, place.size);
   }
   const std::vector<bool> is_repeat = repeated.Find();
   std::vector<std::size_t> dropped;
-  for (std::size_t i = 0, runs = 0; i < glyphs_.size(); ++i) {
-    runs += glyphs_[i].begins_run || i == 0;
-    if (is_repeat[runs - 1]) dropped.push_back(i);
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (is_repeat[runs[i]]) dropped.push_back(i);
   }
   EraseAt(glyphs_, dropped);
   EraseAt(drawn_, dropped);

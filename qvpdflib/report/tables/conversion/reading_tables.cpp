@@ -9,21 +9,29 @@
 
 namespace {
 
+qvRectF BoxInFloats(const qvRect& box) {
+  return {static_cast<float>(box.left), static_cast<float>(box.top), static_cast<float>(box.right),
+          static_cast<float>(box.bottom)};
+}
+
 qvRectF AreaOf(const qvTableMaterial& material) {
   qvRect area;
   for (const qvTextPiece& piece : material.pieces)
     area = area.United(piece.box);
-  return {static_cast<float>(area.left), static_cast<float>(area.top),
-          static_cast<float>(area.right), static_cast<float>(area.bottom)};
+  return BoxInFloats(area);
 }
 
 void DropRepeatedTexts(qvTextPieces& pieces) {
+  std::vector<qvRectF> boxes;
+  std::ranges::transform(pieces, std::back_inserter(boxes),
+                         [](const qvTextPiece& piece) { return BoxInFloats(piece.box); });
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
   qvRepeatedText text;
   for (const qvTextPiece& piece : pieces) {
     const TextRenderMode mode = piece.text->GetRenderingMode();
     text.StartRun(mode != TextRenderMode::Invisible);
     // Of several copies, one has the words that stand for all of them.
-    if (piece.glyphs && !qvIsAllBlanks(*piece.text->GetText()))
+    if (has_other[&piece - pieces.data()] && piece.glyphs && !qvIsAllBlanks(*piece.text->GetText()))
       text.AddLetters(piece.glyphs->AsShown(), mode);
   }
   const std::vector<bool> is_repeat = text.Find();

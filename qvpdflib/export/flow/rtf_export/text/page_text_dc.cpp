@@ -118,11 +118,15 @@ void AddLetters(const qvDrawnLine& line, qvRepeatedText& text) {
 }
 
 void DropRepeatedLines(std::vector<qvTextBlock>& blocks) {
+  std::vector<qvRectF> boxes;
+  for (const qvTextBlock& block : blocks)
+    boxes.push_back(block.AsLine() ? block.AsLine()->GetBounds() : qvRectF());
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
   qvRepeatedText text;
   for (const qvTextBlock& block : blocks) {
     const qvDrawnLine* const line = block.AsLine();
     text.StartRun(line && line->GetMainRun().style.IsVisible());
-    if (line) AddLetters(*line, text);
+    if (line && has_other[&block - blocks.data()]) AddLetters(*line, text);
   }
   const std::vector<bool> is_repeat = text.Find();
   std::erase_if(blocks,
