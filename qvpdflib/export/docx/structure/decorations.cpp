@@ -38,14 +38,14 @@ Decoration DecorationByRule(const zwDocxShapeWriter& rule, const zwDocxTextWrite
   const zwDocxOptions& options = run.GetSettings();
   const float em = qvPointsToTwips(run.fontSize);
   const int from_middle = std::abs(rule.bounds.CenterY() - run.bounds.CenterY());
-  if (static_cast<float>(rule.Height()) > thickest * em || !EndsBetweenWords(rule, run))
-    return Decoration::None;
+  if (static_cast<float>(rule.Height()) > thickest * em) return Decoration::None;
   if (std::abs(rule.bounds.CenterY() - run.bounds.bottom) < from_middle)
     return options.GenerateUnderlinedText && !run.underline ? Decoration::Underline
                                                             : Decoration::None;
   const float rise = static_cast<float>(run.baseline - rule.bounds.CenterY()) / em;
   const bool strikes = options.GenerateStrikeThroughText && !run.strike && rise > lowest_strike &&
-                       rise < highest_strike && !MeetsUprightRule(rule, run);
+                       rise < highest_strike && EndsBetweenWords(rule, run) &&
+                       !MeetsUprightRule(rule, run);
   return strikes ? Decoration::Strike : Decoration::None;
 }
 
