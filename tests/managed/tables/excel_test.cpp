@@ -267,6 +267,12 @@ TEST_F(Excel, NoWordIsMissingHoweverItIsTurned) {
   EXPECT_THAT(lines, testing::IsSupersetOf({HasSubstr("'DRAFT'"), HasSubstr("'7-2026'")}));
 }
 
+// The blanks of letters that nearly touch are narrow, too.
+TEST_F(Excel, WordsOfCloseLettersStayWords) {
+  document = SamplePage{SampleText(10, 80, "-0.4 Tc [(Close) -170 (letters)] TJ 0 Tc")}.Open();
+  EXPECT_EQ(Read(), Lines{"0 0 0 'Close letters'"});
+}
+
 TEST_F(Excel, ValuesStayAtTheirLabels) {
   // In a frame whose other lines are single texts.
   document = SamplePage{"5 40 190 55 re S" + Word(10, 85, "Heading") + Word(10, 73, "No.") +
