@@ -153,7 +153,9 @@ void qvTextTarget::DropRepeatedText() {
   std::vector<qvRectF> boxes;
   std::vector<std::size_t> runs;  // of the glyphs
   for (std::size_t i = 0; i < glyphs_.size(); ++i) {
-    if (glyphs_[i].begins_run || i == 0) boxes.emplace_back();
+    // One operator may set a word, go back, and set it again.
+    if (i == 0 || glyphs_[i].begins_run || !qvGoesOnInLine(drawn_[i - 1].place, drawn_[i].place))
+      boxes.emplace_back();
     if (!drawn_[i].is_blank) boxes.back() = boxes.back().United(drawn_[i].place.GetBox());
     runs.push_back(boxes.size() - 1);
   }
