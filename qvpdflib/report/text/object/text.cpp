@@ -148,6 +148,7 @@ void qvText::DescribeGlyphs() {
   const float size = std::clamp(qvTwipsToPoints(glyphs_->GetEm()), smallest_size, largest_size);
   qvTextStyle style = GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
+  settings.key_of_own_font = style.font;
   style.font_name = qvString::FromBytes(settings.own_font->GetId());
   style.color = mode_ == TextRenderMode::Stroke ? GetPen().GetColor() : GetFill().color;
   style.angle = glyphs_->GetAngle();
