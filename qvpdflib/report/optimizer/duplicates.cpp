@@ -143,8 +143,9 @@ void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece)
 
 // With an outline, the letters are as bold as all of them were together.
 void Embolden(qvTextPiece& piece, const Offsets& offsets) {
-  constexpr float smoothed = 3;  // twips: their edges got darker, even on one spot
-  const float width = std::max(offsets.Width(), offsets.Height()) + smoothed;
+  constexpr float unseen = 1;  // twips: on one spot, only the smoothing of their edges got darker
+  const float width = std::max(offsets.Width(), offsets.Height());
+  if (width < unseen) return;
   const auto middle =
       qvMatrix::Translation((offsets.left + offsets.right) / 2, (offsets.top + offsets.bottom) / 2);
   piece.text = piece.text->MakeWithGlyphs(piece.glyphs->Transformed(middle)->AsShown(),

@@ -22,6 +22,10 @@ float GetBaseline(const qvTextPiece& line) {
   return line.glyphs ? line.GetLetters().places[0].y : static_cast<float>(line.baseline);
 }
 
+float GetStart(const qvTextPiece& line) {
+  return line.glyphs ? line.GetLetters().places[0].x : static_cast<float>(line.box.left);
+}
+
 class ParagraphMaker {
  public:
   ParagraphMaker(std::span<const qvTextPiece* const> lines, qvDocumentWords& words)
@@ -106,7 +110,7 @@ class ParagraphMaker {
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
 
   // Where the maker has rounded their distance, where raised signs have pushed some of them down,
-  // or where justified ones end a little early.
+  // or where some begin a little beside the others, or justified ones end a little early.
   void KeepLinePlaces(qvText& text, qvText::LineLayout layout, float distance) const {
     const qvFormatText laid_out = text.FormatText();
     if (laid_out.GetLines().size() != lines_.size()) return;
@@ -116,8 +120,10 @@ class ParagraphMaker {
       const auto lines_above = static_cast<float>(places.size());
       const float below_head = GetBaseline(*lines_[places.size()]) - GetBaseline(head_);
       const float down = below_head - lines_above * distance;
-      most = std::max(most, std::fabs(down));
-      places.push_back({line.start, down / distance});
+      const float beside = GetStart(*lines_[places.size()]) - line.origin.x;
+      const float along = std::fabs(beside) <= qvUnseenMoveAlong * head_.em + 1 ? beside : 0;
+      most = std::max({most, std::fabs(down), std::fabs(along)});
+      places.push_back({line.start, down / distance, along / distance});
     }
     constexpr float rounding = 0.1f;  // twips
     if (most <= rounding && !HasLinesToStretch()) return;

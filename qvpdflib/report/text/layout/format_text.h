@@ -19,11 +19,13 @@
 class qvDC;
 
 // A line that isn't as far below the one before as the others are: one with a raised sign in it
-// often has more room. Counts for as long as each line begins at its character; until then,
-// justified ones also end where they did, however little that is before the edge.
+// often has more room. Or it begins a little beside them, as makers of books set quotes and round
+// letters. Counts for as long as each line begins at its character; until then, justified ones also
+// end where they did, however little that is before the edge.
 struct qvLinePlace {
   std::size_t start = 0;
   float down = 0;  // from where it would be, in line heights
+  float along = 0;
 };
 using qvLinePlaces = std::shared_ptr<const std::vector<qvLinePlace>>;
 
