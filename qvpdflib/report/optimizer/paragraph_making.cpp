@@ -9,6 +9,7 @@
 #include "report/optimizer/document_words.h"
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/paragraph_building.h"
+#include "report/optimizer/word_colors.h"
 #include "report/text/layout/format_text.h"
 
 namespace {
@@ -66,9 +67,7 @@ class ParagraphMaker {
     }
     if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
       text->SetClip(nullptr);
-    const FString& words = *text->GetFormattedText();
-    if (!words.IsAttributeUniform(TextAttribute::Colour, 0, words.GetLength() - 1))
-      text->SetColors(nullptr, nullptr);
+    qvKeepColors(*text, lines_);
     text->SetOptimized(qvText::Optimized::Final);
     return text;
   }

@@ -91,7 +91,7 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
       if (needed[at] == not_drawn) needed[at] = needed[at - 1];
     }
     return qvMakeTextParts(rich_text_, has_ligatures ? needed : shown_,
-                           {font.document, font_key_, font.own, font.faces});
+                           {font.document, font_key_, font.own, font.faces, font.colors});
   };
   std::vector<qvTextPart> parts = make_parts(joins);
   if (!joins && font.own && FindLigatures(parts, *font.own)) {

@@ -249,4 +249,5 @@ class qvFormatText {
 // Shapes and then turns about the start of a baseline, as a layout does.
 qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape);
 // Paints a rectangle that the matrix leads to the page. The device's state stays as it is.
-void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color);
+void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color,
+                const qvDocumentColorRef& document_color = nullptr);

@@ -456,6 +456,7 @@ void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
   settings.own_font = fonts.own;
   settings.key_of_own_font = {};
   settings.faces = fonts.faces;
+  settings.colors = fonts.colors;
   if (context) context_ = std::move(context);
   if (fonts.key.IsEmpty()) return;
   qvTextStyle style = GetTextStyle();
