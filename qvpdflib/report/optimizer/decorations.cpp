@@ -36,7 +36,8 @@ bool IsPaintedAs(const qvPDFObject& line, const qvTextPiece& piece) {
 std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFObject& object) {
   const std::optional<qvRect> line = FindLevelLine(object, piece.box.Height());
   const auto ends_at = [&](std::int32_t end, std::int32_t edge) {
-    return qvCompareWithTolerance(end, edge, piece.box.Width() + 1, 10) == 0;
+    constexpr std::int32_t unseen = 16;  // twips: a pixel of a screen
+    return std::abs(end - edge) <= std::min(unseen, piece.box.Width() / 10 + 1);
   };
   if (!line || line->top <= piece.box.top || line->top >= piece.box.bottom ||
       !ends_at(line->left, piece.box.left) || !ends_at(line->right, piece.box.right) ||

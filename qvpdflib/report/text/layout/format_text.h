@@ -208,6 +208,8 @@ class qvFormatText {
   void StartParagraph(qvDC& dc) const;
   void DrawBackgrounds(qvDC& dc) const;
   void DrawLine(qvDC& dc, std::size_t index, bool has_links) const;
+  void DrawWithoutLines(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
+                        std::size_t end) const;
   void DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                 std::size_t end) const;
   void DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,

@@ -203,10 +203,15 @@ void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
       dc.SetColors(part.document_color, nullptr);
       dc.SelectBrush(qvFill::Solid(part.color));
     }
+    // Joined lines end with a blank beneath which the page had no line.
+    const bool has_lines = part.font && (part.font->IsUnderlined() || part.font->IsStruckOut());
+    const std::size_t end =
+        layout_.breaks_at_hyphens && has_lines ? std::clamp(line.visible_end, from, to) : to;
     if (part.has_codes)
-      DrawWithWords(dc, line, part, from, to);
-    else if (part.font)
-      DrawPart(dc, line, part, from, to);
+      DrawWithWords(dc, line, part, from, end);
+    else if (part.font && from < end)
+      DrawPart(dc, line, part, from, end);
+    if (end < to) DrawWithoutLines(dc, line, part, end, to);
     if (has_color) dc.SetColors(nullptr, nullptr);
   });
   dc.EndLine(index + 1 < lines_.size() && lines_[index + 1].start > line.end);
@@ -231,6 +236,14 @@ void qvFormatText::DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& p
     start = next;
   }
   if (start < end) DrawPart(dc, line, part, start, end);
+}
+
+void qvFormatText::DrawWithoutLines(qvDC& dc, const Line& line, const qvTextPart& part,
+                                    std::size_t start, std::size_t end) const {
+  const bool is_underlined = part.font->IsUnderlined(), is_struck_out = part.font->IsStruckOut();
+  part.font->SetLines(false, false);
+  DrawPart(dc, line, part, start, end);
+  part.font->SetLines(is_underlined, is_struck_out);
 }
 
 // Parts of all sizes stand on one baseline; a device finds it from the top of the part's own font.
