@@ -168,9 +168,11 @@ void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
     if (!line) continue;
     const auto lies_along = [&](const qvTextPiece& piece) {
       const auto room = static_cast<std::int32_t>(std::min(piece.em, 1e6f) / 4);
-      return CanBeDecorated(piece) && piece.box.left >= line->left - room &&
-             piece.box.right <= line->right + room && line->top > piece.box.top &&
-             line->top < piece.box.bottom && IsPaintedAs(*objects[place], piece) &&
+      const std::int32_t middle = piece.box.left + piece.box.Width() / 2;
+      return CanBeDecorated(piece) && middle > line->left && middle < line->right &&
+             piece.box.left >= line->left - room && piece.box.right <= line->right + room &&
+             line->top > piece.box.top && line->top < piece.box.bottom &&
+             IsPaintedAs(*objects[place], piece) &&
              IsWhereTextsHaveIt(piece, *objects[place], line->top);
     };
     constexpr std::ptrdiff_t most = 500;
