@@ -234,6 +234,7 @@ const qvTextStyle& qvText::GetTextStyle() const {
 
 qvTextFont qvText::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
+  font.colors = NeedSettings().colors;
   if (!IsOwnFont(font.key)) return font;
   font.own = settings_->own_font;
   font.faces = settings_->faces;
