@@ -116,7 +116,6 @@ bool RunsThrough(const DocxBox& rule, const DocxBox& box) {
          (is_upright && rule.left > box.left && rule.right < box.right);
 }
 
-// A white box behind text, unless it covers what was painted before it.
 // Nobody sees what is painted over, but it would look like the ground of the text.
 bool IsPaintedOver(const zwDocxShapeWriter& shape) {
   const auto hides_it = [&](const zwDocxShapeWriter& other) {
@@ -126,6 +125,7 @@ bool IsPaintedOver(const zwDocxShapeWriter& shape) {
   return shape.IsOpaqueBox() && !shape.IsRule() && shape.layout->shapes.Any(shape.bounds, hides_it);
 }
 
+// A white box behind text, unless it covers what was painted before it.
 bool IsIdleBackground(const zwDocxShapeWriter& box) {
   const auto is_covered = [&](const zwDocxShapeWriter& other) {
     if (other.drawOrder > box.drawOrder || other.IsPlainBox()) return false;

@@ -56,6 +56,12 @@ class FormatFonts {
     return font && source_.own && &font->GetRoot() == &source_.own->GetRoot();
   }
 
+  qvDocumentColorRef FindDocumentColor(COLORREF look) const {
+    if (!source_.colors) return nullptr;
+    const auto found = std::ranges::find(*source_.colors, look, &qvTextColor::look);
+    return found == source_.colors->end() ? nullptr : found->color;
+  }
+
   void ReportMissing(const qvPDFFont* font, std::u16string_view characters) const {
     if (!source_.document || !Misses(font, characters)) return;
     const auto problem = font ? qvContentProblem::MissingGlyph : qvContentProblem::MissingFont;
@@ -182,11 +188,13 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
   FormatFonts::Fonts& fonts = all.Of(format);
   if (!all.IsOfText(fonts.own)) codes = {};
   const float em = qvPointsToTwips(static_cast<float>(fonts.record.size) / 10'000);
+  const auto color = static_cast<COLORREF>(format.Get(TextAttribute::Colour));
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
     all.ReportMissing(font.get(), characters.substr(0, length));
     parts.push_back({.length = length,
                      .font = std::move(font),
-                     .color = static_cast<COLORREF>(format.Get(TextAttribute::Colour)),
+                     .color = color,
+                     .document_color = all.FindDocumentColor(color),
                      .background = static_cast<COLORREF>(format.Get(TextAttribute::Highlight)),
                      .link = format.Get(TextAttribute::Name),
                      .stands_for = std::move(stands_for),
