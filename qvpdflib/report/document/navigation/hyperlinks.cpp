@@ -84,6 +84,10 @@ class LinkMaker {
   // A target is the title of a bookmark, a page, or an address; behind a "#" it is a bookmark or an
   // object.
   Target Find(const qvString& target) {
+    if (const qvString view = qvFindLinkedView(target); !view.IsEmpty()) {
+      qvPDFPage* const page = document_.Pdf().GetPagePtr(*qvFindLinkedPage(target));
+      return {.place = page ? qvMakeDestination(*page, view) : nullptr};
+    }
     const bool is_marked = target.GetAt(0) == u'#';
     const qvString name = is_marked ? target.Mid(1) : target;
     qvRef<qvPDFBookmark> bookmark(document_.FindBookmark(name));
@@ -226,6 +230,12 @@ qvString qvFindHyperLink(const qvPDFObject& object) {
   return link ? qvGetLinkTarget(*link) : qvString();
 }
 
+qvString qvFindLinkForCopy(const qvPDFObject& object) {
+  if (object.IsLinkSet() || !object.GetHyperLink().IsEmpty()) return object.GetHyperLink();
+  qvPDFHyperLink* const link = FindLinkOn(object);
+  return link ? qvGetLinkPlace(*link) : qvString();
+}
+
 bool qvHasLinkOfFile(const qvPDFObject& object) {
   qvReportPage* const page = object.IsAnnotation() ? nullptr : PageOf(object);
   qvPageLinks* const links = page ? page->GetLinks() : nullptr;
@@ -273,7 +283,7 @@ std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page, qvLinkStandIns* s
     if (links.empty()) continue;
     // Copies of an object have its link for their own, and so may the page.
     qvPDFHyperLink* const of_file = FindLinkOn(*object);
-    const bool is_there = of_file && qvGetLinkTarget(*of_file).IsEqual(object->GetHyperLink());
+    const bool is_there = of_file && qvLeadsTo(*of_file, object->GetHyperLink());
     for (const Link& link : links) {
       if (is_there && link.target.IsEqual(object->GetHyperLink())) continue;
       qvRef<qvPDFAnnot> annotation = maker.Make(link.target);
