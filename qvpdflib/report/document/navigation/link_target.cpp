@@ -43,7 +43,9 @@ qvString qvGetLinkPlace(qvPDFHyperLink& link) {
   qvString target = qvGetLinkTarget(link);
   const qvPDFDestination* const destination =
       link.GetURL().IsEmpty() && !target.IsEmpty() ? FindDestination(link) : nullptr;
-  const qvString view = destination ? qvDescribeView(*destination) : qvString();
+  const bool has_place =
+      destination && (destination->GetParameter(0) || destination->GetParameter(1));
+  const qvString view = has_place ? qvDescribeView(*destination) : qvString();
   if (view.IsEmpty()) return target;
   target.AppendA(" ");
   target.Append(view);

@@ -255,6 +255,10 @@ void qvSavedLook::ApplyTo(qvPDFAcroFormField& widget) const {
   widget.MK = characteristics_;
   widget.BS = border_;
   if (widget.GetDefaultAppearance() != text_) widget.DA = text_;
+  // No field above it had any either, to be inherited.
+  for (auto* field = text_.empty() ? widget.Parent.Get() : nullptr; field;
+       field = field->Parent.Get())
+    field->DA = {};
   if (widget.GetJustification() != alignment_) widget.SetJustification(alignment_);
   widget.AS = state_;
   // References mean something in their own file only.
