@@ -96,8 +96,12 @@ TEST(PicturedLook, AHintIsScaledWithItsFieldUntilThatHasAValue) {
        MakeStream("/Tx BMC BT /F 12 Tf 2 5 Td (surname) Tj ET EMC", keys)});
   EXPECT_EQ(form->ScalePageContents(0, 80, qvScalePageCenter), S_OK);
   EXPECT_EQ(form->Widget("a").SetAttribute(u"TextColor", 0xFF), S_OK);
+  EXPECT_EQ(form->Widget("a").SetAttribute(u"BackColor", 0xFF), S_OK);
   EXPECT_EQ(form->Widget("a").SetAttribute(u"TextFont", u"Courier,0"), S_OK);
-  EXPECT_THAT(ReadWords(form->SaveChecked()), HasSubstr("surname"));
+  const std::filesystem::path path = form->SaveChecked();
+  EXPECT_THAT(ReadWords(path), HasSubstr("surname"));
+  const PagePicture page = DrawWith(Reader::Mu, path);
+  EXPECT_EQ(ColorAt(page, 80, 28), 0xFF0000);
   EXPECT_EQ(form->ScalePageContents(0, 50, qvScalePageCenter), S_OK);
   AttributeValue font;
   form->Widget("a").GetAttribute(u"TextFont", font);
