@@ -242,6 +242,12 @@ bool qvHasLinkOfFile(const qvPDFObject& object) {
   return links && links->IsLinked(object);
 }
 
+qvRef<qvPDFDestination> qvFindLinkedPlace(qvReportDoc& document, const qvString& link) {
+  const qvRef<qvPDFAnnot> annotation = LinkMaker(document).Make(link);
+  auto* const inside = dynamic_cast<qvPDFHyperLinkBookmark*>(annotation.get());
+  return inside ? qvRef<qvPDFDestination>(inside->Dest.Get()) : nullptr;
+}
+
 void qvSettleLinks(std::span<const qvRef<qvPDFObject>> objects) {
   std::set<qvReportPage*> pages;
   for (const qvRef<qvPDFObject>& object : objects) {

@@ -14,6 +14,7 @@
 #include "platform/geometry.h"
 
 class qvPDFAnnot;
+class qvPDFDestination;
 class qvPDFObject;
 class qvPDFPage;
 class qvReportDoc;
@@ -47,6 +48,8 @@ qvString qvFindLinkedView(const qvString& link);
 // test.
 std::vector<qvPDFObject*> qvFindLinked(qvReportDoc& document,
                                        const std::function<bool(const qvString&)>& test);
+// Where the value leads in the document, as its files will say; null for an address.
+qvRef<qvPDFDestination> qvFindLinkedPlace(qvReportDoc& document, const qvString& link);
 // Before their links change.
 void qvRecordLinks(std::vector<qvPDFObject*> linked, qvUndoManager& undo);
 // Changes the link of the object, and those of its characters.
