@@ -20,18 +20,18 @@ struct View {
 constexpr View views[] = {{"XYZ", 3},   {"FitR", 4},  {"FitH", 1}, {"FitV", 1},
                           {"FitBH", 1}, {"FitBV", 1}, {"Fit", 0},  {"FitB", 0}};
 
-const qvPDFDestination* FindDestination(qvPDFHyperLink& link) {
+}  // namespace
+
+const qvPDFDestination* qvGetLinkDestination(qvPDFHyperLink& link) {
   auto* const place = dynamic_cast<qvPDFHyperLinkBookmark*>(&link);
   if (place && place->Dest.Get()) return place->Dest.Get();
   auto* const action = dynamic_cast<qvPDFActionGoTo*>(link.A.Get());
   return action && action->S == "GoTo" ? action->GetDestination() : nullptr;
 }
 
-}  // namespace
-
 qvString qvGetLinkTarget(qvPDFHyperLink& link) {
   if (qvString address = link.GetURL(); !address.IsEmpty()) return address;
-  const qvPDFDestination* const destination = FindDestination(link);
+  const qvPDFDestination* const destination = qvGetLinkDestination(link);
   const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
   if (!page || !page->GetDocument()) return {};
   const std::size_t index = page->GetDocument()->GetPageIndex(page);
@@ -42,7 +42,7 @@ qvString qvGetLinkTarget(qvPDFHyperLink& link) {
 qvString qvGetLinkPlace(qvPDFHyperLink& link) {
   qvString target = qvGetLinkTarget(link);
   const qvPDFDestination* const destination =
-      link.GetURL().IsEmpty() && !target.IsEmpty() ? FindDestination(link) : nullptr;
+      link.GetURL().IsEmpty() && !target.IsEmpty() ? qvGetLinkDestination(link) : nullptr;
   const bool has_place =
       destination && (destination->GetParameter(0) || destination->GetParameter(1));
   const qvString view = has_place ? qvDescribeView(*destination) : qvString();

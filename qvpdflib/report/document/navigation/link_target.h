@@ -16,6 +16,8 @@ qvString qvGetLinkTarget(qvPDFHyperLink& link);
 qvString qvGetLinkPlace(qvPDFHyperLink& link);
 // Is that what the attribute says, in either form?
 bool qvLeadsTo(qvPDFHyperLink& link, const qvString& target);
+// The place that it leads to, by itself or by its action; null for any other link.
+const qvPDFDestination* qvGetLinkDestination(qvPDFHyperLink& link);
 
 // How a destination shows its page, as files say it: "XYZ 30 200 null".
 qvString qvDescribeView(const qvPDFDestination& destination);
