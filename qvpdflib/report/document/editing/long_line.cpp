@@ -11,9 +11,9 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/rest_of_line.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
-#include "report/text/layout/visual_order.h"
 #include "report/text/object/text.h"
 
 namespace {
@@ -43,11 +43,11 @@ qvRectF GetBoxOfWords(const qvText& text) {
 
 class LongLine {
  public:
-  LongLine(const qvText& line, const qvRectF& paper)
+  LongLine(const qvText& line, const qvRectF& paper, bool is_from_right)
       : line_(line),
         own_(line.GetBoundRect().Normalized()),
         paper_(paper),
-        is_from_right_(qvIsReadFromRight(line.GetText()->ToWide())) {}
+        is_from_right_(is_from_right) {}
 
   void Add(const qvPDFObject& object) {
     const qvRectF box = object.GetBoundRect().Normalized();
@@ -381,13 +381,16 @@ class LongLine {
 
 }  // namespace
 
-std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word) {
-  if (std::fabs(width - line.GetBoundRect().Normalized().Width()) <= 1 || !line.IsInDocument() ||
+std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvString& former_words,
+                                                 float width, float word) {
+  const qvRectF former = line.GetBoundRect().Normalized();
+  if (std::fabs(width - former.Width()) <= 1 || !line.IsInDocument() ||
       !line.GetTurn().IsIdentity())
     return {};
   qvReportPage* const page = line.GetDocument()->GetPage(static_cast<std::size_t>(line.GetPage()));
   if (!page || !page->Pdf()) return {};
-  LongLine place(line, qvShownAreaOf(*page->Pdf()));
+  LongLine place(line, qvShownAreaOf(*page->Pdf()),
+                 qvIsInLineFromRight(line, former_words, former, *page));
   const qvReportPage::Objects& objects = page->GetObjects();
   // What stands beside a label of a map is no other column, and a host may write into each of them.
   constexpr std::size_t most_objects = 4'000;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "core/text/font_names.h"
 #include "fonts/glyph_gaps.h"
@@ -110,11 +111,46 @@ class RestOfLine {
   std::vector<qvPushed> pushed_;
 };
 
+// Those that go on with the box, to the right or, in a mirror, to the left.
+std::u16string ReadOn(std::span<const Neighbour> line, const qvRectF& box, bool to_left) {
+  const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
+  std::vector<Neighbour> behind;
+  for (const auto& [object, rect] : line) {
+    if (seen(rect).left >= seen(box).right - box.Height() / 4) behind.push_back({object, seen(rect)});
+  }
+  std::ranges::sort(behind, {}, [](const Neighbour& next) { return next.rect.left; });
+  std::u16string words;
+  float end = seen(box).right;
+  for (const auto& [object, rect] : behind) {
+    if (qvIsWideGap(rect.left - end, box.Height(), box.Height() / 4)) break;
+    end = std::max(end, rect.right);
+    words += object->GetText()->ToWide();
+  }
+  return words;
+}
+
 }  // namespace
 
-std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
-                                       const qvReportPage& page) {
-  const bool is_from_right = qvIsReadFromRight(text.GetText()->ToWide());
+bool qvIsInLineFromRight(const qvText& text, const qvString& words, const qvRectF& former,
+                         const qvReportPage& page) {
+  std::vector<Neighbour> line;
+  if (page.PeekObjects().size() <= most) {
+    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+      const auto* const other = dynamic_cast<const qvText*>(object.get());
+      const qvRectF rect = object->GetBoundRect().Normalized();
+      const float middle = (rect.top + rect.bottom) / 2;
+      if (other && other != &text && middle > former.top && middle < former.bottom &&
+          IsOnLineOf(text, *other))
+        line.push_back({object.get(), rect});
+    }
+  }
+  return qvIsReadFromRight(words.ToWide() + ReadOn(line, former, false) +
+                           ReadOn(line, former, true));
+}
+
+std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvString& words,
+                                       const qvRectF& former, const qvReportPage& page) {
+  const bool is_from_right = qvIsInLineFromRight(text, words, former, page);
   qvRectF now = text.GetBoundRect().Normalized(), then = former;
   if (is_from_right) now = Mirrored(now), then = Mirrored(then);
   const float by = now.right - then.right;

@@ -8,11 +8,16 @@
 
 class qvReportPage;
 
+// A Latin name may stand in a line that is read from the right. All letters of the line tell, with
+// the words that the text had when it was as large as the former box.
+bool qvIsInLineFromRight(const qvText& text, const qvString& words, const qvRectF& former,
+                         const qvReportPage& page);
+
 struct qvPushed {
   qvPDFObject* object;
   float by;  // to the right
 };
 // What moves after the text has changed, with its underlines. Other cells of a row and other
 // columns stay.
-std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
-                                       const qvReportPage& page);
+std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvString& words,
+                                       const qvRectF& former, const qvReportPage& page);

@@ -289,8 +289,10 @@ void qvText::ClearGlyphPositions() {
 
 void qvText::SetRichText(const FString& text) {
   const qvPointF origin = GetOrigin();
-  NeedSettings().text = text;
+  Settings& settings = NeedSettings();
+  settings.former_text = std::exchange(settings.text, text);
   LayOutAnew(origin);
+  settings.former_text = {};
 }
 
 bool qvText::IsJoinedParagraph() const {
@@ -526,7 +528,9 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
   if (!(em > 0)) return false;
   if (FindLastGap(*GetText(), laid_out, em).second > 0) return false;
-  const auto place = qvFindPlaceForLongLine(*this, width, word);
+  const FString& former = settings_->former_text;
+  const qvString& words = former.IsEmpty() ? *GetText() : former.GetPlainText();
+  const auto place = qvFindPlaceForLongLine(*this, words, width, word);
   if (!place) return false;
   qvRectF rect = GetBoundRect().Normalized();
   rect.left = place->left;
