@@ -130,6 +130,16 @@ bool AreOnOneLine(const qvPDFObject& one, const qvPDFObject& other) {
          first->GetTextLayout().single_line;
 }
 
+float MeasureWidth(qvPDFObject& object, int first, int end) {
+  qvEditableText editable;
+  if (!object.GetEditableText(editable)) return 0;
+  const qvFormatText laid_out(editable.text, editable.font, editable.layout);
+  float width = 0;
+  for (int at = first; at < end; ++at)
+    width += laid_out.GetCharWidth(static_cast<std::size_t>(at));
+  return width;
+}
+
 }  // namespace
 
 std::vector<qvReplacement::Piece> qvReplacement::Locate(const qvTextMatch& match) {
@@ -217,9 +227,14 @@ void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces
     const Piece taken = *rest;
     pieces.erase(rest);
     const qvRectF former = object.GetBoundRect().Normalized();
-    Change(object, {taken});
+    qvRectF rest_of_box = former;
+    rest_of_box.right -= MeasureWidth(object, taken.first, taken.end);
+    object.SetBoundRect(rest_of_box);
+    if (!Change(object, {taken})) return object.SetBoundRect(former);
     if (!object.IsInDocument()) return;
-    if (taken.first == 0) object.Move(former.right - object.GetBoundRect().Normalized().right, 0);
+    const qvRectF left_over = object.GetBoundRect().Normalized();
+    object.Move(taken.first == 0 ? former.right - left_over.right : former.left - left_over.left,
+                0);
     for (Piece& piece : pieces) {
       if (piece.first < taken.first) continue;
       piece.first -= taken.end - taken.first;
@@ -259,7 +274,9 @@ bool qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces
     }
     text.DeleteRange(piece.first, piece.end - piece.first);
   }
-  editable.KeepPlaces(text);
+  // What only loses words is as wide as the others were, with gaps that don't take up the rest.
+  if (!std::ranges::all_of(pieces, [](const Piece& piece) { return piece.begun_in != nullptr; }))
+    editable.KeepPlaces(text);
   is_taken = is_taken && (editable.max_length == 0 || text.GetLength() <= editable.max_length) &&
              object.SetEditableText(text);
   if (!is_taken) {

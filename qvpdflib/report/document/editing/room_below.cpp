@@ -383,7 +383,7 @@ void qvRoomBelow::Make() const {
   std::optional<std::vector<Shift>> shifts;
   if (pushes) {
     shifts.emplace();
-    for (const auto& [object, to_right] : qvFindRestOfLine(*paragraph_, words_, former_, *page))
+    for (const auto& [object, to_right] : qvFindRestOfLine(*paragraph_, former_, *page))
       shifts->push_back({.object = object, .to_right = to_right});
   } else if (by > unseen && is_paragraph) {
     shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
