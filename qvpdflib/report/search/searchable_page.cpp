@@ -87,6 +87,7 @@ void JoinOverprinted(std::vector<qvTextMatch>& matches) {
     }
     if (first) {
       std::ranges::transform(first->rects, match.rects, first->rects.begin(), &qvRectF::United);
+      first->copies.push_back(std::move(match));
       continue;
     }
     by_place.emplace(std::pair(band, rect.left), kept.size());
