@@ -97,7 +97,7 @@ std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> 
   for (std::size_t start = 0; start < text.size(); ++start) {
     const std::size_t end = std::min(text.find(u'\n', start), text.size());
     const std::u16string line = qvWithSeenBrackets(text.substr(start, end - start), typed_pairs);
-    if (qvIsReadFromRight(line))
+    if (qvIsShownFromRight(line))
       ordered += EmbedLineFromRight(line);
     else
       AppendTurningWords(ordered, line, inner_blanks, start);

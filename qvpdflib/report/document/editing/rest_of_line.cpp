@@ -124,7 +124,8 @@ qvRectF qvGetBoxOfWords(const qvText& text) {
   if (first == words.npos) return {box.left, box.top, box.left, box.bottom};
   const std::vector<qvRectF> rects = text.FormatText().GetTextRangeRects({first, last});
   if (rects.size() != 1) return box;
-  return {rects[0].left, box.top, rects[0].right, box.bottom};
+  return {first == 0 ? box.left : rects[0].left, box.top,
+          last + 1 == words.size() ? box.right : rects[0].right, box.bottom};
 }
 
 qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,
@@ -158,14 +159,16 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
     whole.words = one->object->GetText()->ToWide() + whole.words;
     whole.has_more_texts = true;
   }
-  whole.is_from_right = qvIsReadFromRight(whole.words);
+  whole.is_from_right = qvIsShownFromRight(whole.words);
   return whole;
 }
 
 std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
                                        const qvReportPage& page) {
   const qvRectF now = text.GetBoundRect().Normalized();
-  const bool is_line = std::fabs(now.Height() - former.Height()) <= unseen && former.Width() > 0;
+  // Letters of another font may make it a little higher.
+  const bool is_line =
+      std::fabs(now.Height() - former.Height()) < former.Height() / 2 && former.Width() > 0;
   if (!is_line || page.PeekObjects().size() > most) return {};
   std::vector<qvPushed> pushed;
   const auto push = [&](float by, bool to_left) {

@@ -579,7 +579,7 @@ bool qvText::HasRoomToWrap(const qvRectF& box) const {
 void qvText::ReadFromRight() {
   FString& text = settings_->text;
   const std::u16string seen = text.GetPlainText().ToWide();
-  if (settings_->right_to_left || !qvIsReadFromRight(seen)) return;
+  if (settings_->right_to_left || !qvIsShownFromRight(seen)) return;
   settings_->right_to_left = true;
   FString read;
   for (const std::size_t at : qvFindReadingOrder(seen))
