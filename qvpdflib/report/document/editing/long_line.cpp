@@ -100,12 +100,15 @@ class LongLine {
     const float until_others = std::min(figures_.right - keep_off(figures_.right, own_.right),
                                         texts_.right - keep_off(texts_.right, own_.right));
     const float from_right = std::max(own_.right, std::min(column.right, until_others));
-    if (whole_.has_more_texts) return FindInLine(width, alignment, from_left, from_right);
-    if (alignment == Across::Right) {
+    if (whole_.has_more_texts) {
+      const auto place = FindInLine(width, alignment, from_left, from_right);
+      // Only the last text of a line can wrap.
+      const bool is_last = !whole_.is_from_right && whole_.box.right <= own_.right + alike;
+      if (place || !is_last) return place;
+    } else if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
       return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left, left};
-    }
-    if (alignment == Across::Center) {
+    } else if (alignment == Across::Center) {
       const float middle = (own_.left + own_.right) / 2;
       const float most = std::min(middle - paper_.left, paper_.right - middle);
       const float half =
@@ -119,15 +122,18 @@ class LongLine {
                       : std::min({column.right + line, until_others, paper_.right - unprintable});
     const float farthest = std::max(from_right, end) + alike;
     if (own_.left + width <= farthest || own_.right > paper_.right) return {};
-    if (is_late_ && own_.right - width >= from_left)
-      return qvLongLine{from_left, own_.right, Across::Right, true, from_left};
+    // The texts before it need their room.
+    const float before = own_.left - whole_.box.left;
+    const float begin = std::min(std::max(from_left, paper_.left) + before, own_.left);
+    if (is_late_ && own_.right - width >= begin)
+      return qvLongLine{begin, own_.right, Across::Right, true, begin};
     const float widest = std::min(own_.left + word, std::max(paper_.right, from_right));
-    return qvLongLine{own_.left, std::max(from_right, widest), alignment,
-                      own_.left + width <= paper_.right, std::max(from_left, paper_.left)};
+    return qvLongLine{own_.left, std::max(from_right, widest), Across::Left,
+                      own_.left + width <= paper_.right, begin};
   }
 
  private:
-  // A part of a line never wraps: the other texts give way (rest_of_line.h), as far as they can.
+  // The other texts give way (rest_of_line.h).
   std::optional<qvLongLine> FindInLine(float width, Across alignment, float from_left,
                                        float from_right) const {
     const float before = own_.left - whole_.box.left, behind = whole_.box.right - own_.right;
