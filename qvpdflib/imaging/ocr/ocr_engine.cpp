@@ -130,8 +130,6 @@ bool COCR::InitTesseract305(std::string language, bool check_files) {
     api_.reset();
     return Fail("the data of the language \"" + language + "\" cannot be read");
   }
-  // One threshold for the whole page loses the words on tinted ground.
-  tesseract.set_variable(api_.get(), "thresholding_method", "1");
   loaded_language_ = std::move(language);
   return true;
 }

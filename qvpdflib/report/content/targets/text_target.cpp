@@ -6,6 +6,7 @@
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
+#include "report/content/targets/actual_words.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -90,24 +91,49 @@ void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
   }
 }
 
-std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> inner_blanks) {
-  if (std::ranges::none_of(text, qvIsRightToLeft)) return text;
+// Letters and digits, whichever forms and order they have.
+std::u16string LettersOf(std::u16string_view text) {
+  std::u16string letters = qvSpellArabic(text);
+  std::erase_if(letters, [](char16_t c) {
+    return !qvIsRightToLeft(c) && !qvIsLatinOrArabicDigit(c) && ToUpper(c) == ToLower(c);
+  });
+  std::ranges::sort(letters);
+  return letters;
+}
+
+}  // namespace
+
+std::u16string qvTextTarget::InReadingOrder() const {
+  if (std::ranges::none_of(text_, qvIsRightToLeft)) return text_;
   std::u16string ordered;
   int typed_pairs = 0;
-  for (std::size_t start = 0; start < text.size(); ++start) {
-    const std::size_t end = std::min(text.find(u'\n', start), text.size());
-    const std::u16string line = qvWithSeenBrackets(text.substr(start, end - start), typed_pairs);
-    if (qvIsShownFromRight(line))
-      ordered += EmbedLineFromRight(line);
-    else
-      AppendTurningWords(ordered, line, inner_blanks, start);
-    if (end < text.size()) ordered += u'\n';
+  auto typed = typed_lines_.begin();
+  for (std::size_t start = 0; start < text_.size(); ++start) {
+    const std::size_t end = std::min(text_.find(u'\n', start), text_.size());
+    for (; typed != typed_lines_.end() && typed->first < end; ++typed) {
+      const auto& [words, rest, first, last] = *typed;
+      if (first < start || last > end ||
+          LettersOf(text_.substr(first, last - first)) != LettersOf(words))
+        continue;
+      AppendInReadingOrder(ordered, start, first, typed_pairs);
+      ordered += EmbedFromRight(words);
+      start = last;
+    }
+    AppendInReadingOrder(ordered, start, end, typed_pairs);
+    if (end < text_.size()) ordered += u'\n';
     start = end;
   }
   return ordered;
 }
 
-}  // namespace
+void qvTextTarget::AppendInReadingOrder(std::u16string& ordered, std::size_t start, std::size_t end,
+                                        int& typed_pairs) const {
+  const std::u16string line = qvWithSeenBrackets(text_.substr(start, end - start), typed_pairs);
+  if (qvIsShownFromRight(line))
+    ordered += EmbedLineFromRight(line);
+  else
+    AppendTurningWords(ordered, line, inner_blanks_, start);
+}
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
   if (!places_.Begin(text, State().text_render_mode) && !takes_points) return true;
@@ -131,7 +157,10 @@ void qvTextTarget::BeginActualText(std::u16string_view text) {
 }
 
 void qvTextTarget::EndActualText() {
-  if (actual_text_ && actual_place_) Add(*actual_text_, *actual_place_);
+  if (actual_text_ && actual_place_)
+    Add(*actual_text_, *actual_place_);
+  else if (actual_text_)
+    typed_lines_.push_back({*actual_text_, qvCountLetters(*actual_text_)});
   actual_text_.reset();
 }
 
@@ -141,8 +170,18 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   if (text.empty() || is_outside) return;
   drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
                     std::ranges::any_of(text, qvIsRightToLeft)});
-  glyphs_.push_back({std::u16string(text), actual_text_.has_value(), is_alone_});
+  glyphs_.push_back(
+      {std::u16string(text), actual_text_.has_value(), is_alone_, TakeFromTypedLine(text)});
   OnTaken();
+}
+
+// The number of the line that was said and has this glyph.
+std::size_t qvTextTarget::TakeFromTypedLine(std::u16string_view glyph) {
+  if (typed_lines_.empty()) return no_line;
+  std::size_t& to_come = typed_lines_.back().letters_to_come;
+  if (to_come == 0) return no_line;
+  to_come -= std::min(to_come, qvCountLetters(glyph));
+  return typed_lines_.size() - 1;
 }
 
 void qvTextTarget::ReadGlyphs() {
@@ -155,7 +194,7 @@ void qvTextTarget::ReadGlyphs() {
 
 void qvTextTarget::Read(std::size_t index) {
   const Place& place = drawn_[index].place;
-  const auto& [text, is_actual_text, is_alone] = glyphs_[index];
+  const auto& [text, is_actual_text, is_alone, typed_line] = glyphs_[index];
   if (is_alone && !is_actual_text && Overprints(text, place)) return;
   if (IsBlank(text)) {
     if (!blank_) blank_ = place.start;
@@ -171,6 +210,11 @@ void qvTextTarget::Read(std::size_t index) {
   }
   for (std::size_t i = 0; !is_actual_text && i < shown.size(); ++i) {
     if (shown[i] == u' ') inner_blanks_.push_back(text_.size() + i);
+  }
+  if (typed_line != no_line) {
+    TypedLine& line = typed_lines_[typed_line];
+    line.first = std::min(line.first, text_.size());
+    line.end = text_.size() + text.size();
   }
   text_ += text;
   last_ = place;
@@ -256,6 +300,10 @@ void qvTextTarget::JoinSpacedLetters() {
     start = without(start);
   for (std::size_t& blank : inner_blanks_)
     blank = without(blank);
+  for (TypedLine& line : typed_lines_) {
+    line.first = without(line.first);
+    line.end = without(line.end);
+  }
   EraseAt(text_, blanks);
 }
 
@@ -266,5 +314,10 @@ std::string qvTextTarget::Finish() {
   for (const auto& [start, length] : std::exchange(typed_, {}))
     text_.replace(start, length, qvTurnLettersOfGlyph(text_.substr(start, length)));
   last_.reset();
-  return WideToUTF8(InReadingOrder(std::exchange(text_, {}), std::exchange(inner_blanks_, {})));
+  std::ranges::sort(typed_lines_, {}, &TypedLine::first);
+  const std::string read = WideToUTF8(InReadingOrder());
+  text_.clear();
+  inner_blanks_.clear();
+  typed_lines_.clear();
+  return read;
 }

@@ -627,6 +627,10 @@ void qvText::DrawGlyphs(qvDC& dc) const {
                 shown.places.subspan(first, end - first), next, shown.em_to_page},
                mode_, GetFill(), GetPen());
   };
+  if (placed->typed_line) {
+    dc.BeginActualText(*placed->typed_line);
+    dc.EndActualText();
+  }
   std::size_t done = 0;
   const qvGlyphWords& words = placed->GetWords();
   for (auto word = words.begin(); word != words.end();) {
