@@ -419,11 +419,17 @@ static bool HasNameOfBoldFace(const std::string& name) {
                         (is_style("medi") && !is_style("medium"))));
 }
 
+// Some producers force all faces of a document to be bold, also those that they say to be thin.
+static bool SaysBold(const qvPDFFontDescriptor& descriptor) {
+  constexpr double thickest_of_regular = 99;
+  const bool is_thin = descriptor.StemV > 0 && descriptor.StemV <= thickest_of_regular;
+  return descriptor.FontWeight >= 600 ||
+         (descriptor.Has(qvPDFFontDescriptor::ForceBold) && !is_thin);
+}
+
 bool qvPDFFont::IsBold() const {
   const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  return (descriptor &&
-          (descriptor->Has(qvPDFFontDescriptor::ForceBold) || descriptor->FontWeight >= 600)) ||
-         HasNameOfBoldFace(GetBaseName());
+  return (descriptor && SaysBold(*descriptor)) || HasNameOfBoldFace(GetBaseName());
 }
 
 bool qvPDFFont::IsItalic() const {
