@@ -127,6 +127,16 @@ void qvTableGrid::DeleteColumnAndCloseGap(std::size_t index) {
   }
 }
 
+// Lines of a page are merged where they reach into the next row, and would lie over its words.
+bool qvTableGrid::HasOthersBelow(const qvReportCell& cell, std::size_t row) const {
+  const qvRectF words = cell.GetTextArea();
+  return std::ranges::any_of(rows_[row]->cells_, [&](const qvRef<qvReportCell>& other) {
+    if (other->GetOwner() == &cell || other->text_.IsEmpty()) return false;
+    const qvRectF below = other->GetTextArea();
+    return below.left < words.right && below.right > words.left;
+  });
+}
+
 void qvTableGrid::KeepMergedTexts(Axis axis, std::span<const std::size_t> lines) {
   const auto goes = [&](std::size_t index) { return std::ranges::count(lines, index) > 0; };
   ForEachCell(everything, [&](qvReportCell& cell, qvCellPosition at) {
@@ -134,8 +144,9 @@ void qvTableGrid::KeepMergedTexts(Axis axis, std::span<const std::size_t> lines)
     if (at != first || first == last || !goes(at.*axis)) return;
     while (at.*axis <= last.*axis && goes(at.*axis))
       ++(at.*axis);
-    if (at.*axis > last.*axis) return;
+    if (at.*axis > last.*axis || (at.row != first.row && HasOthersBelow(cell, at.row))) return;
     qvReportCell& heir = *GetCell(at.row, at.column);
+    if (!heir.text_.IsEmpty()) return;
     RecordChange(heir);
     heir.CopyFrom(cell);
   });

@@ -203,13 +203,14 @@ qvTableGrid::Sides qvTableGrid::FindRoomAround(const qvReportCell& cell, float x
 
 void qvTableGrid::KeepOthersApart(const qvReportCell& cell) {
   const auto position = GetCellPosition(cell);
-  if (!position) return;
+  if (!position || std::exchange(keeps_apart_, true)) return;  // two could push each other forever
   const auto [first, last] = GetMergedRange(*position);
   const qvRectF words = cell.GetTextArea();
   ForEachCell({{first.row, 0}, {last.row, SIZE_MAX}}, [&](qvReportCell& other, qvCellPosition) {
     if (&other != &cell && !IsBlank(other) && !other.GetTextArea().Intersected(words).IsEmpty())
       other.StayInside();
   });
+  keeps_apart_ = false;
 }
 
 void qvTableGrid::LendWriting() {

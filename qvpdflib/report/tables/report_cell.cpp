@@ -249,8 +249,12 @@ void qvReportCell::TakeWriting(const qvReportCell& other) {
   SetTextStyle(other.GetTextStyle());
   own_font_ = other.own_font_;
   shift_ = other.shift_;
-  // Its sides may be those of a paragraph or of a longer line.
-  if (other.rare_->right_side != 0) shift_.x = 0;
+  // Other words are as wide as the cell again, but begin or end where those do.
+  if (const float right = other.rare_->right_side; right != 0) {
+    const auto horizontal = other.GetTextLayout().horizontal;
+    if (horizontal == qvTextLayout::Across::Right) shift_.x = right;
+    if (horizontal == qvTextLayout::Across::Center) shift_.x = (shift_.x + right) / 2;
+  }
   grows_ = other.grows_;
   text_ = FString(qvString(), other.text_.GetFormatAt(0));
 }
@@ -291,7 +295,7 @@ void qvReportCell::GrowWithText() {
   if (!grid || !grid->GetCellPosition(*this) || GetOwner() != this || text_.IsEmpty()) return;
   const qvUndoManager::Step with_what_gives_way(grid->GetUndoManager());
   grid->RecordChange(*this);
-  if (rare_->shrunk != 1) ScaleLetters(1 / std::exchange(rare_.Edit().shrunk, 1.0f));
+  Unshrink();
   if (!single_line_ || !HasRoomInLine(FormatText()) || CoversOthers()) {
     single_line_ = false;
     FindSides();
@@ -341,6 +345,20 @@ void qvReportCell::FindSides() {
     SetSides(std::min(end, box.left) - cell.left, box.right - cell.right);
   else
     SetSides(box.left - cell.left, std::max(end, box.right) - cell.right);
+  constexpr float smallest = 0.5f;  // beyond that, cut words are read better
+  while (CutsWord(LayOutInLines(), text_.GetPlainText().ToWide()) && rare_->shrunk > smallest)
+    Shrink();
+  if (rare_->shrunk <= smallest) Unshrink();
+}
+
+void qvReportCell::Shrink() {
+  constexpr float step = 0.9f;
+  ScaleLetters(step);
+  rare_.Edit().shrunk *= step;
+}
+
+void qvReportCell::Unshrink() {
+  if (rare_->shrunk != 1) ScaleLetters(1 / std::exchange(rare_.Edit().shrunk, 1.0f));
 }
 
 // The first line stays where it is if it can.
@@ -362,11 +380,9 @@ void qvReportCell::FitIntoRow() {
   constexpr std::int32_t least = 20;
   for (auto by = static_cast<std::int32_t>(find_missing()); by >= least;)
     by = grid.GrowRow(row, by) ? static_cast<std::int32_t>(find_missing()) : by / 2;
-  constexpr float step = 0.9f, smallest = 0.2f;
-  while (find_missing() > 0 && rare_->shrunk > smallest) {
-    ScaleLetters(step);
-    rare_.Edit().shrunk *= step;
-  }
+  constexpr float smallest = 0.2f;
+  while (find_missing() > 0 && rare_->shrunk > smallest)
+    Shrink();
 }
 
 void qvReportCell::ScaleLetters(float scale) {

@@ -161,6 +161,8 @@ class qvReportCell : public qvPDFObject {
   bool CoversOthers() const;
   void FindSides();
   void FitIntoRow();
+  void Shrink();
+  void Unshrink();
   bool IsRunning() const;
   qvReportCell* GetOwner() const;
   bool HasRoomInLine(const qvFormatText& laid_out) const;

@@ -101,7 +101,7 @@ class qvTableGrid {
   void DeleteColumnAndCloseGap(std::size_t index);
   bool IsMadeOfPage() const;
 
-  // Before rows or columns go: what merged cells say goes on to those that stay.
+  // Before rows or columns go: what merged cells say goes on to those that stay and say nothing.
   void KeepMergedTexts(Axis axis, std::span<const std::size_t> lines);
 
   // ---- Room on the page (grid_room.cpp) ----
@@ -199,6 +199,7 @@ class qvTableGrid {
   FString JoinTexts(const qvCellRange& range) const;
   bool MoveRows(std::size_t first, std::int32_t by, std::size_t beside);
   void Follow(const qvShiftOfRows& shift, std::size_t first);
+  bool HasOthersBelow(const qvReportCell& cell, std::size_t row) const;
   void TakeLookOfNext(Axis axis, std::size_t index);
   using NewIndex = std::function<std::size_t(std::size_t index)>;
   void FollowInserted(Axis axis, std::size_t index);
@@ -222,6 +223,7 @@ class qvTableGrid {
   int quarter_turns_ = 0;
   std::int32_t width_ = 0;  // of the widest row
   int open_steps_ = 0;
+  bool keeps_apart_ = false;
 };
 
 // In all tables of the document, formulas call objects by other names from now on.
