@@ -99,7 +99,11 @@ bool qvTableGrid::MoveRows(std::size_t first, std::int32_t by, std::size_t besid
       if (horizontal & qvDC::Cell::Top) words.Take(rect.top, rect.top);
       if (horizontal & qvDC::Cell::Bottom) words.Take(rect.bottom, rect.bottom);
       if (vertical != 0 || cell.GetFill().IsVisible()) ruled_rows.Take(rect.top, rect.bottom);
-      if (cell.text_.IsEmpty() || GetMergedRange(at).first != at) return;
+      if (GetMergedRange(at).first != at) return;
+      if (cell.text_.IsEmpty()) {  // somebody may write there
+        const float top = rect.top + cell.shift_.y;
+        return words.Take(top, cell.shift_.y != 0 ? top + cell.GetEm() : top);
+      }
       const qvRectF letters = cell.shift_.y != 0 ? cell.GetTextArea() : rect;
       words.Take(letters.top, letters.bottom);
     });

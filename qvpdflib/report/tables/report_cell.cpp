@@ -264,6 +264,11 @@ std::optional<float> qvReportCell::GetBaseline() const {
   return shift_.y + GetTextLayout().gap + FormatText().GetAscent();
 }
 
+float qvReportCell::GetEm() const {
+  const auto font = qvParseFontKey(GetTextStyle().font.ToWide());
+  return font ? qvPointsToTwips(static_cast<float>(font->size) / 10'000) : 0;
+}
+
 void qvReportCell::TakeText(const FString& text) {
   const bool had_text_as_value =
       grows_ && !HasFormula() && value_.GetPlainText().IsEqual(text_.GetPlainText());

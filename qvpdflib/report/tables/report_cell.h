@@ -59,6 +59,8 @@ class qvReportCell : public qvPDFObject {
   void KeepOnPage(const qvText& paragraph);
   // From the top of the cell; null without letters, and where its alignment decides.
   std::optional<float> GetBaseline() const;
+  // Of its font, in twips; 0 for the document's.
+  float GetEm() const;
   // All that is seen of the other one but its words; or only how words would look.
   void TakeLook(const qvReportCell& other);
   void TakeWriting(const qvReportCell& other);
