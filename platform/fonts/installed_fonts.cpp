@@ -89,6 +89,10 @@ constexpr std::string_view names_of_serif[] = {
     "minion", "palatino", "bookantiqua", "bookman", "schoolbook", "caslon",   "baskerville",
     "bodoni", "didot",    "sabon",       "goudy",   "charter",    "perpetua", "rockwell",
     "bembo",  "plantin",  "janson",      "sylfaen", "californian"};
+// Some producers call all fonts of Latin letters ones with serifs.
+constexpr std::string_view names_of_plain[] = {"sans",    "arial",    "helvetica", "verdana",
+                                               "tahoma",  "calibri",  "segoe",     "trebuchet",
+                                               "univers", "frutiger", "myriad",    "futura"};
 
 // Lower case without blanks and signs: documents write one family in many ways.
 std::string Normalize(std::string_view name) {
@@ -323,10 +327,11 @@ qvFontMatch Catalogue::Find(const qvFontRequest& asked) {
   if (request.language.empty()) {
     const auto has = [&](std::string_view word) { return family.find(word) != family.npos; };
     const bool fixed = request.fixed_pitch || std::ranges::any_of(names_of_fixed, has);
-    const bool serif = request.serif || std::ranges::any_of(names_of_serif, has);
-    const Installed* const font = fixed                   ? ChooseOf(fixed_families, request)
-                                  : serif && !has("sans") ? ChooseOf(serif_families, request)
-                                                          : ChooseOf(plain_families, request);
+    const bool serif = (request.serif || std::ranges::any_of(names_of_serif, has)) &&
+                       std::ranges::none_of(names_of_plain, has);
+    const Installed* const font = fixed   ? ChooseOf(fixed_families, request)
+                                  : serif ? ChooseOf(serif_families, request)
+                                          : ChooseOf(plain_families, request);
     if (font) return answer(*font, false);
   }
   if (const Installed* font = FindForCharacter(request)) return answer(*font, false);

@@ -1,5 +1,6 @@
 #include "platform/formats/xml.h"
 
+#include <libxml/HTMLparser.h>
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
 
@@ -34,6 +35,7 @@ class XmlLibrary {
   FOLVANE_FUNCTION(xmlCtxtGetLastError);
   FOLVANE_FUNCTION(xmlParseChunk);
   FOLVANE_FUNCTION(xmlStopParser);
+  FOLVANE_FUNCTION(htmlEntityLookup);
 };
 
 // So much of the document goes to the parser at a time.
@@ -298,4 +300,12 @@ std::optional<std::string_view> qvXmlReader::GetAttribute(std::string_view name)
 
 const std::string& qvXmlReader::ErrorText() const {
   return state_->error;
+}
+
+std::optional<std::uint32_t> qvFindHtmlSign(const std::string& name) {
+  const XmlLibrary* const library = XmlLibrary::Find();
+  if (!library) return std::nullopt;
+  const htmlEntityDesc* const sign =
+      library->htmlEntityLookup(reinterpret_cast<const xmlChar*>(name.c_str()));
+  return sign ? std::optional<std::uint32_t>(sign->value) : std::nullopt;
 }

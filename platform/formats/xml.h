@@ -59,3 +59,6 @@ class qvXmlReader {
   std::string_view text_;
   std::vector<Attribute> attributes_;
 };
+
+// The character that HTML calls by this name, as "uuml".
+std::optional<std::uint32_t> qvFindHtmlSign(const std::string& name);

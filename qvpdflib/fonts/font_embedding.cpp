@@ -188,6 +188,8 @@ bool qvPDFFont::EmbedByNames(bool whole) {
   if (!program.face) return false;
   const qvFontFace& face = *program.face;
   std::vector<qvCFFGlyph> glyphs{DrawOwnGlyph(face, 0)};
+  // A substitute's box shows where the font itself would have shown nothing.
+  if (!program.embedded) glyphs[0].outline = nullptr;
   std::set<std::string> known;
   const auto add = [&](std::string name, qvCFFGlyph glyph) {
     glyph.name = name;
@@ -196,8 +198,12 @@ bool qvPDFFont::EmbedByNames(bool whole) {
   std::map<std::uint32_t, std::string> names;
   for (std::uint32_t code = 0; code < 256; ++code) {
     const qvFontCodes::Glyph& glyph = GetCodes().GetGlyph(code);
-    if (GetCodes().GetName(code).empty() || !glyph.glyph) continue;
-    add(names[code] = GetCodes().GetName(code), DrawGlyphOfCode(face, glyph));
+    std::string name(GetCodes().GetName(code));
+    const bool has_width = code - static_cast<std::uint32_t>(FirstChar) < Widths.GetCount();
+    if (glyph.is_empty && has_width && (name.empty() || name == ".notdef"))
+      name = "space." + std::to_string(code);  // archives must not show what has no name
+    if (name.empty() || !(glyph.glyph || glyph.is_empty)) continue;
+    add(names[code] = name, DrawGlyphOfCode(face, glyph));
   }
   if (whole) {
     constexpr int most_names = 64'000;

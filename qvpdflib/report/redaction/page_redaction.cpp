@@ -72,7 +72,10 @@ class qvPageRedaction {
     if (color == qvNoColor) return;
     const auto part = [=](int shift) { return (color >> shift & 255) / 255.0; };
     const qvMatrix to_user = qvPageToTwips(*pdf_).Inverse().value_or(qvMatrix());
-    std::string paint = "q\n" + qvExactOperator({part(0), part(8), part(16)}, "rg");
+    // Every archive has gray, whatever its colours are made for.
+    const bool is_gray = part(0) == part(8) && part(8) == part(16);
+    std::string paint = "q\n" + (is_gray ? qvExactOperator({part(0)}, "g")
+                                         : qvExactOperator({part(0), part(8), part(16)}, "rg"));
     for (const qvRectF& rect : area_.GetRects()) {
       const qvRectF box = to_user.BoundsOf(rect);
       paint += qvExactOperator({box.left, box.top, box.Width(), box.Height()}, "re f");

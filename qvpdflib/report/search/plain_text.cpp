@@ -4,6 +4,7 @@
 #include <charconv>
 #include <optional>
 
+#include "platform/formats/xml.h"
 #include "platform/text.h"
 
 namespace {
@@ -21,19 +22,24 @@ std::optional<std::uint32_t> ReadNumber(std::string_view digits, int base) {
   return is_whole ? std::optional(number) : std::nullopt;
 }
 
+// What stands between "&" and ";".
+std::optional<std::uint32_t> ReadCharacter(std::string_view name) {
+  constexpr std::pair<std::string_view, char> names[] = {
+      {"amp", '&'}, {"lt", '<'}, {"gt", '>'}, {"quot", '"'}, {"apos", '\''}};
+  const auto* const known =
+      std::ranges::find(names, name, &std::pair<std::string_view, char>::first);
+  if (known != std::end(names)) return known->second;
+  if (!name.starts_with('#')) return qvFindHtmlSign(std::string(name));
+  const bool is_hexadecimal = name.size() > 1 && (name[1] | 32) == 'x';
+  return ReadNumber(name.substr(is_hexadecimal ? 2 : 1), is_hexadecimal ? 16 : 10);
+}
+
 std::optional<Sign> ReadEntity(std::string_view text) {
   constexpr std::size_t longest = 10;
-  constexpr std::pair<std::string_view, std::string_view> names[] = {
-      {"amp", "&"}, {"lt", "<"}, {"gt", ">"}, {"quot", "\""}, {"apos", "'"}, {"nbsp", " "}};
   const std::size_t end = text.substr(0, longest).find(';');
   if (end == text.npos) return std::nullopt;
   const std::string_view name = text.substr(1, end - 1);
-  const auto* const known =
-      std::ranges::find(names, name, &std::pair<std::string_view, std::string_view>::first);
-  if (known != std::end(names)) return Sign{std::string(known->second), end + 1};
-  if (!name.starts_with('#')) return std::nullopt;
-  const bool is_hexadecimal = name.size() > 1 && (name[1] | 32) == 'x';
-  const auto number = ReadNumber(name.substr(is_hexadecimal ? 2 : 1), is_hexadecimal ? 16 : 10);
+  const auto number = ReadCharacter(name);
   if (!number) return std::nullopt;
   Sign sign{{}, end + 1};
   AppendUTF8(sign.text, *number);
@@ -74,6 +80,14 @@ std::string ReadAttributes(std::string_view tag) {
   return values;
 }
 
+// Marks that hold words just as they are.
+struct LiteralMark {
+  std::string_view start;
+  std::string_view end;
+  bool is_text;  // and no comment, which may stand in the midst of a word
+};
+constexpr LiteralMark literal_marks[] = {{"<![CDATA[", "]]>", true}, {"<!--", "-->", false}};
+
 }  // namespace
 
 std::string qvPlainTextOf(std::string_view text) {
@@ -83,6 +97,16 @@ std::string qvPlainTextOf(std::string_view text) {
     const std::size_t tag = std::min(text.find('<', at), text.size());
     AppendDecoded(plain, text.substr(at, tag - at));
     if (tag == text.size()) break;
+    const auto* const mark = std::ranges::find_if(literal_marks, [&](const LiteralMark& known) {
+      return text.substr(tag).starts_with(known.start);
+    });
+    if (mark != std::end(literal_marks)) {
+      const std::size_t first = tag + mark->start.size();
+      const std::size_t end = std::min(text.find(mark->end, first), text.size());
+      (mark->is_text ? plain : attributes) += text.substr(first, end - first);
+      at = end + mark->end.size();
+      continue;
+    }
     const std::size_t end = text.find('>', tag);
     if (end == text.npos) {
       plain += text.substr(tag);

@@ -373,7 +373,8 @@ class FileTexts {
       TakePictureFile(file, attachment);
     else
       return false;
-    return true;
+    // Its own signs may stand between the letters, or for them.
+    return !bytes.starts_with("{\\rtf") || TakeDocument(file);
   }
 
   // Most office documents are archives of texts. What else is in them, as fonts, says nothing.
@@ -450,10 +451,10 @@ bool FindInFile(qvReportDoc& owner, std::shared_ptr<qvIOBasic> file, const qvWan
   const auto document = qvMakeRef<qvReportDoc>(owner.GetClasses());
   document->SetServices(owner.GetServices());
   const PDFOpenResult result = qvReadFile(*document, std::move(file), {}, qvDesignReading::AsSet);
-  if (result != PDFOpenResult::Opened || !document->Pdf().GetSource()) return false;
+  if (result != PDFOpenResult::Opened) return false;
   const qvDocumentLayers::ShowingAll showing_all(document->GetLayers());
   FindOnPages(*document, wanted, places);
-  FileTexts(*document, wanted, depth, places).Find();
+  if (document->Pdf().GetSource()) FileTexts(*document, wanted, depth, places).Find();
   return true;
 }
 

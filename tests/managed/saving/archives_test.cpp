@@ -72,6 +72,39 @@ TEST(Archive, KeepsWhatItClaimsOfACommonDocument) {
               AllOf(HasSubstr("/Interpolate true"), HasSubstr("/XFA"), Not(HasSubstr("/AP"))));
 }
 
+// A note that isn't printed, a mask without half-tones, a tab in a font that the machine lacks; and
+// an icon for scripts that would cost the claim.
+TEST(Archive, ShowsWhatTheScreenShows) {
+  IqvDocument document =
+      SamplePage{
+          .content = "q 80 0 0 40 10 10 cm /Picture Do Q BT /Other 40 Tf 10 60 Td (a\\tb) Tj ET",
+          .resources = "/XObject<</Picture 10 0 R>>",
+          .page_keys = "/Annots[12 0 R]",
+          .catalog_keys = "/Names<</AP<</Names[(icon)14 0 R]>>>>",
+          .objects = {MakeStream(
+                          "f80>",
+                          "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace"
+                          "/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode/SMask 11 0 R"),
+                      MakeStream("ff00>",
+                                 "/Type/XObject/Subtype/Image/Width 2/Height 1/ColorSpace"
+                                 "/DeviceGray/BitsPerComponent 8/Filter/ASCIIHexDecode"),
+                      "<</Type/Annot/Subtype/Square/Rect[120 10 190 50]/AP<</N 13 0 R>>>>",
+                      SampleForm("1 0 0 rg 0 0 200 100 re f"),
+                      SampleForm("/State gs 0 0 9 9 re f",
+                                 "/Resources<</ExtGState<</State<</ca 0.5>>>>>>")},
+          .fonts =
+              "/Other<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding"
+              "/FirstChar 9/LastChar 9/Widths[900]>>"}
+          .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  for (const int part : {1, 2}) {
+    SCOPED_TRACE(part);
+    const SavedFile archive = SaveArchive(document, part);
+    EXPECT_THAT(ReadMetadata(archive), HasSubstr("pdfaid:part>" + std::to_string(part)));
+    EXPECT_LT(MeanDifference(before, archive.Show(Reader::Poppler)), 1);
+  }
+}
+
 TEST(Archive, OfAnInvoiceIsStillOne) {
   const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
 <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
@@ -96,6 +129,33 @@ TEST(Archive, OfAnInvoiceIsStillOne) {
                            HasSubstr("pdfaid:part>3")));
   EXPECT_THAT(saved, AllOf(Not(HasSubstr("undeclared")), Not(HasSubstr("Old"))));
   EXPECT_THAT(archive.Ask("pdfinfo {}"), Not(HasSubstr("CreationDate")));
+
+  // Nobody asks for another part, and a password ends the claim.
+  IqvDocument again;
+  ASSERT_TRUE(again.Open(archive.Path()) && again.Encrypt256("owner", ""));
+  EXPECT_THAT(ReadMetadata(SavedFile(again)), Not(HasSubstr("pdfaid:part>")));
+  EXPECT_THAT(ReadMetadata(SaveArchive(again, 0)), HasSubstr("pdfaid:part>3"));
+}
+
+// A file of which nothing is known, a layer that no list shows, and a page that only a field leads
+// to.
+TEST(Archive, TellsWhatItsDocumentLeftOpen) {
+  IqvDocument document =
+      SamplePage{
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys =
+              "/OCProperties<</OCGs[15 0 R]/D<</Order[]>>>>/AcroForm<</Fields[11 0 R]>>",
+          .objects = {"<</Type/Annot/Subtype/FileAttachment/Rect[0 0 9 9]/FS 13 0 R/F 4>>",
+                      "<</FT/Tx/T(a)/Subtype/Widget/Rect[0 0 9 9]/P 12 0 R/AA<</F 16 0 R>>>>",
+                      "<</Type/Page/MediaBox[0 0 99 99]/Annots[11 0 R]/AA<</O 16 0 R>>>>",
+                      "<</Type/Filespec/F(a.x)/EF<</F 14 0 R>>>>", MakeStream("text"),
+                      "<</Type/OCG/Name(layer)>>", "<</S/JavaScript/JS(1)>>"}}
+          .Open();
+  const std::string objects = ReadObjects(SaveArchive(document, 3));
+  EXPECT_THAT(objects, AllOf(HasSubstr("/AFRelationship /Unspecified"), HasSubstr("/ModDate"),
+                             HasSubstr("/UF (a.x)"), HasSubstr("octet-stream"),
+                             testing::ContainsRegex("/Order \\[\n +[0-9]+ 0 R"),
+                             Not(HasSubstr("/JavaScript"))));
 }
 
 TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {

@@ -460,6 +460,7 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
        "",
        "/A 10 0 R"},
       {"", "", "", attached, {MakeStream("M\xFCller's Secret", "/Type/EmbeddedFile")}},
+      {"", "", "", attached, {MakeStream("{\\rtf1 Sec{\\b ret}}", "/Type/EmbeddedFile")}},
       {"", "", "", attached, {MakeStream(std::string("\0\1", 2), "/Type/EmbeddedFile")}}};
   for (const SamplePage& sample : samples) {
     const auto found = sample.Open().FindEverywhere("Secret");
@@ -467,6 +468,10 @@ TEST(Redact, WhatNoPageShowsCanBeFoundToo) {
                                        sample.catalog_keys;
     EXPECT_TRUE(found[0].has_same_capitals);
   }
+  const std::string marked_up = "<p>M&uuml;<![CDATA[l]]><!-- > -->l&#x0065;r</p>";
+  const SamplePage page{.catalog_keys = attached,
+                        .objects = {MakeStream(marked_up, "/Type/EmbeddedFile")}};
+  EXPECT_FALSE(page.Open().FindEverywhere("M\u00FCller").empty());
   // Forms in forms are not read to the end, which may say it.
   SamplePage nested{.resources = "/XObject<</Fm 10 0 R>>"};
   for (int next = 11; next < 60; ++next)

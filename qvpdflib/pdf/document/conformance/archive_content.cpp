@@ -55,9 +55,35 @@ std::optional<Bytes> CleanPicture(qvDictionary keys, ByteView data) {
   return Bytes(written.begin(), written.end());
 }
 
+// Perhaps within a text or another word: that is soon known, and reading takes its time.
+bool MayHold(std::string_view content, std::string_view word) {
+  return content.find(word) != content.npos;
+}
+
+bool MayHoldOperator(std::string_view content, char name) {
+  constexpr std::string_view signs = "/[]()<>{}%";
+  const auto is_gap = [&](std::size_t at) {
+    return at >= content.size() || static_cast<unsigned char>(content[at]) <= ' ' ||
+           signs.find(content[at]) != signs.npos;
+  };
+  for (std::size_t at = content.find(name); at != content.npos; at = content.find(name, at + 1)) {
+    if (is_gap(at - 1) && is_gap(at + 1)) return true;
+  }
+  return false;
+}
+
+bool MayMatter(std::string_view content, const qvDeviceColors& known) {
+  return MayHold(content, "BI") ||
+         (!known.rgb && (MayHold(content, "rg") || MayHold(content, "RG"))) ||
+         (!known.cmyk && (MayHold(content, "CMYK") || MayHoldOperator(content, 'k') ||
+                          MayHoldOperator(content, 'K')));
+}
+
 }  // namespace
 
 std::optional<Bytes> qvCleanPictures(ByteView content, qvDeviceColors& colors) {
+  if (!MayMatter({reinterpret_cast<const char*>(content.data()), content.size()}, colors))
+    return {};
   constexpr std::size_t length_of_word = 2;
   Bytes cleaned;
   std::size_t copied = 0;

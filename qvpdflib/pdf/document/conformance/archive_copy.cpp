@@ -11,11 +11,13 @@
 enum class qvPDFArchiveCopy::Role : std::uint8_t {
   Other,
   Catalog,
+  Names,
   Metadata,
   Form,  // of fields
   Layers,
   LayerConfiguration,
   Page,
+  LostPage,  // not in the file's list, but something leads there
   Annotation,
   Content,
   Glyphs,
@@ -23,6 +25,10 @@ enum class qvPDFArchiveCopy::Role : std::uint8_t {
   ColorSpaces,
   States,
   State,
+  Font,
+  File,
+  FileForms,
+  FileData,
 };
 
 qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view key) {
@@ -32,13 +38,18 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
     std::string_view key;
     Role to;
   };
-  static constexpr Step steps[] = {{Catalog, "Metadata", Metadata},
+  static constexpr Step steps[] = {{Catalog, "Names", Names},
+                                   {Catalog, "Metadata", Metadata},
                                    {Catalog, "AcroForm", Form},
                                    {Catalog, "OCProperties", Layers},
                                    {Layers, "D", LayerConfiguration},
                                    {Layers, "Configs", LayerConfiguration},
                                    {Page, "Annots", Annotation},
                                    {Page, "Contents", Content},
+                                   {LostPage, "Contents", Content},
+                                   {File, "EF", FileForms},
+                                   {FileForms, "F", FileData},
+                                   {FileForms, "UF", FileData},
                                    {Resources, "ColorSpace", ColorSpaces},
                                    {Resources, "ExtGState", States}};
   if (key == "Resources" || key == "DR") return Resources;
@@ -48,6 +59,17 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
   const auto* const step = std::ranges::find_if(
       steps, [&](const Step& known) { return known.from == role && known.key == key; });
   return step != std::end(steps) ? step->to : Other;
+}
+
+// Of an object that no such key leads to.
+qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleOf(const qvDictionary& keys) {
+  using enum Role;
+  const qvVariant& type = keys["Type"];
+  return type.IsName("Page")                ? LostPage
+         : type.IsName("Font")              ? Font
+         : keys["Subtype"].IsName("Widget") ? Annotation
+         : keys.Find("EF")                  ? File
+                                            : Other;
 }
 
 qvPDFArchiveCopy::qvPDFArchiveCopy(const PlainFile& file, int part) : file_(file), part_(part) {
@@ -116,7 +138,7 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
       colors_.rgb = true;
       if (!UnpackPicture(number)) forbidden_.insert("JPEG 2000");
     }
-    CleanStream(content);
+    CleanStream(number, content);
   }
   Clean(content.value, roles_[number]);
 }
@@ -130,6 +152,7 @@ void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
     for (qvVariant& item : *array)
       Clean(item, role);
   } else if (qvDictionary* const keys = value.GetDictionary()) {
+    if (role == Role::Other) role = RoleOf(*keys);
     CleanKeys(*keys, role);
     for (auto& [name, item] : *keys)
       Clean(item, RoleBehind(role, name));
@@ -142,14 +165,26 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
       keys.Remove("Requirements");
       keys.Remove("NeedsRendering");
       break;
+    case Role::Names:
+      keys.Remove("AP");  // pictures that only scripts show
+      break;
     case Role::Form:
       keys.Remove("NeedAppearances");
       if (!keys.Take("XFA").IsEmpty())
         left_out_.insert("the description of the form in XML, which few readers know");
       break;
+    case Role::Layers:
+      if (const qvVariant layers = Get(keys, "OCGs"); layers.GetArray())
+        layers_ = *layers.GetArray();
+      break;
     case Role::LayerConfiguration:
       if (!keys.Find("Name")) keys.Set("Name", qvVariant::ByteString("Layers"));
+      ListAllLayers(keys);
       break;
+    case Role::LostPage:
+      keys.Remove("Annots");
+      keys.Remove("AA");
+      [[fallthrough]];
     case Role::Page:
       keys.Remove("PresSteps");
       DropGroup(keys);
@@ -172,22 +207,76 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
           keys.Set(space.name, qvVariant::Reference(space.number));
       }
       break;
+    case Role::Font:
+      if (Get(keys, "Subtype").IsName("CIDFontType2") && !keys.Find("CIDToGIDMap"))
+        keys.Set("CIDToGIDMap", qvVariant::Name("Identity"));
+      break;
+    case Role::File:
+      for (const auto& [missing, other] : {std::pair("F", "UF"), std::pair("UF", "F")}) {
+        if (!keys.Find(missing)) keys.Set(missing, qvVariant(keys[other]));
+      }
+      if (!keys.Find("AFRelationship")) keys.Set("AFRelationship", qvVariant::Name("Unspecified"));
+      break;
+    case Role::FileData:
+      DescribeFile(keys);
+      break;
     default:
       break;
   }
 }
 
+// In the list that readers show.
+void qvPDFArchiveCopy::ListAllLayers(qvDictionary& configuration) {
+  const qvVariant order = Get(configuration, "Order");
+  if (!order.GetArray()) return;
+  std::set<std::uint32_t> listed;
+  std::vector<qvVariant> open{order};
+  while (!open.empty()) {
+    const qvVariant group = std::move(open.back());
+    open.pop_back();
+    for (const qvVariant& item : *group.GetArray()) {
+      if (item.IsReference() && !listed.insert(item.GetNumber()).second) continue;
+      qvVariant members = file_.source.Resolve(item);
+      if (members.GetArray()) open.push_back(std::move(members));
+    }
+  }
+  CVariantArray all = *order.GetArray();
+  for (const qvVariant& layer : layers_) {
+    if (layer.IsReference() && !listed.contains(layer.GetNumber())) all.Add(layer);
+  }
+  if (all.GetCount() != order.GetArray()->GetCount())
+    configuration.Set("Order", qvVariant::Array(std::move(all)));
+}
+
+// What the standard says of files that nobody knows more of.
+void qvPDFArchiveCopy::DescribeFile(qvDictionary& keys) {
+  if (Get(keys, "Subtype").IsEmpty())
+    keys.Set("Subtype", qvVariant::Name("application/octet-stream"));
+  const qvVariant known = Get(keys, "Params");
+  qvDictionary parameters = known.GetDictionary() ? *known.GetDictionary() : qvDictionary();
+  if (parameters.Find("ModDate")) return;
+  const qvVariant info = file_.source.Resolve(qvVariant::Reference(file_.section.info));
+  const qvVariant made = Get(parameters, "CreationDate");
+  if (made.IsEmpty() && !info.GetDictionary()) return;
+  parameters.Set("ModDate", made.IsEmpty() ? Get(*info.GetDictionary(), "ModDate") : made);
+  keys.Set("Params", qvVariant::Dictionary(std::move(parameters)));
+}
+
 void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
-  constexpr std::int64_t switches_under_mouse = 256;
-  const std::int64_t flags = Get(keys, "F").ToInteger64();
-  if (flags & switches_under_mouse)
-    keys.Set("F", qvVariant::Integer(flags & ~switches_under_mouse));
   const qvVariant subtype = Get(keys, "Subtype");
+  if (subtype.IsName("Popup")) return;
+  // What only the screen shows must not be lost, so paper shows it, too.
+  constexpr std::int64_t printed = 4, switches_under_mouse = 256;
+  const std::int64_t flags = Get(keys, "F").ToInteger64();
+  keys.Set("F", qvVariant::Integer((flags | printed) & ~switches_under_mouse));
+  if (is_writing_ && !(flags & printed) && !subtype.IsName("Link")) ++newly_printed_;
   if (subtype.IsName("Widget")) {
     const bool had_action = !keys.Take("A").IsEmpty();
     if (!keys.Take("AA").IsEmpty() || had_action) left_out_.insert("actions of fields");
   }
-  if (subtype.IsName("Popup") || subtype.IsName("Link")) return;
+  if (subtype.IsName("Link")) return;
+  if (subtype.IsName("FileAttachment") && keys["FS"].IsReference() && !keys.Find("AF"))
+    keys.Set("AF", qvVariant::Array({keys["FS"]}));
   if (part_ == 1) keys.Remove("CA");  // the look has it
   // Only the look at rest is allowed, and one that shows nothing must be there, too.
   const qvVariant looks = Get(keys, "AP");
@@ -226,7 +315,7 @@ void qvPDFArchiveCopy::DropGroup(qvDictionary& keys) {
   if (part_ == 1 && is_writing_ && forbidden_.empty()) keys.Remove("Group");
 }
 
-void qvPDFArchiveCopy::CleanStream(qvPDFContent& content) {
+void qvPDFArchiveCopy::CleanStream(std::uint32_t number, qvPDFContent& content) {
   qvDictionary& keys = *content.value.GetDictionary();
   if (!keys["F"].IsEmpty()) forbidden_.insert("data in other files");
   const qvVariant subtype = Get(keys, "Subtype");
@@ -244,8 +333,24 @@ void qvPDFArchiveCopy::CleanStream(qvPDFContent& content) {
     for (const char* const name : {"OPI", "Alternates"})
       keys.Remove(name);
     if (Get(keys, "Interpolate").ToBoolean()) keys.Remove("Interpolate");
+    if (part_ == 1) HardenMask(number, keys);
     is_translucent_ |= !Get(keys, "SMask").IsEmpty() || Get(keys, "SMaskInData").ToInteger() != 0;
   }
+}
+
+void qvPDFArchiveCopy::HardenMask(std::uint32_t picture, qvDictionary& keys) {
+  if (!keys["SMask"].IsReference()) return;
+  const auto [known, is_new] = soft_masks_.try_emplace(keys["SMask"].GetNumber());
+  SoftMask& mask = known->second;
+  if (is_new) {
+    mask.picture = qvMakeRef<qvPDFImage>();
+    const bool is_read = mask.picture->Read(file_.source, picture);
+    mask.kind = is_read ? qvFindMaskKind(*mask.picture) : qvMaskKind::Soft;
+  }
+  if (mask.kind == qvMaskKind::Soft) return;
+  keys.Remove("SMask");
+  keys.Remove("Mask");  // the soft one went before it
+  if (mask.successor != 0) keys.Set("Mask", qvVariant::Reference(mask.successor));
 }
 
 // ---- Writing -----------------------------------------------------------------------------
@@ -271,6 +376,9 @@ void qvPDFArchiveCopy::AddObjects() {
   if (colors_.rgb && components != 3) describe("DefaultRGB", qvMakeScreenProfile, 3);
   if (colors_.cmyk && components != 4) describe("DefaultCMYK", qvMakeInkProfile, 4);
   if (needs_empty_look_) empty_look_ = ++last_number_;
+  for (auto& [number, mask] : soft_masks_) {
+    if (mask.kind == qvMaskKind::Hard) mask.successor = ++last_number_;
+  }
 }
 
 bool qvPDFArchiveCopy::Write(qvPDFTarget& target) {
@@ -296,7 +404,7 @@ bool qvPDFArchiveCopy::WriteObject(qvPDFTarget& target, std::uint32_t number) {
   const qvDictionary* const read = content.value.GetDictionary();
   if (read && read->Find("ByteRange") && read->Find("Contents")) return WriteSigned(target, number);
   if (content.body) {
-    CleanStream(content);
+    CleanStream(number, content);
     if (!CleanBody(number, content)) return false;
   }
   Clean(content.value, roles_[number]);
@@ -392,6 +500,12 @@ bool qvPDFArchiveCopy::WriteAddedObjects(qvPDFTarget& target) {
                       space.make_profile()))
       return false;
   }
+  for (const auto& [number, mask] : soft_masks_) {
+    if (mask.successor == 0) continue;
+    const qvRef<qvPDFImage> hard = qvMakeHardMask(*mask.picture);
+    if (!hard || !hard->WriteContent(target.BeginObject(mask.successor))) return false;
+    target.EndObject();
+  }
   return !empty_look_ ||
          write_stream(empty_look_,
                       {{"Type", qvVariant::Name("XObject")},
@@ -404,6 +518,10 @@ std::string qvPDFArchiveCopy::GetLog() const {
   std::string log;
   for (const std::string& thing : left_out_)
     log += "Info: Left out " + thing + "\r\n";
+  if (newly_printed_) {
+    log += "Info: " + std::to_string(newly_printed_) +
+           " annotations that were for the screen only are printed from this file\r\n";
+  }
   std::string reasons;
   for (const std::string& reason : forbidden_)
     reasons.append(reasons.empty() ? "" : ", ").append(reason);

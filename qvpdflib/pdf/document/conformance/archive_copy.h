@@ -6,6 +6,7 @@
 // The objects keep their numbers, so whoever knows some of the plain file finds them in the copy.
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -13,6 +14,7 @@
 #include "colorspace/images/image.h"
 #include "core/filters/filters.h"
 #include "pdf/document/conformance/archive_content.h"
+#include "pdf/document/conformance/hard_mask.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/writing/target.h"
 
@@ -35,6 +37,7 @@ class qvPDFArchiveCopy {
   // What an object or value is, which often only the key says that leads to it.
   enum class Role : std::uint8_t;
   static Role RoleBehind(Role role, std::string_view key);
+  static Role RoleOf(const qvDictionary& keys);
 
   // ---- Looking through the file ----
   void LookThrough();
@@ -44,9 +47,12 @@ class qvPDFArchiveCopy {
   // ---- Without what is forbidden ----
   void Clean(qvVariant& value, Role role);
   void CleanKeys(qvDictionary& keys, Role role);
+  void ListAllLayers(qvDictionary& configuration);
+  void DescribeFile(qvDictionary& keys);
   void CleanAnnotation(qvDictionary& keys);
   void CleanState(qvDictionary& keys);
-  void CleanStream(qvPDFContent& content);
+  void CleanStream(std::uint32_t number, qvPDFContent& content);
+  void HardenMask(std::uint32_t picture, qvDictionary& keys);
   void DropGroup(qvDictionary& keys);
   bool HasFilter(const qvPDFContent& content, FilterId filter);
   qvVariant Get(const qvDictionary& keys, std::string_view key);
@@ -66,9 +72,11 @@ class qvPDFArchiveCopy {
   std::vector<bool> is_needed_;
   std::vector<bool> has_pictures_;  // contents whose own pictures change
   std::vector<std::uint32_t> open_;
+  CVariantArray layers_;
   qvDeviceColors colors_;
   bool is_translucent_ = false;
   std::set<std::string> left_out_;
+  int newly_printed_ = 0;            // annotations
   std::set<std::string> forbidden_;  // what stays nevertheless
 
   // ---- What only the copy has ----
@@ -79,6 +87,12 @@ class qvPDFArchiveCopy {
     int components;
   };
   std::vector<DefaultSpace> default_spaces_;  // say what the colours of other devices are
+  struct SoftMask {
+    qvMaskKind kind;
+    qvRef<qvPDFImage> picture;  // one that has it
+    std::uint32_t successor = 0;
+  };
+  std::map<std::uint32_t, SoftMask> soft_masks_;
   bool needs_empty_look_ = false;
   std::uint32_t empty_look_ = 0;
   std::uint32_t last_number_ = 0;

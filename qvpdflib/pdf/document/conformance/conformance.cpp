@@ -1,5 +1,6 @@
 #include "pdf/document/conformance/conformance.h"
 
+#include "fonts/subset_lists.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/conformance/forbidden.h"
@@ -110,7 +111,12 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
 
   qvShownCodes shown(*this);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    if (qvIsEmbeddedInSave(*font)) continue;
+    if (qvIsEmbeddedInSave(*font)) {
+      qvRef<qvPDFFontDescriptor> descriptor(font->GetDescendant().FontDescriptor.Get());
+      if (save_settings_.archive_part == 1 && qvLacksSubsetList(*font))
+        qvListSubset(*font, save_settings_.alternates.Of(*descriptor));
+      continue;
+    }
     if (qvEmbedForSave(*this, *font, shown.Of(*font))) {
       log.Say("Info: Changed the embedding of font " + font->GetBaseName() +
               " from Not Embedded to Partially Embedded");

@@ -8,7 +8,9 @@
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/conformance/archive_content.h"
 #include "pdf/document/conformance/embed_fonts.h"
+#include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/layers/optional_content.h"
@@ -154,32 +156,23 @@ void LeaveOutActions(qvPDFDocument& document, std::string& log) {
   if (has_any) Say(log, "Left out scripts and other actions that the standard forbids");
 }
 
-// Archives show each annotation on the screen and on paper, or have none.
+// Archives show each annotation, or have none.
 void LeaveOutAnnotations(qvPDFDocument& document, int part, std::string& log) {
   constexpr std::string_view forbidden[] = {"Sound", "Movie", "Screen", "3D", "RichMedia"};
   constexpr int unseen = 1 | 2 | 32;
-  constexpr int printed = 4;
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   std::size_t count = 0;
   ForEachAnnotation(document, [&](qvPDFAnnot& annotation) {
     if (annotation.Subtype == "Popup" || alternates.LeavesOut(&annotation)) return;
-    const bool has_look = annotation.Subtype != "Link";
-    if (std::ranges::count(forbidden, annotation.Subtype.View()) != 0 ||
-        (part != 3 && annotation.Subtype == "FileAttachment") || (annotation.F & unseen) ||
-        (has_look && !(annotation.F & printed))) {
-      LeaveOut(alternates, annotation);
-      ++count;
-    } else if (!(annotation.F & printed)) {
-      alternates.PutBackLater([annotation = qvRef<qvPDFAnnot>(&annotation), flags = annotation.F] {
-        annotation->F = flags;
-      });
-      annotation.F |= printed;
-    }
+    if (std::ranges::count(forbidden, annotation.Subtype.View()) == 0 &&
+        (part == 3 || annotation.Subtype != "FileAttachment") && !(annotation.F & unseen))
+      return;
+    LeaveOut(alternates, annotation);
+    ++count;
   });
   if (count)
-    Say(log,
-        "Left out " + std::to_string(count) +
-            " annotations that are hidden, not printed, or of a kind that the standard forbids");
+    Say(log, "Left out " + std::to_string(count) +
+                 " annotations that are hidden or of a kind that the standard forbids");
 }
 
 // Readers of archives don't switch layers by themselves.
@@ -225,7 +218,28 @@ class ForbiddenSearch {
     return !only_new_ || !came_with_file;
   }
 
+  // Those of the device that the colours are made for; 0 when no profile describes one.
+  int CountIntentComponents() const {
+    const auto& intents = document_.GetCatalog().OutputIntents;
+    const qvPDFOutputIntent* const intent = intents.IsEmpty() ? nullptr : intents.Get(0);
+    const auto* const profile = intent ? intent->DestOutputProfile.Get() : nullptr;
+    return profile ? profile->N : 0;
+  }
+
+  void LookAtNewColors(qvPDFPage& page) {
+    const int described = CountIntentComponents();
+    const auto lacks = [&](std::string_view default_space, int components) {
+      return described != components &&
+             !page.GetPreparedResources()->Lookup(default_space, ResourceType::ColorSpace);
+    };
+    qvDeviceColors used;
+    qvCleanPictures(page.GetPreparedContent(), used);
+    if ((used.rgb && lacks("DefaultRGB", 3)) || (used.cmyk && lacks("DefaultCMYK", 4)))
+      reasons_.insert("colours that it doesn't describe");
+  }
+
   void LookAt(qvPDFPage& page) {
+    if (only_new_ && page.GetPreparedResources()) LookAtNewColors(page);
     Add(page.GetPreparedResources() ? *page.GetPreparedResources() : page.GetResourceMap());
     for (std::size_t i = 0; i < page.GetAnnotCount(); ++i) {
       const qvPDFAnnot* const annotation = page.GetAnnot(i);
@@ -250,7 +264,8 @@ class ForbiddenSearch {
     if (auto* const font = dynamic_cast<qvPDFFont*>(resource)) {
       if (!qvIsEmbeddedInSave(*font))
         reasons_.insert("the font " + font->GetBaseName() + " without its program");
-    } else if (part_ == 1 && IsTranslucent(*resource)) {
+    } else if (part_ == 1 && only_new_ && IsTranslucent(*resource)) {
+      // That of a converted file is looked for, and partly mended, as it is written.
       reasons_.insert("opacity");
     }
   }
@@ -260,8 +275,7 @@ class ForbiddenSearch {
       return state->CA != 1 || state->ca != 1 || state->GetSoftMask() ||
              state->GetBlendMode() != BlendMode::Normal;
     const auto* const image = dynamic_cast<const qvPDFImage*>(&resource);
-    // The groups of a file that is converted go where nothing else is transparent.
-    return image && (image->SMask.Get() || (only_new_ && image->GetGroup()));
+    return image && (image->SMask.Get() || image->GetGroup());
   }
 
   qvPDFDocument& document_;

@@ -7,7 +7,7 @@
 
 class qvPDFDocument;
 
-// Attachments, scripts and other actions, notes that aren't printed; layers with what they hide.
+// Attachments, scripts and other actions, notes that nobody sees; layers with what they hide.
 // The part is that of PDF/A.
 void qvLeaveOutForbidden(qvPDFDocument& document, int part, std::string& log);
 // For readers that know no layers. What is hidden leaves the contents when these are prepared.

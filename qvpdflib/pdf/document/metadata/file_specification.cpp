@@ -1,6 +1,7 @@
 #include "pdf/document/metadata/file_specification.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "core/ciphers/md5.h"
 #include "platform/system/files.h"
@@ -141,6 +142,16 @@ bool qvPDFFileSpecification::SaveEmbeddedFile(const std::filesystem::path& path)
          target.Commit() == 0;
 }
 
+// 0 when the system doesn't say.
+static std::int64_t FindLastChange(const std::filesystem::path& path) {
+  using std::chrono::file_clock, std::chrono::system_clock;
+  std::error_code error;
+  const auto changed = std::filesystem::last_write_time(path, error);
+  if (error) return 0;
+  return system_clock::to_time_t(
+      std::chrono::time_point_cast<system_clock::duration>(file_clock::to_sys(changed)));
+}
+
 qvRef<qvPDFFileSpecification> qvEmbedFile(const std::filesystem::path& path,
                                           const qvString& description, qvString name,
                                           std::string_view mime_type) {
@@ -157,5 +168,6 @@ qvRef<qvPDFFileSpecification> qvEmbedFile(const std::filesystem::path& path,
   auto specification = qvMakeRef<qvPDFFileSpecification>();
   specification->Desc = description;
   specification->Embed(std::move(data), name, type);
+  specification->GetEmbeddedFile()->Params->ModDate = FindLastChange(path);
   return specification;
 }

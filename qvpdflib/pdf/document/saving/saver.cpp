@@ -140,23 +140,29 @@ qvPDFSaveResult qvPDFSaver::Tell(PDFSaveError error) const {
   return {error, temporary_ ? temporary_->GetWriteError() : 0};
 }
 
-// The temporary file becomes one that keeps the standard which it claims.
+// The temporary file becomes one that keeps the standard which it claims. A plain one is finished
+// with that, and goes where it is wanted.
 qvPDFSaveResult qvPDFSaver::FinishArchive() {
   qvPDFSaveSettings& settings = document_.GetSaveSettings();
   if (!temporary_ || settings.archive_part == 0 || !ClaimsArchive(settings)) return {};
   IqvPDFOwner owner(document_.GetClassTable());
   qvPDFSource source(temporary_, owner);
   source.GetXref() = std::move(pass_->GetXref());
-  const auto copy = std::make_shared<qvFileStream>();
-  if (const int no_room = copy->OpenTemporary()) return {PDFSaveError::CannotWrite, no_room};
-  StreamWrapper stream(copy);
+  std::shared_ptr<qvFileStream> copy;
+  std::optional<StreamWrapper> copy_stream;
+  if (form_ != Form::Plain) {
+    copy = std::make_shared<qvFileStream>();
+    if (const int no_room = copy->OpenTemporary()) return {PDFSaveError::CannotWrite, no_room};
+    copy_stream.emplace(copy);
+  }
+  StreamWrapper& stream = copy ? *copy_stream : stream_;
   qvPDFTarget target(stream, form_ == Form::Linearized ? XrefMode::Stream : mode_);
   qvPDFArchiveCopy archive(
       {source, pass_->GetSection(), pass_->GetPageNumbers(), pass_->GetHeader()},
       settings.archive_part);
-  if (!archive.Write(target) || !copy->Flush())
+  if (!archive.Write(target) || !stream.GetStream().Flush())
     return {stream.Failed() ? PDFSaveError::CannotWrite : PDFSaveError::CannotRead,
-            copy->GetWriteError()};
+            copy ? copy->GetWriteError() : 0};
   settings.log += archive.GetLog();
   for (const qvRef<qvPDFCoreObject>& object : document_.GetSignatures()) {
     const std::uint32_t number = object->GetObjectNumber();

@@ -75,6 +75,9 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
   switch (option) {
     case qvFileSavePDFA:
     case qvFileSavePDFA_7: {
+      // An invoice keeps its files when nobody asks for another part.
+      if (settings.claim.part == 0)
+        settings.claim.part = qvReadClaim(document_.Pdf().GetCatalog()).part;
       PreparePages();  // for their fonts
       const bool is_drawn = qvDrawMissingLooks(document_);
       for (const qvRef<qvPDFFont>& font : document_.CollectFonts()) {
@@ -98,7 +101,8 @@ qvPDFSaveResult qvDocumentSaver::ApplySaveOptions() {
     default:
       if (settings.conformance == PDFConformance::External &&
           !document_.AsItsFileSays().IsAsOpened())
-        CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log);
+        CheckClaim(qvReadClaim(document_.Pdf().GetCatalog()).part, true, log,
+                   document_.Pdf().GetEncryption() ? "passwords" : "");
       break;
   }
   CheckTags(log);
