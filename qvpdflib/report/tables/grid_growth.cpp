@@ -80,8 +80,8 @@ bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
   return true;
 }
 
-// Without room beside the table, all of it gets a little narrower, letters too, so that its words stay
-// on their lines.
+// Without room beside the table, all of it gets a little narrower, letters too, so that its words
+// stay on their lines.
 bool qvTableGrid::InsertColumnLikeNext(std::size_t index) {
   const qvReportCell* const model = GetCell(0, index);
   if (!model || !table_) return false;

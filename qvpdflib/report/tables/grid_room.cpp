@@ -56,8 +56,8 @@ std::optional<qvShiftOfRows> FindTakenUpByOne(std::vector<Stretch> blanks, qvShi
   std::ranges::nth_element(lengths, middle);
   const float by = shift.steps.front().by;
   const float needed = std::max(by, line / 2) + std::max(*middle, line / 2);
-  const auto found = std::ranges::find_if(
-      blanks, [&](const Stretch& blank) { return blank.Length() >= needed; });
+  const auto found =
+      std::ranges::find_if(blanks, [&](const Stretch& blank) { return blank.Length() >= needed; });
   if (found == blanks.end()) return std::nullopt;
   shift.steps.push_back({found->end, 0});
   return shift;
@@ -116,9 +116,8 @@ bool qvTableGrid::MoveRows(std::size_t first, std::int32_t by, std::size_t besid
   }
   const std::vector<Stretch> blanks = words.FindBlanks(from, end);
   std::vector<Stretch> unruled;
-  std::ranges::copy_if(blanks, std::back_inserter(unruled), [&](const Stretch& blank) {
-    return ruled_rows.IsFree(blank);
-  });
+  std::ranges::copy_if(blanks, std::back_inserter(unruled),
+                       [&](const Stretch& blank) { return ruled_rows.IsFree(blank); });
   if (const auto shift = FindTakenUpByOne(unruled, together)) {
     if (qvMakeRoomForRows(*table_.get(), *shift)) return Follow(*shift, first), true;
   }
@@ -146,8 +145,8 @@ void qvTableGrid::Follow(const qvShiftOfRows& shift, std::size_t first) {
     const float top = rows_[at.row]->GetBoundRect().top;
     const float letters = cell.text_.IsEmpty() ? top + cell.shift_.y : cell.GetTextArea().top;
     // Those of the first row may reach into the one above.
-    const float by = shift.At(std::max(letters, shift.steps.front().from)) -
-                     (tops[at.row - first] - top);
+    const float by =
+        shift.At(std::max(letters, shift.steps.front().from)) - (tops[at.row - first] - top);
     if (by == 0) return;
     RecordChange(cell);
     cell.shift_.y += by;
@@ -161,6 +160,8 @@ void qvTableGrid::Follow(const qvShiftOfRows& shift, std::size_t first) {
 
 namespace {
 
+constexpr float hardly = 40;  // twips
+
 bool IsBlank(const qvReportCell& cell) {
   return cell.GetMerge().option == 0 && cell.GetText()->IsEmpty() && !cell.HasFormula();
 }
@@ -170,7 +171,7 @@ bool IsBlank(const qvReportCell& cell) {
 qvTableGrid::Sides qvTableGrid::FindRoomAround(const qvReportCell& cell, float x) const {
   const auto [first, last] = GetMergedRange(*GetCellPosition(cell));
   const qvRectF own = cell.GetBoundRect();
-  Sides room{own.left, own.right};
+  Sides room{std::min(own.left, x), std::max(own.right, x)};  // words may stand outside
   // Over one more column, unless something stands there or a border is before it.
   const auto widen = [&](std::size_t column, std::size_t from, int border, int other_border) {
     for (std::size_t row = first.row; row <= last.row; ++row) {
@@ -189,9 +190,8 @@ qvTableGrid::Sides qvTableGrid::FindRoomAround(const qvReportCell& cell, float x
   for (std::size_t at = last.column; widen(at + 1, at, Left, Right);)
     ++at;
 
-  const auto end_before = [&](const qvRectF& thing) {
-    constexpr float distance = 40;
-    if (thing.top >= own.bottom - distance || thing.bottom <= own.top + distance) return;
+  const auto end_before = [&](const qvRectF& thing, float distance = hardly) {
+    if (thing.top >= own.bottom - hardly || thing.bottom <= own.top + hardly) return;
     if (thing.left > x) room.right = std::min(room.right, thing.left - distance);
     if (thing.right < x) room.left = std::max(room.left, thing.right + distance);
   };
@@ -199,8 +199,9 @@ qvTableGrid::Sides qvTableGrid::FindRoomAround(const qvReportCell& cell, float x
     if (&other != &cell && !IsBlank(other)) end_before(other.GetTextArea());
   });
   for (const auto& [rect, is_figure] : qvFindLooseThings(*table_.get())) {
-    end_before({rect.left, rect.top, is_figure ? rect.left : rect.right, rect.bottom});
-    end_before({rect.right, rect.top, rect.right, rect.bottom});
+    if (is_figure && rect.Height() < hardly) continue;  // a rule below words
+    end_before({rect.left, rect.top, is_figure ? rect.left : rect.right, rect.bottom}, 0);
+    end_before({rect.right, rect.top, rect.right, rect.bottom}, 0);
   }
   return room;
 }
@@ -212,7 +213,7 @@ void qvTableGrid::KeepOthersApart(const qvReportCell& cell) {
   const qvRectF words = cell.GetTextArea();
   ForEachCell({{first.row, 0}, {last.row, SIZE_MAX}}, [&](qvReportCell& other, qvCellPosition) {
     if (&other != &cell && !IsBlank(other) && !other.GetTextArea().Intersected(words).IsEmpty())
-      other.StayInside();
+      other.GrowWithText();
   });
   keeps_apart_ = false;
 }

@@ -310,21 +310,10 @@ void qvReportCell::GrowWithText() {
 }
 
 bool qvReportCell::CoversOthers() const {
-  const qvRectF words = GetTextArea(), &cell = GetBoundRect();
-  if (words.left >= cell.left && words.right <= cell.right) return false;
+  if (!GetGrid()->IsInDocument() || GetGrid()->GetQuarterTurns() != 0) return false;
+  const qvRectF words = GetTextArea();
   const auto [left, right] = GetGrid()->FindRoomAround(*this, (words.left + words.right) / 2);
   return words.left < left || words.right > right;
-}
-
-void qvReportCell::StayInside() {
-  const qvRectF words = GetTextArea();
-  const bool is_inside =
-      words.left >= GetBoundRect().left - 1 && words.right <= GetBoundRect().right + 1;
-  if (!grows_ || is_inside) return;
-  GetGrid()->RecordChange(*this);
-  shift_.x = 0;
-  rare_.Set(&Rare::right_side, 0.0f);
-  GrowWithText();
 }
 
 // Lines end before what else stands in the cell. But a word stays whole where nothing stands beside
@@ -342,7 +331,8 @@ void qvReportCell::FindSides() {
   if (left > box.left + layout.gap || right < box.right - layout.gap)
     SetSides(std::max(left, box.left) - cell.left, std::min(right, box.right) - cell.right);
   const qvFormatText laid_out = LayOutInLines();
-  if (!CutsWord(laid_out, text_.GetPlainText().ToWide())) return;
+  const bool is_outside = box.right <= cell.left || box.left >= cell.right;
+  if (!is_outside && !CutsWord(laid_out, text_.GetPlainText().ToWide())) return;
   const float width = laid_out.GetTextWidth() + 2 * layout.gap + 2;
   const float end = layout.horizontal == Across::Right ? std::max(box.right - width, left)
                                                        : std::min(box.left + width, right);

@@ -67,8 +67,6 @@ class qvReportCell : public qvPDFObject {
   // In place of the words that are designed. They may break, and then need a higher row.
   void TakeText(const FString& text);
   void GrowWithText();
-  // It may have gone on over blank cells beside it.
-  void StayInside();
   // With all of its table: its words stay on their lines.
   void Narrow(float scale);
   bool GrowsWithText() const { return grows_; }

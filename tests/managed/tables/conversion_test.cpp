@@ -119,8 +119,7 @@ TEST_F(FoundTable, WordsOfSeveralColumnsStayWithoutTheFirst) {
 
 TEST(FoundParagraph, GoesOnBreakingWhereItDoes) {
   IqvDocument document = SamplePage{At(10, 80, "Pens and ink for all") +
-                                    At(10, 68, "of our new printers,") +
-                                    At(10, 56, "and paper.")}
+                                    At(10, 68, "of our new printers,") + At(10, 56, "and paper.")}
                              .Open();
   document.SetReportState(IqvReportState::qvReportStateDesign);
   ASSERT_TRUE(document.OptimizeDocument(2, 1));

@@ -15,7 +15,8 @@ bool qvHasRoomBelow(const qvText& text, float growth);
 
 class qvTable;
 
-// How far down things in and below a table move when rows of it get higher; up where it is negative.
+// How far down things in and below a table move when rows of it get higher; up where it is
+// negative.
 struct qvShiftOfRows {
   struct Step {
     float from;
@@ -28,8 +29,8 @@ struct qvShiftOfRows {
   float At(float y) const;
   float OfEdge(float y) const;
 };
-// Before the table changes. False where there is no room: then nothing moves. What lies in the table
-// without being part of it, like the grounds of its rows, goes with them.
+// Before the table changes. False where there is no room: then nothing moves. What lies in the
+// table without being part of it, like the grounds of its rows, goes with them.
 bool qvMakeRoomForRows(qvTable& table, const qvShiftOfRows& shift);
 
 // The same for columns: what lies behind one place moves to the right, or over what goes where `by`

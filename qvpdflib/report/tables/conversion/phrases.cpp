@@ -217,8 +217,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.font = nullptr;
   }
 
-  if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines)
-    content.paragraph = model.text;
+  if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines) content.paragraph = model.text;
 
   bool shows_its_letters = true, knows_places = true;
   const qvPhrase* former = nullptr;
