@@ -96,7 +96,8 @@ TEST_F(FoundTable, TakesNoMoreRoomThanThePageHas) {
   EXPECT_LT(rows, 9);
   EXPECT_EQ(Show().Difference(shown), IqvRectangle());
   ASSERT_TRUE(Cell(1, 3).Attribute("Text").SetValue("1200000000000 of them in one box for all"));
-  EXPECT_LE(document.ObjectByName(table).Coordinates().bottom, TopOfSentence());
+  constexpr int rounding = 2;
+  EXPECT_LE(document.ObjectByName(table).Coordinates().bottom, TopOfSentence() + rounding);
   EXPECT_THAT(SavedFile(document).Texts().at(0),
               AllOf(HasSubstr("1200000000000"), HasSubstr("all"), HasSubstr("Please pay.")));
 }

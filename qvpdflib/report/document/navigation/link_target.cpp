@@ -6,7 +6,7 @@
 #include "pdf/document/navigation/hyperlink.h"
 #include "report/document/names/object_paths.h"
 
-static const qvPDFDestination* FindDestination(qvPDFHyperLink& link) {
+const qvPDFDestination* qvGetLinkDestination(qvPDFHyperLink& link) {
   auto* const place = dynamic_cast<qvPDFHyperLinkBookmark*>(&link);
   if (place && place->Dest.Get()) return place->Dest.Get();
   auto* const action = dynamic_cast<qvPDFActionGoTo*>(link.A.Get());
@@ -15,7 +15,7 @@ static const qvPDFDestination* FindDestination(qvPDFHyperLink& link) {
 
 qvString qvGetLinkTarget(qvPDFHyperLink& link) {
   if (qvString address = link.GetURL(); !address.IsEmpty()) return address;
-  const qvPDFDestination* const destination = FindDestination(link);
+  const qvPDFDestination* const destination = qvGetLinkDestination(link);
   const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
   if (!page || !page->GetDocument()) return {};
   const std::size_t index = page->GetDocument()->GetPageIndex(page);

@@ -143,8 +143,9 @@ class qvPicture : public qvPDFObject {
     Bytes file_data;            // until it is loaded
     qvRef<qvPDFObject> form;    // shown when there are no pixels
     bool is_content = false;    // the page came with it, whatever was done to its pixels since
-    PictureTurn turn;           // by which the shape makes a file's image upright
-    double pixel_height = 1;    // by width, as it is seen
+    std::int32_t compression_of_file = 0;  // that a file brought along; nobody's choice
+    PictureTurn turn;                      // by which the shape makes a file's image upright
+    double pixel_height = 1;               // by width, as it is seen
   };
   enum MaskKind { SoftMask, ImageMask };
 
@@ -162,7 +163,7 @@ class qvPicture : public qvPDFObject {
   HRESULT LoadAndFit(ByteView file);
   // The first page becomes the picture's form, so it stays vectors and text.
   HRESULT LoadPostScript(ByteView file);
-  void TellWhyNot(std::string_view reason) const;
+  void TellOfFile(std::string_view fault) const;
   HRESULT Edit();
 
   // What follows from an attribute's new value.
@@ -176,6 +177,8 @@ class qvPicture : public qvPDFObject {
   qvMatrix GetShape() const;
   qvMatrix GetSeenShape() const;  // without the camera's turn
   void TurnUpright(const PictureTurn& turn);
+  // Contents and records tell how a photo lies, but not how much of that is the camera's turn.
+  void FindTurnOfCamera();
   void ResetShape();
   bool IsUpright() const;
   double GetRotation() const;

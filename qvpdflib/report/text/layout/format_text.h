@@ -208,6 +208,7 @@ class qvFormatText {
   void DrawLine(qvDC& dc, std::size_t index, bool has_links) const;
   void DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                 std::size_t end) const;
+  void TellOrder(qvDC& dc, const Line& line) const;
   void DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                      std::size_t end) const;
   static bool EndsLine(char16_t character) { return character == u'\r' || character == u'\n'; }

@@ -195,6 +195,7 @@ void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
   dc.StartLine(
       {rich_text_.Mid(static_cast<int>(line.start), static_cast<int>(line.end - line.start)),
        {qvRounded(line.origin.x), qvRounded(line.origin.y)}});
+  if (layout_.right_to_left) TellOrder(dc, line);
   ForEachPart(line.start, line.end, [&](const qvTextPart& part, std::size_t from, std::size_t to) {
     if (has_links) dc.SetCurrentObject(WideToUTF8(qvGetRegisteredFontName(part.link)));
     if (part.has_codes)
@@ -203,6 +204,20 @@ void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
       DrawPart(dc, line, part, from, to);
   });
   dc.EndLine(index + 1 < lines_.size() && lines_[index + 1].start > line.end);
+}
+
+// Where Latin words and numbers are mixed into a line from the right, what one sees doesn't tell in
+// which order it was typed.
+void qvFormatText::TellOrder(qvDC& dc, const Line& line) const {
+  const std::size_t length = line.end - line.start;
+  const std::u16string typed = text_.substr(line.start, length);
+  std::u16string seen = shown_.substr(line.start, length);
+  std::ranges::reverse(seen);
+  if (std::ranges::none_of(typed, qvIsRightToLeft) ||
+      qvSpellArabic(qvInReadingOrder(std::move(seen))) == typed)
+    return;
+  dc.BeginActualText(typed);
+  dc.EndActualText();
 }
 
 // Codes may mean something else in their font than they do in this text.

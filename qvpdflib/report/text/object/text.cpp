@@ -148,6 +148,7 @@ void qvText::DescribeGlyphs() {
   const float size = std::clamp(qvTwipsToPoints(glyphs_->GetEm()), smallest_size, largest_size);
   qvTextStyle style = GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(*settings.own_font->AtSize(size)));
+  settings.key_of_own_font = style.font;
   style.font_name = qvString::FromBytes(settings.own_font->GetId());
   style.color = mode_ == TextRenderMode::Stroke ? GetPen().GetColor() : GetFill().color;
   style.angle = glyphs_->GetAngle();
@@ -623,6 +624,10 @@ void qvText::DrawGlyphs(qvDC& dc) const {
                 shown.places.subspan(first, end - first), next, shown.em_to_page},
                mode_, GetFill(), GetPen());
   };
+  if (placed->typed_line) {
+    dc.BeginActualText(*placed->typed_line);
+    dc.EndActualText();
+  }
   std::size_t done = 0;
   const qvGlyphWords& words = placed->GetWords();
   for (auto word = words.begin(); word != words.end();) {
