@@ -87,6 +87,7 @@ void JoinOverprinted(std::vector<qvTextMatch>& matches) {
     }
     if (first) {
       std::ranges::transform(first->rects, match.rects, first->rects.begin(), &qvRectF::United);
+      first->copies.push_back(std::move(match));
       continue;
     }
     by_place.emplace(std::pair(band, rect.left), kept.size());
@@ -461,7 +462,7 @@ bool qvSearchablePage::Reading::IsInLineFromRight(std::size_t unit) const {
   const std::size_t end = std::min(text_.find(line_end, unit), text_.size());
   const auto piece = std::ranges::lower_bound(pieces_, unit, {}, &Piece::first_unit);
   if (piece != pieces_.end() && piece->is_in_typed_line) return true;
-  return qvIsReadFromRight(std::u16string_view(text_).substr(start, end - start));
+  return qvIsShownFromRight(std::u16string_view(text_).substr(start, end - start));
 }
 
 qvTextMatch qvSearchablePage::Reading::Describe(const Ranges& ranges) const {

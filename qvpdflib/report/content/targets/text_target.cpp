@@ -7,6 +7,7 @@
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
 #include "report/content/targets/actual_words.h"
+#include "report/content/targets/repeated_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -129,7 +130,7 @@ std::u16string qvTextTarget::InReadingOrder() const {
 void qvTextTarget::AppendInReadingOrder(std::u16string& ordered, std::size_t start, std::size_t end,
                                         int& typed_pairs) const {
   const std::u16string line = qvWithSeenBrackets(text_.substr(start, end - start), typed_pairs);
-  if (qvIsReadFromRight(line))
+  if (qvIsShownFromRight(line))
     ordered += EmbedLineFromRight(line);
   else
     AppendTurningWords(ordered, line, inner_blanks_, start);
@@ -137,6 +138,7 @@ void qvTextTarget::AppendInReadingOrder(std::u16string& ordered, std::size_t sta
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
   if (!places_.Begin(text, State().text_render_mode) && !takes_points) return true;
+  begins_run_ = true;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const Place place = places_.Of(text, i);
     if (actual_text_) {
@@ -170,8 +172,9 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   if (text.empty() || is_outside) return;
   drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
                     std::ranges::any_of(text, qvIsRightToLeft)});
-  glyphs_.push_back(
-      {std::u16string(text), actual_text_.has_value(), is_alone_, TakeFromTypedLine(text)});
+  glyphs_.push_back({std::u16string(text), actual_text_.has_value(),
+                     State().text_render_mode != TextRenderMode::Invisible,
+                     std::exchange(begins_run_, false), is_alone_, TakeFromTypedLine(text)});
   OnTaken();
 }
 
@@ -184,6 +187,33 @@ std::size_t qvTextTarget::TakeFromTypedLine(std::u16string_view glyph) {
   return typed_lines_.size() - 1;
 }
 
+void qvTextTarget::DropRepeatedText() {
+  std::vector<qvRectF> boxes;
+  std::vector<std::size_t> runs;  // of the glyphs
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    // One operator may set a word, go back, and set it again.
+    if (i == 0 || glyphs_[i].begins_run || !qvGoesOnInLine(drawn_[i - 1].place, drawn_[i].place))
+      boxes.emplace_back();
+    if (!drawn_[i].is_blank) boxes.back() = boxes.back().United(drawn_[i].place.GetBox());
+    runs.push_back(boxes.size() - 1);
+  }
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
+  qvRepeatedText repeated;
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (i == 0 || runs[i] != runs[i - 1]) repeated.StartRun(glyphs_[i].is_visible);
+    const Place& place = drawn_[i].place;
+    if (!drawn_[i].is_blank && has_other[runs[i]])
+      repeated.AddLetter(glyphs_[i].text, place.start, place.end, place.size);
+  }
+  const std::vector<bool> is_repeat = repeated.Find();
+  std::vector<std::size_t> dropped;
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (is_repeat[runs[i]]) dropped.push_back(i);
+  }
+  EraseAt(glyphs_, dropped);
+  EraseAt(drawn_, dropped);
+}
+
 void qvTextTarget::ReadGlyphs() {
   for (const std::size_t index : qvReadingOrderOf(drawn_))
     Read(index);
@@ -194,8 +224,9 @@ void qvTextTarget::ReadGlyphs() {
 
 void qvTextTarget::Read(std::size_t index) {
   const Place& place = drawn_[index].place;
-  const auto& [text, is_actual_text, is_alone, typed_line] = glyphs_[index];
-  if (is_alone && !is_actual_text && Overprints(text, place)) return;
+  const std::u16string& text = glyphs_[index].text;
+  const bool is_actual_text = glyphs_[index].is_actual_text;
+  if (glyphs_[index].is_alone && !is_actual_text && Overprints(text, place)) return;
   if (IsBlank(text)) {
     if (!blank_) blank_ = place.start;
     return;
@@ -211,7 +242,7 @@ void qvTextTarget::Read(std::size_t index) {
   for (std::size_t i = 0; !is_actual_text && i < shown.size(); ++i) {
     if (shown[i] == u' ') inner_blanks_.push_back(text_.size() + i);
   }
-  if (typed_line != no_line) {
+  if (const std::size_t typed_line = glyphs_[index].typed_line; typed_line != no_line) {
     TypedLine& line = typed_lines_[typed_line];
     line.first = std::min(line.first, text_.size());
     line.end = text_.size() + text.size();

@@ -22,6 +22,8 @@ class qvTextTarget : public qvDC {
   void BeginActualText(std::u16string_view text) override;
   void EndActualText() override;
 
+  // What the page sets several times at one place is read once then.
+  void DropRepeatedText();
   // UTF-8; every line ends with a line end.
   std::string Finish();
 
@@ -44,8 +46,9 @@ class qvTextTarget : public qvDC {
   virtual void OnJoined(std::span<const std::size_t> /*blanks*/) {}
   template <class List>
   static void EraseAt(List& list, std::span<const std::size_t> positions) {
-    auto end = list.begin();
-    for (std::size_t i = 0; i < list.size(); ++i) {
+    if (positions.empty()) return;
+    auto end = list.begin() + static_cast<std::ptrdiff_t>(positions.front());
+    for (std::size_t i = positions.front(); i < list.size(); ++i) {
       if (!positions.empty() && positions.front() == i)
         positions = positions.subspan(1);
       else
@@ -62,6 +65,8 @@ class qvTextTarget : public qvDC {
   struct Glyph {
     std::u16string text;
     bool is_actual_text;
+    bool is_visible;
+    bool begins_run;
     bool is_alone;  // in its run
     std::size_t typed_line;
   };
@@ -89,6 +94,7 @@ class qvTextTarget : public qvDC {
 
   std::vector<qvDrawnGlyph> drawn_;
   std::vector<Glyph> glyphs_;  // the same
+  bool begins_run_ = false;
   bool is_alone_ = false;
   std::u16string text_;
   std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's

@@ -56,6 +56,7 @@ class qvTextGlyphs {
   void FindAxes();
   void FindEnds();
   float OffsetOf(qvPointF place) const;
+  float GetTightening(float em) const;
   void ReadText();
   void TellFormsOfLetters() const;
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;

@@ -151,6 +151,8 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
       {"1 0 0 RG 0.5 w 72 590.5 m 141 590.5 l S ", R"(<w:u w:val="single" w:color="FF0000"/>)"},
       {"72 589.5 69 1.5 re f ", R"(<w:u w:val="thick" w:color="000000"/>)"},
       {"72 595 69 0.5 re f ", "<w:strike/>"},
+      {"72 594 69 2.5 re f ", "<w:strike/>", true},  // a cell of a map
+      {"72 595 58 0.5 re f ", "<w:strike/>", true},
       {"1 1 0 rg 72 589 69 13 re f 0 g ", R"(<w:highlight w:val="yellow"/>)"},
       {"1 0.5 0 rg 72 589 69 13 re f 0 g ", "w:highlight", true},
       {"0.2 0.4 0.6 rg 72 589 69 13 re f 1 g ", R"(<w:shd w:val="clear" w:fill="336699"/>)"},
