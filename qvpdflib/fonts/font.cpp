@@ -412,11 +412,17 @@ static bool HasNameOfBoldFace(const std::string& name) {
                         (is_style("medi") && !is_style("medium"))));
 }
 
+// Some office programs set the flag for regular TrueType faces, and not for the bold ones.
+static bool IsForcedBold(qvPDFFontDescriptor& descriptor) {
+  if (!descriptor.Has(qvPDFFontDescriptor::ForceBold)) return false;
+  const auto face = descriptor.FontFile2.IsEmpty() ? nullptr : descriptor.GetFace();
+  return !face || face->IsBold();
+}
+
 bool qvPDFFont::IsBold() const {
-  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  return (descriptor &&
-          (descriptor->Has(qvPDFFontDescriptor::ForceBold) || descriptor->FontWeight >= 600)) ||
-         HasNameOfBoldFace(GetBaseName());
+  if (HasNameOfBoldFace(GetBaseName())) return true;
+  qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return descriptor && (descriptor->FontWeight >= 600 || IsForcedBold(*descriptor));
 }
 
 bool qvPDFFont::IsItalic() const {

@@ -320,6 +320,13 @@ TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
   }
 }
 
+TEST(Font, IsAsBoldAsItsTrueTypeProgramSays) {
+  const char* const bold = "/usr/share/fonts/truetype/liberation/LiberationSans-Bold.ttf";
+  constexpr int forced = 32 + qvPDFFontDescriptor::ForceBold;
+  EXPECT_FALSE(MakeFont("/Subtype/TrueType/BaseFont/Any", sans, forced)->IsBold());
+  EXPECT_TRUE(MakeFont("/Subtype/TrueType/BaseFont/Any", bold, forced)->IsBold());
+}
+
 TEST(Font, KnowsItalicFacesByTheNamesOfTheirFamilies) {
   for (const auto& [name, is_italic] : {std::pair{"ABCDEF+cmti10", true},
                                         {"cmr10", false},
