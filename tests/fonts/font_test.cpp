@@ -327,6 +327,17 @@ TEST(Font, IsAsBoldAsItsTrueTypeProgramSays) {
   EXPECT_TRUE(MakeFont("/Subtype/TrueType/BaseFont/Any", bold, forced)->IsBold());
 }
 
+TEST(Font, IsNotBoldByForceWhereItsStemsAreThin) {
+  for (const auto& [stem, is_bold] : {std::pair{"80", false}, {"140", true}, {"0", true}}) {
+    EXPECT_EQ(MakeFont(std::string("/Subtype/TrueType/BaseFont/Lora/FontDescriptor"
+                                   "<</Type/FontDescriptor/Flags 262176/StemV ") +
+                       stem + ">>")
+                  ->IsBold(),
+              is_bold)
+        << stem;
+  }
+}
+
 TEST(Font, KnowsItalicFacesByTheNamesOfTheirFamilies) {
   for (const auto& [name, is_italic] : {std::pair{"ABCDEF+cmti10", true},
                                         {"cmr10", false},

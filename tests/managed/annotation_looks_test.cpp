@@ -87,6 +87,40 @@ TEST(AnnotationLooks, ANewColourLeavesTheOpacityThatTheFileSays) {
   }
 }
 
+TEST(AnnotationLooks, ACloudStaysACloudAndEmptyFiguresStayEmpty) {
+  for (const std::string keys : {"/Subtype/Square", "/Subtype/Circle",
+                                 "/Subtype/Polygon/Vertices[60 30 140 30 140 70 60 70]"}) {
+    for (const LookValues& look : {LookValues{{"StrokeColor", IqvColor(0, 160, 0)}},
+                                   LookValues{{"BackColor", IqvColor(0, 0, 255)}},
+                                   LookValues{{"StrokeWidth", 2}, {"Opacity", 90}}}) {
+      const auto change = [&](const std::string& effect) {
+        IqvDocument document = OpenComment(keys + "/C[1 0 0]/RD[10 10 10 10]" + effect, "");
+        SetValues(document.GetPage(1).Objects().back(), look);
+        EXPECT_TRUE(document.GetPage(1).Objects().back().SetCoordinatesF({1200, 600, 2900, 1500}));
+        document = ReopenPlainly(document);
+        EXPECT_EQ(document.GetPage(1).Objects().back().CoordinatesF().right, 2900) << keys;
+        return SavedFile(document).Show(Reader::Mu);
+      };
+      for (const std::string effect : {"/BE<</S/C/I 2>>", ""}) {
+        const Picture shown = change(effect);
+        EXPECT_EQ(shown.At(100, 42), 0xFFFFFFu) << keys << look.front().first;
+        bool has_bumps = false;  // above the figure
+        for (int x = 80; x < 120; ++x)
+          has_bumps |= shown.At(x, 24) != 0xFFFFFFu;
+        EXPECT_EQ(has_bumps, !effect.empty()) << keys << look.front().first;
+      }
+    }
+  }
+}
+
+TEST(AnnotationLooks, OnlyWhatThePictureCallsMakesItTranslucent) {
+  for (const std::string call : {"/G gs ", ""}) {
+    IqvDocument document = OpenComment("/Subtype/Square/C[1 0 0]", call + "0 0 200 100 re S");
+    const IqvAttribute opacity = document.GetPage(1).Objects().back().Attribute("Opacity");
+    EXPECT_EQ(opacity.Value().ToInt(), call.empty() ? 100 : 40);
+  }
+}
+
 TEST(AnnotationLooks, WhatCameWithAPictureKeepsItAtAnotherSize) {
   for (const std::string keys :
        {"/Subtype/FreeText/Contents(words)/DA(/F 9 Tf 0 g)/RD[4 4 4 4]", "/Subtype/Text/Name/Help",

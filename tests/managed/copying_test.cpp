@@ -139,6 +139,27 @@ TEST(Copying, TurnsNothingOnAPageThatIsTurned) {
   EXPECT_TRUE(PngOf(other) == PngOf(source, 1));
 }
 
+TEST(Copying, TakesWindowsAndRepliesAlong) {
+  const std::string place = "<</Rect[20 20 40 40]/F 4/Subtype/";
+  IqvDocument source =
+      SamplePage{.page_keys = "/Rotate 90/Annots[10 0 R 11 0 R 12 0 R 13 0 R 14 0 R]",
+                 .objects = {place + "Square/Contents(asked)/Popup 11 0 R>>",
+                             place + "Popup/Parent 10 0 R>>",
+                             place + "Text/Contents(answered)/IRT 10 0 R/Popup 13 0 R>>",
+                             place + "Popup/Parent 12 0 R>>",
+                             place + "Text/Contents(thanked)/IRT 12 0 R>>"}}
+          .Open();
+  IqvDocument copy = CopyAll(source);
+  EXPECT_EQ(copy.GetPage(1).Objects().size(), 1u);
+  copy.GetPage(1).Objects().front().SetCoordinates({1000, 1000, 1400, 1400});
+  const std::string count =
+      "qpdf --qdf --object-streams=disable {} - |"
+      " grep -acE '/Subtype /Popup|/IRT [0-9]|/Contents .(asked|answered|thanked)'";
+  EXPECT_EQ(SavedFile(copy).Ask(count), "7\n");
+  ASSERT_TRUE(copy.GetPage(1).Objects().front().Delete());
+  EXPECT_EQ(SavedFile(copy).Ask(count), "0\n");
+}
+
 TEST(Copying, BlendsNoObjectWithWhitePaper) {
   IqvDocument source = SamplePage{.content = "/Blend gs 0.9 0.4 0.3 rg 20 20 60 40 re f",
                                   .resources = "/ExtGState<</Blend<</BM/Difference>>>>"}

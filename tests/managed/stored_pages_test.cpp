@@ -130,8 +130,10 @@ TEST(StoredPages, AreMergedCornerToCorner) {
   IqvDocument plain = merge({}, 0), plain_below = merge_below({});
   for (const Way& way : AllWays()) {
     SCOPED_TRACE(way.Keys());
-    IqvDocument merged = merge(way, qvMergeTurned);
-    ExpectAlike(merged, plain, way.unit, "turned");
+    for (const std::uint32_t options : {qvMergeTurned + 0u, qvMergeTurned | qvMergeAtTop + 0u}) {
+      IqvDocument merged = merge(way, options);
+      ExpectAlike(merged, plain, way.unit, "turned");
+    }
     IqvDocument below = merge_below(way);
     ExpectAlike(below, plain_below, 1, "below");
     if (way.turn != 0) continue;

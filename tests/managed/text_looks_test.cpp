@@ -35,6 +35,35 @@ TEST(TextLooks, OtherReadersFindTheLettersThatWereTyped) {
   }
 }
 
+TEST(TextLooks, AMixedLineFromTheRightIsReadAsItWasTyped) {
+  const std::string first = "Price السلام 45 EUR", second = "السلام عليكم 45 EUR now";
+  IqvDocument document = MakePages(1);
+  for (const std::string& line : {first, second}) {
+    const int top = line == first ? 3000 : 5000;
+    AddText(document.GetPage(1), line, {1000, top, 11000, top + 1500})
+        .Attribute("RightToLeft")
+        .SetValue(true);
+  }
+  for (int round = 0; round < 3; ++round) {
+    EXPECT_THAT(document.GetPageText(1), AllOf(HasSubstr(first), HasSubstr(second)));
+    const IqvObject moved = document.GetPage(1).Objects().front();
+    EXPECT_TRUE(moved.SetCoordinates({1000 + round, 3000, 11000, 4500}));
+    std::stringstream file;
+    ASSERT_TRUE(document.Save(file));
+    ASSERT_TRUE(document.Open(file));
+  }
+  // Nothing goes on saying what is gone.
+  const auto says = [](const SavedFile& file) {
+    return file.Ask("qpdf --qdf --object-streams=disable {} - | grep -ac '/ActualText'");
+  };
+  EXPECT_EQ(says(SavedFile(document)), "2\n");
+  ASSERT_TRUE(document.Redact(0, 2500, 12000, 4800));
+  EXPECT_EQ(says(SavedFile(document)), "1\n");
+  for (const IqvObject& object : document.GetPage(1).Objects())
+    ASSERT_TRUE(object.Delete());
+  EXPECT_EQ(says(SavedFile(document)), "0\n");
+}
+
 TEST(TextLooks, ALetterThatAFontHasOnlyInALigatureIsShownByThat) {
   const auto open = [](const std::string& codes) {
     return SamplePage{

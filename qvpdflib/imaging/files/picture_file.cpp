@@ -31,8 +31,11 @@ img_status ReadJpeg(std::span<const std::uint8_t> file, PictureFile& picture, co
   JpegImage image;
   img_status status = img_jpeg_read_header(file, image);
   keep_encoded = keep_encoded && !image.is_arithmetic;
-  if (status == IMG_OK && !keep_encoded) status = img_jpeg_decode(file, image, limits);
+  if (status == IMG_OK && (!keep_encoded || !img_jpeg_has_end(file)))
+    status = img_jpeg_decode(file, image, limits);
   if (status != IMG_OK) return status;
+  if (image.shows_nothing) return IMG_END_OF_FILE;
+  picture.is_damaged = !image.complete;
   picture.width = image.width;
   picture.height = image.height;
   picture.colours = image.components == 1   ? PictureColours::Gray
@@ -43,8 +46,10 @@ img_status ReadJpeg(std::span<const std::uint8_t> file, PictureFile& picture, co
   picture.y_density = image.y_density;
   picture.coding = PictureCoding::Jpeg;
   picture.turn = img_jpeg_noted_turn(file);
-  picture.samples = std::move(image.samples);
-  if (keep_encoded) picture.encoded.assign(file.begin(), file.end());
+  if (keep_encoded)
+    picture.encoded.assign(file.begin(), file.end());
+  else
+    picture.samples = std::move(image.samples);
   return IMG_OK;
 }
 

@@ -37,6 +37,7 @@ struct PictureFile {
   // In place of the samples, where the caller wants to keep packed data as it is: a JPEG file,
   // or the rows of a PNG file as Flate data with PNG predictors.
   std::vector<std::uint8_t> encoded;
+  bool is_damaged = false;  // some of the picture is missing
   // How such a JPEG file is still to be turned. Samples are upright, whatever the file notes.
   PictureTurn turn;
 

@@ -21,8 +21,9 @@ struct JpegImage {
   bool is_arithmetic = false;  // a coding that PDF doesn't allow, and few readers know
   int x_density = 0;           // dots per inch; 0 = not said
   int y_density = 0;
-  bool complete = true;  // false: damaged; rows that could not be decoded are white
-  std::size_t used = 0;  // bytes of the data that were consumed
+  bool complete = true;        // false: damaged; rows that could not be decoded are white
+  bool shows_nothing = false;  // not even the first rows are there
+  std::size_t used = 0;        // bytes of the data that were consumed
   std::vector<std::uint8_t> samples;
 };
 

@@ -36,6 +36,8 @@ class Decompressor {
   // Then it is held as 16-bit coefficients until the last one.
   bool HasSeveralScans() const { return several_scans_; }
   bool HasWarnings() const { return errors_.num_warnings != 0; }
+  // Each scan but the first only makes the whole picture finer.
+  bool ShowsNothing() const { return is_first_row_damaged_ && library_.input_scan_number < 2; }
   std::size_t Used() const {
     const std::uint8_t* next = library_.src->next_input_byte;
     const bool inside = next >= data_.data() && next <= data_.data() + data_.size();
@@ -59,6 +61,7 @@ class Decompressor {
   JpegErrors errors_;
   Progress progress_ = {};
   bool several_scans_ = false;
+  bool is_first_row_damaged_ = true;
 };
 
 bool Decompressor::ReadHeader() {
@@ -107,6 +110,7 @@ int Decompressor::ReadRows(std::uint8_t* rows, std::size_t stride) {
   while (library_.output_scanline < library_.output_height) {
     JSAMPROW row = rows + library_.output_scanline * stride;
     jpeg_read_scanlines(&library_, &row, 1);
+    if (library_.output_scanline == 1) is_first_row_damaged_ = HasWarnings();
   }
   jpeg_finish_decompress(&library_);
   return static_cast<int>(library_.output_height);
@@ -173,6 +177,7 @@ img_status img_jpeg_decode(std::span<const std::uint8_t> data, JpegImage& image,
   image.samples.resize(stride * std::size_t(image.height));
   const int rows = decompressor.ReadRows(image.samples.data(), stride);
   image.complete = rows == image.height && !decompressor.HasWarnings();
+  image.shows_nothing = decompressor.ShowsNothing();
   if (rows < image.height) {
     const std::uint8_t white = image.components == 4 && !image.inverted ? 0 : 255;
     std::fill(image.samples.begin() + static_cast<std::ptrdiff_t>(stride) * rows,

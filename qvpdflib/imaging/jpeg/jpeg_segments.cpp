@@ -83,6 +83,14 @@ std::vector<JpegSegment> img_jpeg_segments(std::span<const std::uint8_t> file) {
   return segments;
 }
 
+bool img_jpeg_has_end(std::span<const std::uint8_t> file) {
+  constexpr std::uint8_t end_of_image[] = {0xFF, 0xD9};
+  std::size_t scans = 2;  // a segment may hold a small picture with an end of its own
+  for (const JpegSegment& segment : img_jpeg_segments(file))
+    scans += segment.bytes.size();
+  return scans < file.size() && !std::ranges::find_end(file.subspan(scans), end_of_image).empty();
+}
+
 std::optional<JpegDensity> img_jpeg_noted_density(std::span<const std::uint8_t> file) {
   std::optional<JpegDensity> of_camera, of_editor;
   for (const JpegSegment& segment : img_jpeg_segments(file)) {

@@ -21,6 +21,9 @@ struct JpegSegment {
 // They follow each other from the third byte on, up to the first scan or to what is damaged.
 std::vector<JpegSegment> img_jpeg_segments(std::span<const std::uint8_t> file);
 
+// Of a file that was cut off, the mark at its end is missing.
+bool img_jpeg_has_end(std::span<const std::uint8_t> file);
+
 struct JpegDensity {
   int x = 0;  // dots per inch
   int y = 0;

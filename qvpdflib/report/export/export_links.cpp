@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "pdf/document/navigation/bookmark.h"
+#include "pdf/document/navigation/destination.h"
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/content/reading/page_content.h"
 #include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -14,6 +16,32 @@ namespace {
 
 std::string LinkToPage(std::size_t index) {
   return index == qvPDFDocument::no_page ? "" : "Pages[" + std::to_string(index + 1) + "]";
+}
+
+std::optional<qvPointF> FindPlace(const qvPDFDestination* destination) {
+  struct Kind {
+    std::string_view name;
+    std::optional<std::size_t> x, y;  // among its parameters
+  };
+  static constexpr Kind kinds[] = {{"XYZ", 0, 1},    {"FitR", 0, 3},  {"FitH", {}, 0},
+                                   {"FitBH", {}, 0}, {"FitV", 0, {}}, {"FitBV", 0, {}}};
+  const qvPDFPage* const page = destination ? destination->GetPage() : nullptr;
+  const auto* const kind =
+      page ? std::ranges::find(kinds, destination->GetKind(), &Kind::name) : std::end(kinds);
+  if (kind == std::end(kinds)) return std::nullopt;
+  const auto x = kind->x ? destination->GetParameter(*kind->x) : std::nullopt;
+  const auto y = kind->y ? destination->GetParameter(*kind->y) : std::nullopt;
+  const qvMatrix to_twips = qvPageToTwips(*page);
+  const bool is_turned = to_twips.a == 0;
+  if (!(is_turned ? x : y)) return std::nullopt;
+  const qvPointF place =
+      to_twips.Apply({static_cast<float>(x.value_or(0)), static_cast<float>(y.value_or(0))});
+  return qvPointF{(is_turned ? y : x) ? place.x : 0, place.y};
+}
+
+qvPDFBookmark* FindBookmark(qvReportDoc& document, std::string_view link) {
+  link.remove_prefix(link.starts_with('#'));
+  return document.FindBookmark(qvString::FromWide(UTF8ToWide(link)));
 }
 
 // The colon of "www.example.com:80" begins a port.
@@ -53,7 +81,8 @@ std::vector<qvExportLink> qvReadExportLinks(qvReportDoc& document, std::size_t i
       qvPageWork::LeaveOut();
       break;
     }
-    page->WhereShown(*object, [&] { areas.push_back({object->GetCoveredRect(), target}); });
+    const std::optional<qvPointF> place = FindPlace(qvGetLinkDestination(*link));
+    page->WhereShown(*object, [&] { areas.push_back({object->GetCoveredRect(), target, place}); });
   }
   return areas;
 }
@@ -61,9 +90,14 @@ std::vector<qvExportLink> qvReadExportLinks(qvReportDoc& document, std::size_t i
 std::string qvResolveExportLink(qvReportDoc& document, std::string_view link) {
   const bool is_inner = link.starts_with('#');
   const qvString name = qvString::FromWide(UTF8ToWide(link.substr(is_inner)));
-  if (qvPDFBookmark* const bookmark = document.FindBookmark(name))
+  if (qvPDFBookmark* const bookmark = FindBookmark(document, link))
     return LinkToPage(document.Pdf().GetPageIndex(bookmark->GetDestinationPage()));
   return is_inner && name.FindA("Pages[", 0, false) != 0 ? "" : name.ToUTF8();
+}
+
+std::optional<qvPointF> qvFindExportPlace(qvReportDoc& document, std::string_view link) {
+  qvPDFBookmark* const bookmark = FindBookmark(document, link);
+  return bookmark ? FindPlace(bookmark->GetDestination()) : std::nullopt;
 }
 
 std::optional<std::size_t> qvReadLinkedPage(std::string_view text) {

@@ -11,9 +11,12 @@
 
 class qvReportDoc;
 
+// Where on its page a link leads is told in the twips of that page, as it is shown. A side that the
+// document doesn't name is 0; without a height, the link leads to the page as a whole.
 struct qvExportLink {
   qvRectF area;  // twips
   std::string target;
+  std::optional<qvPointF> place = {};
 };
 
 // Of the link annotations of a page, which are mostly not drawn.
@@ -21,6 +24,7 @@ std::vector<qvExportLink> qvReadExportLinks(qvReportDoc& document, std::size_t p
 // Of the "HyperLink" of an object, which may also be the title of a bookmark. Empty when it leads
 // nowhere.
 std::string qvResolveExportLink(qvReportDoc& document, std::string_view link);
+std::optional<qvPointF> qvFindExportPlace(qvReportDoc& document, std::string_view link);
 
 // The page of "Pages[N]", from 0; nothing for any other target.
 std::optional<std::size_t> qvReadLinkedPage(std::string_view target);

@@ -291,6 +291,9 @@ void qvContentRedactor::FollowNesting(const qvContentOperator& op) {
   } else if (op.name == "BMC" || op.name == "BDC") {
     marks_.push_back({bytes, IsHiddenLayer(bytes)});
   } else if (op.name == "EMC" && !marks_.empty()) {
+    const std::string_view inside =
+        BytesOf({marks_.back().bytes.end, op.end - std::min(op.end, op.name.size())});
+    if (std::ranges::all_of(inside, IsSpace)) said_before_ = marks_.back();
     marks_.pop_back();
   }
 }
@@ -355,6 +358,8 @@ void qvContentRedactor::NoteLoss() {
     mark->has_lost = true;
     ClearMark(mark->bytes);
   }
+  if (said_before_) ClearMark(said_before_->bytes);
+  said_before_.reset();
 }
 
 // Takes away what its properties say in words, where they stand in place or are called by name.

@@ -130,6 +130,7 @@ class qvContentRedactor : private IqvContentTarget {
   bool kept_clipping_glyphs_ = false;
   bool changes_outer_state_ = false;
   std::vector<Mark> marks_;
+  std::optional<Mark> said_before_;  // the last empty one may tell the words of what follows it
   std::vector<PatternChoice> choices_;
   std::vector<Patterns> patterns_{1};  // for each saved state, and the present one
 };

@@ -26,8 +26,9 @@ std::string Unescaped(std::string_view text) {
 }  // namespace
 
 qvRef<qvReportDoc> MakeSamplePdf(const std::vector<LetterPage>& pages, const std::string& resources,
-                                 const std::vector<std::string>& objects) {
-  NumberedObjects all{{1, "<</Type/Catalog/Pages 2 0 R>>"}};
+                                 const std::vector<std::string>& objects,
+                                 const std::string& catalog) {
+  NumberedObjects all{{1, "<</Type/Catalog/Pages 2 0 R" + catalog + ">>"}};
   std::size_t number = 3;
   for (const std::string name : {"Helvetica", "Helvetica-Bold", "Times-Roman", "Courier"})
     all[number++] = "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";

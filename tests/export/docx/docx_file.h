@@ -22,7 +22,8 @@ struct LetterPage {
 // (Times-Roman) and /M (Courier). Further objects have the numbers from 10 on.
 qvRef<qvReportDoc> MakeSamplePdf(const std::vector<LetterPage>& pages,
                                  const std::string& resources = {},
-                                 const std::vector<std::string>& objects = {});
+                                 const std::vector<std::string>& objects = {},
+                                 const std::string& catalog = {});
 // One line of text; the place is in points from the page's top left corner to its baseline.
 std::string ShowText(double x, double y, const std::string& text,
                      const std::string& font = "/F 11");

@@ -132,23 +132,25 @@ TEST_F(Html, LinesKeepTheirWordsPlacesAndLengths) {
 }
 
 // The browser has another face, in which the text is much longer or shorter.
-TEST_F(Html, WhatIsReadFromTheRightBeginsAtItsPlace) {
+TEST_F(Html, WhatIsReadFromTheRightKeepsItsPlaceAndLength) {
   document = MakePages(1);
-  AddText(document.GetPage(1), "في المدن الكبيرة", {1000, 3000, 9000, 3400},
-          "DejaVu Sans,12,400,0,0,0,0")
-      .Attribute("RightToLeft")
-      .SetValue(true);
+  for (const auto& [text, top] :
+       {std::pair("في المدن الكبيرة", 3000), std::pair("שלום עולם", 4000)}) {
+    AddText(document.GetPage(1), text, {1000, top, 9000, top + 400}, "DejaVu Sans,12,400,0,0,0,0")
+        .Attribute("RightToLeft")
+        .SetValue(true);
+  }
   Html5("a.html");
   Classic("a.htm", 6);
-  const auto end_of_text = [](const std::string& size) {
-    return "all('[style*=\"direction:rtl; unicode\"]', e => { e.style.fontSize = '" + size +
-           "'; const range = page.createRange(); range.selectNodeContents(e);"
-           "return Math.round(range.getBoundingClientRect().right / 3); })";
+  const auto ends_of_texts = [](const std::string& size) {
+    return "all('svg > text', e => { e.style.fontSize = '" + size +
+           "'; const box = e.getBoundingClientRect();"
+           "return [box.left, box.right].map(edge => Math.round(edge / 10)).join(); })";
   };
   for (const std::string file : {"a.html", "a.htm"}) {
     const std::vector<SeenPage> seen =
-        ShowInBrowser(folder, {{file, end_of_text("10pt")}, {file, end_of_text("20pt")}});
-    EXPECT_THAT(seen[0].answer, testing::MatchesRegex("[0-9]+"));
+        ShowInBrowser(folder, {{file, ends_of_texts("8pt")}, {file, ends_of_texts("20pt")}});
+    EXPECT_THAT(seen[0].answer, testing::MatchesRegex("[0-9]+,[0-9]+.[0-9]+,[0-9]+"));
     EXPECT_EQ(seen[0].answer, seen[1].answer) << file;
   }
 }

@@ -49,6 +49,25 @@ TEST(PlainTextExport, KeepsWhatOverlapsAndJoinsTheLinesOfAParagraph) {
             "first\r\nunder\r\nover\r\none two three four five\r\nsix\r\n");
 }
 
+// Bold by setting each piece again, an outline around a line, a shadow that was drawn before other
+// lines, and the words of a scan beside those that the page shows.
+TEST(PlainTextExport, WhatIsSetAgainForItsLookComesOnce) {
+  std::string bold;
+  for (const auto& [x, piece] :
+       {std::pair("6", "(Fa)"), {"6.3", "(Fa)"}, {"17.7", "(ke)"}, {"18", "(ke)"}})
+    bold += "BT /F 10 Tf " + std::string(x) + " 80 Td " + piece + " Tj ET ";
+  IqvDocument document =
+      SamplePage{"0.8 g " + SampleText(7, 59, "(Shadow) Tj") + "0 g " + bold +
+                 SampleText(6, 40, "1 Tr (outer line) Tj 0 Tr") + SampleText(6, 40, "(outer) Tj") +
+                 SampleText(42, 40, "(line) Tj") + SampleText(6, 60, "(Shadow) Tj") +
+                 SampleText(6, 20, "(seen and read) Tj") +
+                 SampleText(9, 22, "3 Tr (seen and nead) Tj 0 Tr")}
+          .Open();
+  EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
+            "\xEF\xBB\xBF Fake\r\n Shadow\r\n outer line\r\n seen and read\r\n");
+  EXPECT_EQ(document.GetPageText(1), "Fake\nouter line\nShadow\nseen and read\n");
+}
+
 TEST(PlainTextExport, ALineMayBeDrawnFromTheRightInAnyNumberOfParts) {
   constexpr int parts = 10'000;
   std::string content;

@@ -241,6 +241,16 @@ TEST_F(Excel, NoWordIsMissingHoweverItIsTurned) {
     EXPECT_EQ(Read(), cells) << page.content;
   }
 
+  // A table on its side, with wide gaps, on a page whose letters are mostly level.
+  std::string mixed;
+  for (const int y : {90, 78, 66, 54})
+    mixed += Word(70, y, "Most letters are level");
+  mixed += Turned(up, 20, 10, "Item") + Turned(up, 20, 75, "Price") + Turned(up, 40, 10, "pens") +
+           Turned(up, 40, 75, "7");
+  document = SamplePage{mixed}.Open();
+  EXPECT_THAT(Read(), testing::IsSupersetOf(
+                          {"0 4 0 'Item'", "0 4 1 'Price'", "0 5 0 'pens'", "0 5 1 7 General"}));
+
   // The heads of a table, one of two lines; a stamp across it, and one at the margin.
   const std::string heads = Turned(up, 88, 72, "Joe") + Turned(up, 97, 72, "Doe") +
                             Turned(up, 130, 72, "Ann") + Turned(aslant, 40, 10, "DRAFT") +
@@ -255,6 +265,12 @@ TEST_F(Excel, NoWordIsMissingHoweverItIsTurned) {
   EXPECT_THAT(lines[1], HasSubstr(" 2 'Ann'"));
   EXPECT_THAT(lines[3], HasSubstr(" 1 60 "));
   EXPECT_THAT(lines, testing::IsSupersetOf({HasSubstr("'DRAFT'"), HasSubstr("'7-2026'")}));
+}
+
+// The blanks of letters that nearly touch are narrow, too.
+TEST_F(Excel, WordsOfCloseLettersStayWords) {
+  document = SamplePage{SampleText(10, 80, "-0.4 Tc [(Close) -170 (letters)] TJ 0 Tc")}.Open();
+  EXPECT_EQ(Read(), Lines{"0 0 0 'Close letters'"});
 }
 
 TEST_F(Excel, ValuesStayAtTheirLabels) {

@@ -15,6 +15,7 @@
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
 #include "pdf/document/pages/page.h"
+#include "platform/other_page_work.h"
 #include "report/content/targets/glyph_place.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
@@ -160,6 +161,7 @@ zwDocxDC::~zwDocxDC() = default;
 // ---- Pages ----
 
 void zwDocxDC::StartPage(int, int) {
+  if (package_->GetPageCount() == 0) FindLinkedPlaces();
   const std::size_t index = pages_.at(static_cast<std::size_t>(package_->GetPageCount()));
   const qvExportPage shown = qvDescribeExportPage(document_, index);
   const double unit = ChooseUnit(shown);
@@ -176,7 +178,18 @@ void zwDocxDC::StartPage(int, int) {
   if (recognition_) recognition_->BeginPage(index, page_box_);
   if (!package_->Options().GenerateHyperlinks) return;
   for (const qvExportLink& link : qvReadExportLinks(document_, index))
-    AddLinkArea(package_->Links().AddHyperlink(link.target), link.area);
+    AddLinkArea(package_->Links().AddHyperlink(link.target, link.place), link.area);
+}
+
+// A page is written before those behind it are drawn, and they may lead back to it.
+void zwDocxDC::FindLinkedPlaces() {
+  if (!package_->Options().GenerateHyperlinks) return;
+  for (const std::size_t page : pages_) {
+    const qvOtherPageWork work;
+    for (const qvExportLink& link : qvReadExportLinks(document_, page)) {
+      if (link.place) package_->Links().AddHyperlink(link.target, link.place);
+    }
+  }
 }
 
 void zwDocxDC::AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area) {
@@ -206,8 +219,9 @@ bool zwDocxDC::HasLostAllWords() const {
 // ---- What holds for all that is drawn ----
 
 void zwDocxDC::SetCurrentObject(std::string_view link) {
-  link_ =
-      link.empty() ? nullptr : package_->Links().AddHyperlink(qvResolveExportLink(document_, link));
+  link_ = link.empty() ? nullptr
+                       : package_->Links().AddHyperlink(qvResolveExportLink(document_, link),
+                                                        qvFindExportPlace(document_, link));
 }
 
 bool zwDocxDC::BeginGroup(const Group& group) {

@@ -52,6 +52,7 @@ class zwDocxDC : public qvDC {
 
  private:
   void Add(qvKeptDrawing drawing);
+  void FindLinkedPlaces();
   void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& area);
   bool HidesWhatIsBelow(const qvKeptDrawing& drawing) const;
   bool IsPaper(const qvKeptDrawing& drawing) const;

@@ -18,6 +18,8 @@ class zwDocxGraphics {
 
   zwDocxGraphics(DocxPackage& package, const qvDC& device);
 
+  zwDocxMedia& Media() { return media_; }
+
   // To the page that is open.
   void Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link);
   // Before anything else goes onto the page, and at its end.

@@ -19,7 +19,12 @@ const DocxRelationship& zwDocxMedia::Add(std::span<const std::uint8_t> bytes,
   return by_id_.try_emplace(part.id, part).first->second;
 }
 
+void zwDocxMedia::ForgetUnlessShared() {
+  if (!shares_pictures_) services_ = qvExportServices();
+}
+
 std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvKeptDrawing& picture) {
+  ForgetUnlessShared();
   const COLORREF ink = picture.fill.color;
   qvDrawnImage as_seen = *picture.image;
   if (as_seen.stencil) as_seen.matte = ink;  // in another colour it is another picture
@@ -59,6 +64,7 @@ std::optional<DocxRelationship> zwDocxMedia::WriteRendered(
 
 DocxRelationship zwDocxMedia::WriteResourceMedia(Bytes file, zwExternalImageResource::Format format,
                                                  qvPoint size) {
+  ForgetUnlessShared();
   auto resource = std::make_shared<zwExternalImageResource>(u"", format, size.x, size.y);
   resource->SetData(std::move(file));
   std::u16string name;

@@ -1,5 +1,5 @@
 // Turns pictures, and drawings that no shape can show, into media parts. What is equal is stored
-// once.
+// once, unless the user of the export wants it otherwise.
 #pragma once
 
 #include <memory>
@@ -18,6 +18,9 @@ class zwDocxMedia {
  public:
   explicit zwDocxMedia(DocxPartStore& parts) : parts_(parts) {}
 
+  // Otherwise each use of a picture has a part of its own, to be changed by itself.
+  void SharePictures(bool shares) { shares_pictures_ = shares; }
+
   // Nothing when the picture can't be read.
   std::optional<DocxRelationship> WriteBitmapMedia(const qvKeptDrawing& picture);
   // The area of the page with only these drawings on it; nothing when that can't be rendered. The
@@ -27,11 +30,13 @@ class zwDocxMedia {
       double dots_per_inch, const qvDC& source);
 
  private:
+  void ForgetUnlessShared();
   DocxRelationship WriteResourceMedia(Bytes file, zwExternalImageResource::Format format,
                                       qvPoint size);
   const DocxRelationship& Add(std::span<const std::uint8_t> bytes, std::string_view extension);
 
   DocxPartStore& parts_;
+  bool shares_pictures_ = true;
   qvExportServices services_;
   std::unordered_map<std::string, DocxRelationship> by_id_;
 };

@@ -77,6 +77,8 @@ class TableReader {
   std::shared_ptr<DocxTable> Read() {
     if (grid_.shapes.size() > kMostShapes) return nullptr;
     is_panel_ = IsPanel();
+    // No page has room for a table of its own size.
+    if (is_panel_ && grid_.IsFullPage()) return nullptr;
     ReadShapes();
     if (!FindEdges() || !FindCells() || !MayHaveSpans() || !FillCells() || !TintCells())
       return nullptr;

@@ -116,6 +116,15 @@ bool RunsThrough(const DocxBox& rule, const DocxBox& box) {
          (is_upright && rule.left > box.left && rule.right < box.right);
 }
 
+// Nobody sees what is painted over, but it would look like the ground of the text.
+bool IsPaintedOver(const zwDocxShapeWriter& shape) {
+  const auto hides_it = [&](const zwDocxShapeWriter& other) {
+    return other.drawOrder > shape.drawOrder && other.IsOpaqueBox() &&
+           other.fill_color != shape.fill_color && other.bounds.Contains(shape.bounds);
+  };
+  return shape.IsOpaqueBox() && !shape.IsRule() && shape.layout->shapes.Any(shape.bounds, hides_it);
+}
+
 // A white box behind text, unless it covers what was painted before it.
 bool IsIdleBackground(const zwDocxShapeWriter& box) {
   const auto is_covered = [&](const zwDocxShapeWriter& other) {
@@ -206,6 +215,9 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     for (std::size_t i = 0; i < runs.size() && HasTimeFor(i); ++i)
       DetectDropCapital(*runs[i]);
     zwDocxGenerateTextDecorations(*this);
+    for (std::size_t i = 0; i < shapes.size() && HasTimeFor(i); ++i)
+      shapes[i]->detached = IsPaintedOver(*shapes[i]);
+    shapes.RemoveDetached();
     for (zwDocxShapeWriter* shape : shapes)
       shape->detached = IsIdleBackground(*shape);
     shapes.RemoveDetached();

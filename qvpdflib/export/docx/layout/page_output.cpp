@@ -6,6 +6,7 @@
 #include "export/docx/groups/ruled_table.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
+#include "export/docx/structure/links.h"
 
 namespace {
 
@@ -137,6 +138,7 @@ void zwDocxPageOutput::WriteLastSection(bool starts_sheet, bool ends_document) {
   // Frames need a paragraph after them that holds them on this page, as an empty page does.
   paragraphs_.OpenEmptyParagraph(1);
   out_.CloseElement(DocxElement::ParagraphProperties);
+  page_.package.Links().BeginPageHere(out_);
   if (!ends_document && !page_.options.UsePageBreaks && !page_.sections.empty()) {
     out_.OpenElement(DocxElement::Run);
     out_.WriteEmptyElement("w:lastRenderedPageBreak");

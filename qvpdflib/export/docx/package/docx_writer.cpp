@@ -35,11 +35,11 @@ struct DocxNamespace {
 using enum DocxPartKind;
 constexpr DocxNamespace DocxNamespaceTable[] = {
     {"xmlns:w", "http://schemas.openxmlformats.org/wordprocessingml/2006/main",
-     InParts(Story, Styles, Settings, FontTable)},
+     InParts(Story, ShapeStory, Styles, Settings, FontTable)},
     {"xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships",
-     InParts(Story, Styles, Settings, FontTable)},
+     InParts(Story, ShapeStory, Styles, Settings, FontTable)},
     {"xmlns:wp", "http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing",
-     InParts(Story)},
+     InParts(Story, ShapeStory)},
     {"xmlns:m", "http://schemas.openxmlformats.org/officeDocument/2006/math",
      InParts(Story, Settings)},
     {"xmlns:wne", "http://schemas.microsoft.com/office/word/2006/wordml", InParts(Story)},
@@ -63,6 +63,15 @@ constexpr DocxNamespace DocxNamespaceTable[] = {
      InParts(Relationships)},
     {"xmlns:sl", "http://schemas.openxmlformats.org/schemaLibrary/2006/main", InParts(Settings)},
     {"xmlns:wd", "urn:schemas-microsoft-com:office:word", InParts(Story, Settings)},
+    {"xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006",
+     InParts(ShapeStory)},
+    {"xmlns:w14", "http://schemas.microsoft.com/office/word/2010/wordml", InParts(ShapeStory)},
+    {"xmlns:w15", "http://schemas.microsoft.com/office/word/2012/wordml", InParts(ShapeStory)},
+    {"xmlns:wp14", "http://schemas.microsoft.com/office/word/2010/wordprocessingDrawing",
+     InParts(ShapeStory)},
+    {"xmlns:wps", "http://schemas.microsoft.com/office/word/2010/wordprocessingShape",
+     InParts(ShapeStory)},
+    {"mc:Ignorable", "w14 w15 wp14", InParts(ShapeStory)},
 };
 
 std::string ColorDigits(std::uint32_t color, HexCase letters) {

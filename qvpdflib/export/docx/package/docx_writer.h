@@ -49,7 +49,7 @@ enum class DocxElement : std::uint8_t {
 };
 
 // Says which namespaces the root of a part declares.
-enum class DocxPartKind : std::uint8_t {
+enum class DocxPartKind : std::uint16_t {
   CoreProperties = 1,
   ExtendedProperties = 2,
   Story = 4,  // the document, headers, footers, numbering
@@ -58,6 +58,7 @@ enum class DocxPartKind : std::uint8_t {
   Relationships = 32,
   Settings = 64,
   FontTable = 128,
+  ShapeStory = 256,  // a story with shapes in DrawingML, which older readers pass over
 };
 
 // A name with its prefix, and a value. One without a value is left out.

@@ -287,12 +287,15 @@ std::optional<float> zwDocxFontWriter::ShownAdvance(char32_t character,
   return known->second;
 }
 
-bool zwDocxFontWriter::IsSameFont(const zwDocxFontWriter& other) const {
+bool zwDocxFontWriter::IsEquivalentSubstitution(const zwDocxFontWriter& other) const {
   const zwFontSubstitutionData& a = substitution_;
   const zwFontSubstitutionData& b = other.substitution_;
-  return alt_name_ == other.alt_name_ && kind_ == other.kind_ && a.family == b.family &&
-         a.symbol == b.symbol && a.bold == b.bold && a.italic == b.italic &&
-         program_ == other.program_;
+  return alt_name_ == other.alt_name_ && a.family == b.family && a.symbol == b.symbol &&
+         a.bold == b.bold && a.italic == b.italic;
+}
+
+bool zwDocxFontWriter::IsSameFont(const zwDocxFontWriter& other) const {
+  return IsEquivalentSubstitution(other) && kind_ == other.kind_ && program_ == other.program_;
 }
 
 void zwDocxFontWriter::WriteDescription(zwDocxWriter& out, const std::string& face_name) const {

@@ -67,6 +67,8 @@ class zwDocxFontWriter {
   void MeasureHeights(const qvPDFFont& font);
   void PrepareProgram(const qvPDFFont& font, bool may_embed);
   void ResolveNames(const qvPDFFont& font);
+  // Readers without the two fonts show their texts alike.
+  bool IsEquivalentSubstitution(const zwDocxFontWriter& other) const;
   bool IsSameFont(const zwDocxFontWriter& other) const;
   void WriteDescription(zwDocxWriter& out, const std::string& face_name) const;
 

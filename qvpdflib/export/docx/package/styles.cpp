@@ -10,6 +10,9 @@
 
 namespace {
 
+// In the order of DocxStyleKind.
+constexpr std::string_view kKindNames[] = {"paragraph", "character", "table", "numbering"};
+
 constexpr float kSameSize = 0.1f;  // points
 constexpr int kSameColor = 5;      // of 255
 
@@ -139,43 +142,54 @@ void zwDocxStylesWriter::WriteRunProperties(zwDocxWriter& out, const DocxRunExtr
 
 // ---- All of them ----
 
-const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& format) {
-  const zwDocxStylesWriter*& known = by_format_[format];
+const zwDocxStylesWriter* zwDocxStylesDataBase::FindOrAdd(const DocxCharacterFormat& wanted,
+                                                          DocxStyleKind kind) {
+  const bool has_format = kind <= DocxStyleKind::Character;
+  const DocxCharacterFormat& format = has_format ? wanted : DocxCharacterFormat();
+  auto& [styles, by_format, by_face_and_size] = kinds_[static_cast<std::size_t>(kind)];
+  const zwDocxStylesWriter*& known = by_format[format];
   if (known) return known;
   // A map may have thousands of colours; then not every near one is found.
   int tries = 256;
-  auto& by_size = by_face_and_size_[format.face_name];
-  std::size_t first = styles_.size();
+  auto& by_size = by_face_and_size[format.face_name];
+  std::size_t first = styles.size();
   for (auto near = by_size.lower_bound(format.size - kSameSize);
        near != by_size.end() && near->first <= format.size + kSameSize && tries-- > 0; ++near) {
     if (near->second < first &&
-        zwDocxStylesWriter::IsSameRunFormat(styles_[near->second].Format(), format))
+        zwDocxStylesWriter::IsSameRunFormat(styles[near->second].Format(), format))
       first = near->second;
   }
-  if (first == styles_.size()) {
-    styles_.emplace_back(format, zwDocxNumberedName("zwStylecharacter", static_cast<int>(first)),
-                         has_decimal_sizes_);
+  if (first == styles.size()) {
+    const std::string name =
+        std::string("zwStyle").append(kKindNames[static_cast<std::size_t>(kind)]);
+    styles.emplace_back(format, zwDocxNumberedName(name, static_cast<int>(first)),
+                        has_decimal_sizes_);
     by_size.emplace(format.size, first);
   }
-  return known = &styles_[first];
+  return known = &styles[first];
 }
 
 std::set<std::string> zwDocxStylesDataBase::GetFaceNames() const {
   std::set<std::string> names;
-  for (const zwDocxStylesWriter& style : styles_)
-    names.insert(style.Format().face_name);
+  for (const DocxStyleKind kind : {DocxStyleKind::Paragraph, DocxStyleKind::Character}) {
+    for (const zwDocxStylesWriter& style : kinds_[static_cast<std::size_t>(kind)].styles)
+      names.insert(style.Format().face_name);
+  }
   return names;
 }
 
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {
   out.WriteDeclaration();
   out.OpenRoot(DocxElement::Styles, DocxPartKind::Styles);
-  for (const zwDocxStylesWriter& style : styles_) {
-    out.OpenElement(DocxElement::Style,
-                    {{"w:type", "character"}, {"w:customStyle", 1}, {"w:styleId", style.Id()}});
-    out.WriteValue("w:name", style.Id());
-    style.WriteRunProperties(out);
-    out.CloseElement(DocxElement::Style);
+  for (std::size_t kind = 0; kind < kinds_.size(); ++kind) {
+    for (const zwDocxStylesWriter& style : kinds_[kind].styles) {
+      out.OpenElement(
+          DocxElement::Style,
+          {{"w:type", kKindNames[kind]}, {"w:customStyle", 1}, {"w:styleId", style.Id()}});
+      out.WriteValue("w:name", style.Id());
+      if (kind <= static_cast<std::size_t>(DocxStyleKind::Character)) style.WriteRunProperties(out);
+      out.CloseElement(DocxElement::Style);
+    }
   }
   out.CloseElement(DocxElement::Styles);
 }

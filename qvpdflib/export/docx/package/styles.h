@@ -1,7 +1,9 @@
-// The character styles of an export. Runs that look alike share one generated style, which they
-// name by its id; the rules that say what looks alike stand here, too.
+// The styles of an export. Runs that look alike share one generated style, which they name by its
+// id; the rules that say what looks alike stand here, too. Styles of paragraphs are found the same
+// way. Those of tables and lists have no format of their own, so there is one of each.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -12,6 +14,8 @@
 #include <vector>
 
 class zwDocxWriter;
+
+enum class DocxStyleKind : std::uint8_t { Paragraph, Character, Table, Numbering };
 
 // Colours are COLORREFs.
 struct DocxCharacterFormat {
@@ -76,15 +80,20 @@ class zwDocxStylesDataBase {
   explicit zwDocxStylesDataBase(bool has_decimal_sizes) : has_decimal_sizes_(has_decimal_sizes) {}
 
   std::set<std::string> GetFaceNames() const;
-  const zwDocxStylesWriter* FindOrAdd(const DocxCharacterFormat& format);
+  const zwDocxStylesWriter* FindOrAdd(const DocxCharacterFormat& format,
+                                      DocxStyleKind kind = DocxStyleKind::Character);
   // The whole styles part.
   void Write(zwDocxWriter& out) const;
 
  private:
+  struct StylesOfKind {
+    std::deque<zwDocxStylesWriter> styles = {};
+    std::map<DocxCharacterFormat, const zwDocxStylesWriter*> by_format = {};
+    std::unordered_map<std::string, std::multimap<float, std::size_t>> by_face_and_size = {};
+  };
+
   bool has_decimal_sizes_;
-  std::deque<zwDocxStylesWriter> styles_;
-  std::map<DocxCharacterFormat, const zwDocxStylesWriter*> by_format_;
-  std::unordered_map<std::string, std::multimap<float, std::size_t>> by_face_and_size_;
+  std::array<StylesOfKind, 4> kinds_;
 };
 
 // Finds the style that covers most characters; no style counts as one, too.

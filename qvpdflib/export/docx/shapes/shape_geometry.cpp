@@ -62,6 +62,11 @@ bool zwDocxShapeWriter::IsSmallRectangle(int most_width, int most_height) const 
          (most_height == 0 || Height() <= most_height);
 }
 
+bool zwDocxShapeWriter::IsOpaqueBox() const {
+  return shape_kind == DocxShapeKind::Rectangle && fill_style == FillStyle::Solid && !brush &&
+         fill_color != qvNoColor && qvOpacity(fill_color) == 1;
+}
+
 bool zwDocxShapeWriter::IsPlainBox() const {
   return (shape_kind == DocxShapeKind::Rectangle || shape_kind == DocxShapeKind::Line) && !brush &&
          !ShowsOnPaper(fill_color) && !ShowsOnPaper(line_color);

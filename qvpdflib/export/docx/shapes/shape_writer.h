@@ -69,6 +69,7 @@ class zwDocxShapeWriter : public zwDocxElementWriter, public DocxShapeLook {
   bool IsRule() const { return IsHorizontalRule(10) || IsVerticalRule(10); }
   // A rectangle, or what is drawn like one; 0 = of any size.
   bool IsSmallRectangle(int most_width, int most_height) const;
+  bool IsOpaqueBox() const;
   // It paints nothing that white paper doesn't show.
   bool IsPlainBox() const;
   // Whether its fill covers the place; whether one of its lines may run through the box. Without

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
-#include <unordered_map>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/structure/contents_entry.h"
+#include "export/docx/structure/headings.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/structure/page_numbers.h"
@@ -68,24 +68,6 @@ std::u16string JoinParts(const zwDocxParagraph& entry, DocxTocPart first, DocxTo
   return text;
 }
 
-// Without what differs between an entry and its heading: blanks, signs and the case of letters.
-std::u16string KeyOfHeading(std::u16string_view text) {
-  std::u16string key;
-  for (const char16_t c : text) {
-    if (ToUpper(c) != ToLower(c) || (c >= u'0' && c <= u'9') || c >= 0x3040) key += ToLower(c);
-  }
-  return key;
-}
-
-bool IsInMargin(const zwDocxParagraph& paragraph) {
-  return paragraph.IsInTopMargin() || paragraph.IsInBottomMargin();
-}
-
-// In a table of contents. The heading of that table is a heading like others.
-bool IsListed(const zwDocxParagraph& paragraph) {
-  return paragraph.tocEntry && paragraph.FirstRun().tocPart != DocxTocPart::Heading;
-}
-
 // From 1: by its number, or else by how far it is indented among the others.
 int GetLevel(const zwDocxParagraph& entry, const std::vector<int>& indents) {
   constexpr int most = 9;
@@ -113,46 +95,6 @@ std::vector<int> FindLevels(const std::set<int>& indents) {
       last_of_levels.back() = indent;
   }
   return last_of_levels;
-}
-
-using Headings = std::unordered_map<std::u16string, zwDocxTextWriter*>;
-
-// The short paragraphs of the page, and the first lines of all. In its margins are running heads,
-// but also headings, where those are narrow.
-Headings CollectHeadings(const zwDocxPageLayout& page, bool in_margins) {
-  constexpr std::size_t most_lines = 3;
-  Headings headings;
-  for (const zwDocxParagraph* const paragraph : page.paragraphs) {
-    if (IsListed(*paragraph) || IsInMargin(*paragraph) != in_margins) continue;
-    const auto& marker = paragraph->marker;
-    std::u16string key = marker && marker->run ? KeyOfHeading(marker->run->text) : u"";
-    for (std::size_t i = 0; i < std::min(paragraph->lines.size(), most_lines); ++i) {
-      for (const zwDocxTextWriter* const run : paragraph->lines[i].runs)
-        key += KeyOfHeading(run->text);
-      if (!key.empty()) headings.try_emplace(key, &paragraph->FirstRun());
-    }
-  }
-  return headings;
-}
-
-// The first paragraph with the whole title, or else with a part of it. Running heads come last.
-zwDocxTextWriter* FindHeading(const zwDocxPageLayout& page, std::u16string_view title) {
-  const std::u16string key = KeyOfHeading(title);
-  zwDocxTextWriter* found = nullptr;
-  int best = 4;
-  for (const zwDocxParagraph* const paragraph : page.paragraphs) {
-    zwDocxTextWriter* const run =
-        IsListed(*paragraph) ? nullptr : paragraph->FindRunContaining(title);
-    if (!run) continue;
-    std::u16string text;
-    for (const zwDocxTextWriter* const part : paragraph->runs)
-      text += KeyOfHeading(part->text);
-    const int rank = 2 * IsInMargin(*paragraph) + (text.find(key) == text.npos);
-    if (rank >= best) continue;
-    best = rank;
-    found = run;
-  }
-  return found;
 }
 
 }  // namespace
@@ -256,21 +198,27 @@ void zwDocxContents::AddTarget(const zwDocxParagraph& entry, const std::string& 
   using enum DocxTocPart;
   const std::u16string title = JoinParts(entry, Title, TitleContinued, u" ");
   Target target{bookmark, title,
-                KeyOfHeading(JoinParts(entry, Section, SectionContinued, u"") + title),
+                zwDocxKeyOfHeading(JoinParts(entry, Section, SectionContinued, u"") + title),
                 zwDocxPageNumberValue(JoinParts(entry, PageNumber, PageNumberContinued, u""))};
   target.table = tables_.size() - 1;
   target.level = level;
   // A link of the document itself knows better than the numbers that pages seem to have.
-  for (const zwDocxTextWriter* const run : entry.runs) {
-    if (run->hyperlink && !target.linked_page) target.linked_page = run->hyperlink->GetPage();
-  }
+  const auto leads_to_page = [](const zwDocxTextWriter* run) {
+    return run->hyperlink && run->hyperlink->GetPage();
+  };
+  const auto linked = std::ranges::find_if(entry.runs, leads_to_page);
+  const zwDocxHyperlinkWriter* const link =
+      linked == entry.runs.end() ? nullptr : (*linked)->hyperlink;
+  if (link) target.linked_page = link->GetPage();
   tables_.back().bookmarks.push_back(bookmark);
   tables_.back().has_links |= target.linked_page.has_value();
   // The table may stand behind what it lists.
   const auto earlier = pages_by_number_.find(target.number);
-  if (target.linked_page || earlier != pages_by_number_.end())
-    package_.Links().LeadToPage(bookmark,
-                                target.linked_page ? *target.linked_page : earlier->second);
+  if (link) {
+    package_.Links().LeadLike(bookmark, *link);
+  } else if (earlier != pages_by_number_.end()) {
+    package_.Links().LeadToPage(bookmark, earlier->second);
+  }
   if (target.linked_page) {
     targets_by_linked_page_[*target.linked_page].push_back(bookmark_count_);
   } else {
@@ -293,7 +241,7 @@ void zwDocxContents::MarkHeading(zwDocxTextWriter& heading, const Target& target
   ++tables_[target.table].headings;
   std::u16string text;
   for (const zwDocxTextWriter* const run : heading.paragraph->runs)
-    text += KeyOfHeading(run->text);
+    text += zwDocxKeyOfHeading(run->text);
   // The text that some headings begin would come into the table with them.
   if (text.size() <= 2 * target.key.size()) heading.paragraph->outline_level = target.level;
 }
@@ -311,7 +259,8 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
 
   // A heading that says just what its entry says needs no number. Without any, the entry leads to
   // the page of its number, unless the heading turns up later.
-  Headings headings = CollectHeadings(page, false), in_margins = CollectHeadings(page, true);
+  zwDocxHeadings headings = zwDocxCollectHeadings(page, false),
+                 in_margins = zwDocxCollectHeadings(page, true);
   std::set<int> candidates;
   for (const auto& [key, heading] : headings) {
     const auto same = targets_by_key_.find(key);
@@ -329,7 +278,7 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
     const bool is_its_page =
         target.linked_page ? target.linked_page == page.page_index : target.number == number;
     zwDocxTextWriter* heading = nullptr;
-    const auto take_from = [&](Headings& list, const std::u16string& key) {
+    const auto take_from = [&](zwDocxHeadings& list, const std::u16string& key) {
       if (heading) return;
       if (const auto same = list.extract(key)) heading = same.mapped();
     };
@@ -337,12 +286,12 @@ void zwDocxContents::ResolveTargetsOnPage(zwDocxPageLayout& page) {
     if (is_its_page && (is_known || target.linked_page)) {
       take_from(in_margins, target.key);
       // Its number may stand beside it.
-      take_from(headings, KeyOfHeading(target.title));
-      take_from(in_margins, KeyOfHeading(target.title));
-      if (!heading && !qvPageWork::IsOver()) heading = FindHeading(page, target.title);
+      take_from(headings, zwDocxKeyOfHeading(target.title));
+      take_from(in_margins, zwDocxKeyOfHeading(target.title));
+      if (!heading && !qvPageWork::IsOver()) heading = zwDocxFindHeading(page, target.title);
     }
     if (heading) MarkHeading(*heading, target);
-    if (heading || (is_its_page && owns_number))
+    if (!target.linked_page && (heading || (is_its_page && owns_number)))
       package_.Links().LeadToPage(target.bookmark, page.page_index);
     if (heading) ForgetTarget(id);
   }

@@ -5,6 +5,8 @@
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
+#include "platform/text.h"
+#include "platform/units.h"
 
 namespace {
 
@@ -13,14 +15,37 @@ enum class Decoration { None, Underline, Strike, Highlight };
 constexpr int kHighestHighlight = 500;
 constexpr int kLeastCoverage = 80;  // percent of the shape's width
 
+// Both of them, which the cells of a map have anywhere.
+bool EndsBetweenWords(const zwDocxShapeWriter& rule, const zwDocxTextWriter& run) {
+  const auto is_letter = [](char16_t c) { return ToUpper(c) != ToLower(c); };
+  const auto is_between = [&](int x) {
+    const std::size_t next = run.CountCharactersBefore(x);
+    return next == 0 || next >= run.text.size() || !is_letter(run.text[next - 1]) ||
+           !is_letter(run.text[next]);
+  };
+  return is_between(rule.bounds.left) && is_between(rule.bounds.right);
+}
+
+// As do the lines of a grid in which signs stand.
+bool MeetsUprightRule(const zwDocxShapeWriter& rule, const zwDocxTextWriter& run) {
+  return run.layout->shapes.Any(rule.bounds.Inflated(20), [&](const zwDocxShapeWriter& other) {
+    return other.IsVerticalRule(run.Height());
+  });
+}
+
 Decoration DecorationByRule(const zwDocxShapeWriter& rule, const zwDocxTextWriter& run) {
+  constexpr float thickest = 0.2f, lowest_strike = 0.15f, highest_strike = 0.45f;  // em
   const zwDocxOptions& options = run.GetSettings();
+  const float em = qvPointsToTwips(run.fontSize);
   const int from_middle = std::abs(rule.bounds.CenterY() - run.bounds.CenterY());
+  if (static_cast<float>(rule.Height()) > thickest * em) return Decoration::None;
   if (std::abs(rule.bounds.CenterY() - run.bounds.bottom) < from_middle)
     return options.GenerateUnderlinedText && !run.underline ? Decoration::Underline
                                                             : Decoration::None;
-  const bool strikes =
-      options.GenerateStrikeThroughText && !run.strike && from_middle < run.Height() / 4;
+  const float rise = static_cast<float>(run.baseline - rule.bounds.CenterY()) / em;
+  const bool strikes = options.GenerateStrikeThroughText && !run.strike && rise > lowest_strike &&
+                       rise < highest_strike && EndsBetweenWords(rule, run) &&
+                       !MeetsUprightRule(rule, run);
   return strikes ? Decoration::Strike : Decoration::None;
 }
 

@@ -1,12 +1,13 @@
 // Links and the bookmarks that they lead to. Equal links share one writer for the whole document.
-// A link may be written before its target is known; when the document ends, those to earlier pages
-// get their bookmarks, and those that lead nowhere become plain text.
+// One within the document leads to a bookmark, which is written with the text at its place: at the
+// height that the document names, or where the page has the words of the link. Those whose text
+// nobody found lead to their pages in the end, and what leads nowhere becomes plain text.
 #pragma once
 
+#include <compare>
 #include <cstddef>
 #include <map>
 #include <optional>
-#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -19,6 +20,8 @@
 class DocxPackage;
 class zwDocxLinks;
 class zwDocxPageLayout;
+class zwDocxParagraph;
+class zwDocxTextWriter;
 
 class zwDocxHyperlinkWriter {
  public:
@@ -33,8 +36,10 @@ class zwDocxHyperlinkWriter {
  private:
   friend class zwDocxLinks;
   DocxRelationship relationship_;  // of an external link
-  std::string bookmark_;           // of one to a page
+  std::string bookmark_;           // of one within the document
   std::optional<int> page_;
+  bool leads_to_whole_page_ = false;
+  mutable bool is_written_ = false;
 };
 
 class zwDocxLinks {
@@ -43,8 +48,10 @@ class zwDocxLinks {
 
   // The pages of the document that are exported, in their order; they count from 0.
   void SetExportedPages(std::span<const std::size_t> pages);
-  // An address, or "Pages[N]". Null when links are off, and for a page that isn't exported.
-  const zwDocxHyperlinkWriter* AddHyperlink(std::string_view text);
+  // An address, or "Pages[N]". Null when links are off, and for a page that isn't exported. The
+  // place is one of that page, as the document counts there.
+  const zwDocxHyperlinkWriter* AddHyperlink(std::string_view text,
+                                            std::optional<qvPointF> place = {});
 
   // ---- The page that is being analysed ----
   void AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRect& area);  // null adds none
@@ -59,13 +66,19 @@ class zwDocxLinks {
   // Around markup that means something only when the bookmark is written somewhere.
   void BeginDependent(zwDocxWriter& out, const std::string& bookmark);
   void EndDependent(zwDocxWriter& out);
-  // Before the page is written: its first run gets a name by which links find the page.
+  // Before the page is written: what links lead to gets the names of their bookmarks.
   void ResolveTargetsOnPage(zwDocxPageLayout& page);
-  // Unless it is written elsewhere, the bookmark stands at the start of that page of the export.
-  void LeadToPage(const std::string& bookmark, int page) { pages_of_bookmarks_[bookmark] = page; }
-  void ForgetPage(const std::string& bookmark) { pages_of_bookmarks_.erase(bookmark); }
+  // Before its runs: what may be a heading is remembered for the links of later pages.
+  void AddHeading(const zwDocxWriter& out, const zwDocxParagraph& paragraph);
+  // Where the page begins, if nothing on it flows.
+  void BeginPageHere(const zwDocxWriter& out);
+  // Unless it is written elsewhere, the bookmark stands at the start of that page of the export, or
+  // where that link leads.
+  void LeadToPage(const std::string& bookmark, int page) { fallbacks_[bookmark].page = page; }
+  void LeadLike(const std::string& bookmark, const zwDocxHyperlinkWriter& link);
+  void ForgetPage(const std::string& bookmark) { fallbacks_.erase(bookmark); }
   // What depends on this name stays, though no bookmark has it.
-  void Confirm(const std::string& name) { written_.insert(name); }
+  void Confirm(const std::string& name) { written_.try_emplace(name, 0); }
   // When all pages are written.
   void Finish(zwDocxWriter& body);
 
@@ -74,20 +87,40 @@ class zwDocxLinks {
     qvRect box;
     const zwDocxHyperlinkWriter* link;
   };
+  // On a page of the export; a height of 0 stands for all of it.
+  struct Target {
+    int page = 0;
+    int y = 0;
+    int x = 0;
+    std::u16string words = {};
+    auto operator<=>(const Target&) const = default;
+  };
+  struct Fallback {
+    int page = 0;
+    std::string bookmark = {};  // at the place of that one, if it is written
+    std::size_t place = 0;      // in the body, if it is known
+  };
   struct Dependent {
     std::string bookmark;
     std::size_t begin = 0;
     std::size_t end = 0;
   };
 
+  const zwDocxHyperlinkWriter& AddLinkWithin(const Target& target);
+  void ReadWords(const std::vector<zwDocxTextWriter*>& linked);
+  void ReadWordsOfLines(const zwDocxPageLayout& page);
+  void LeadToPagesAndHeadings();
+
   DocxPackage& package_;
   std::unordered_map<std::string, zwDocxHyperlinkWriter> to_addresses_;
-  std::map<int, zwDocxHyperlinkWriter> to_pages_;  // of the export
-  std::map<std::string, int> pages_of_bookmarks_;
+  std::map<Target, zwDocxHyperlinkWriter> to_places_;
+  std::map<std::string, Fallback> fallbacks_;
   std::unordered_map<std::size_t, int> exported_pages_;
   std::vector<Area> areas_;
-  std::vector<std::size_t> page_starts_;  // in the body
-  std::set<std::string> written_;
+  std::vector<std::size_t> page_starts_;                            // in the body; 0 if unknown
+  std::map<std::pair<int, std::u16string>, std::size_t> headings_;  // of the pages, by their keys
+  std::map<std::string, std::size_t> written_;                      // and their places there
   std::vector<Dependent> dependents_;
   int bookmark_count_ = 0;
+  int place_count_ = 0;
 };

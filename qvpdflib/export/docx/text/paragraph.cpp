@@ -237,6 +237,24 @@ std::u16string zwDocxParagraph::GetText(char16_t between_lines) const {
   return joined;
 }
 
+bool zwDocxParagraph::StretchesLastLine() const {
+  constexpr int least_blanks = 3;
+  const zwDocxTextLine& line = lines.back();
+  if (alignment != DocxAlignment::Justified || !LastRun().EndsSentence() ||
+      !zwDocxIsNear(line.bounds.right, bounds.right, averageSpaceWidth))
+    return false;
+  int blanks = 0, drawn = 0, usual = 0;
+  for (const zwDocxTextWriter* const run : line.runs) {
+    for (std::size_t i = 0; i < run->text.size(); ++i) {
+      if (run->text[i] != u' ') continue;
+      ++blanks;
+      drawn += run->advances[i];
+      usual += run->metrics.blank;
+    }
+  }
+  return blanks >= least_blanks && drawn > 2 * usual;
+}
+
 zwDocxTextWriter* zwDocxParagraph::FindRunContaining(std::u16string_view text) const {
   if (text.empty()) return nullptr;
   for (zwDocxTextWriter* run : runs) {

@@ -14,7 +14,8 @@
 class zwDocxShapeWriter;
 class zwDocxTOCParagraphWriter;
 
-enum class DocxAlignment { None, Left, Right, Justified, Center };
+// What is distributed has its last line stretched, too; while a page is laid out, it is justified.
+enum class DocxAlignment { None, Left, Right, Justified, Center, Distributed };
 
 class zwDocxParagraph : public zwDocxElementWriter {
  public:
@@ -80,6 +81,7 @@ class zwDocxParagraph : public zwDocxElementWriter {
 
   // ---- Queries (paragraph.cpp) ----
   bool IsJustifiedMultiLine() const;  // or aligned at the right
+  bool StretchesLastLine() const;
   bool IsDropCapLetterParagraph() const { return runs.size() == 1 && FirstRun().dropCapital; }
   // Like a root or a large bracket of a formula, which stands on no line.
   bool IsStraySign() const {

@@ -3,6 +3,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/vml.h"
+#include "export/docx/structure/links.h"
 #include "export/docx/structure/lists.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/run_output.h"
@@ -79,7 +80,7 @@ void zwDocxParagraphOutput::WriteIndents(const zwDocxParagraphSetting& setting,
 }
 
 void zwDocxParagraphOutput::WriteJustification(DocxAlignment alignment, bool is_from_right) {
-  constexpr std::string_view names[] = {"", "left", "right", "both", "center"};
+  constexpr std::string_view names[] = {"", "left", "right", "both", "center", "distribute"};
   // The names stand for the edges where lines begin and end.
   if (is_from_right && alignment == DocxAlignment::Left) {
     alignment = DocxAlignment::Right;
@@ -107,9 +108,12 @@ void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
   if (setting.is_from_right) out_.WriteEmptyElement("w:bidi");
   WriteSpacing(setting.line_pitch, space_before, !holds_shapes);
   WriteIndents(setting, column);
-  WriteJustification(paragraph.alignment, setting.is_from_right);
+  WriteJustification(
+      paragraph.StretchesLastLine() ? DocxAlignment::Distributed : paragraph.alignment,
+      setting.is_from_right);
   WriteOutlineLevel(paragraph);
   out_.CloseElement(DocxElement::ParagraphProperties);
+  package_.Links().AddHeading(out_, paragraph);
   WriteRuns(setting);
 }
 
@@ -157,8 +161,10 @@ void zwDocxParagraphOutput::WritePlaced(const zwDocxParagraphSetting& setting,
   if (paragraph.IsQuarterTurn()) return WriteTurned(setting, nullptr);
   const DocxBox frame = GetPlacedFrame(setting);
   const zwDocxTextGround ground = zwDocxFindTextGround(paragraph, frame);
-  // The links of a table of contents stand in the body.
-  const bool is_box = ground.is_drawing && !paragraph.tocEntry;
+  // Some readers lose the bookmarks in frames. The links of a table of contents stand in the body.
+  const bool is_target =
+      std::ranges::any_of(paragraph.runs, [](const auto* run) { return !run->names.empty(); });
+  const bool is_box = (ground.is_drawing || is_target) && !paragraph.tocEntry;
   if (is_box) {
     OpenBoxOnPage(frame);
     out_.OpenElement(DocxElement::Paragraph);

@@ -21,8 +21,10 @@ void zwDocxRunOutput::BeginRun(const zwDocxTextWriter& run) {
     if (link) link->WriteStart(out_);
   }
   out_.OpenElement(DocxElement::Run);
-  // In a table of contents, readers put a style of their own in the place of the run's.
-  if (run.tocPart != DocxTocPart::None)
+  // In the field of a table of contents, readers put a style of their own in the place of the
+  // run's. Elsewhere, some know links only by a style.
+  const bool may_be_in_field = run.tocPart != DocxTocPart::None && run.paragraph->IsFlowTag();
+  if (may_be_in_field && !open_link_)
     return run.runStyle->WriteRunProperties(out_, run.GetExtras());
   run.runStyle->WriteRunStyleReference(out_, run.GetExtras());
 }

@@ -28,7 +28,7 @@ bool qvDrawnLineBuilder::Add(std::u16string_view text, const qvGlyphPlace& place
   }
   const Spot spot = Locate(place);
   if (!IsEmpty()) {
-    if (Overprints(text, spot, style.size) || JoinAccent(text, spot, style)) return true;
+    if (Overprints(text, spot, style) || JoinAccent(text, spot, style)) return true;
     if (!Continues(spot, place, style)) return false;
   }
   Append(text, spot, style);
@@ -46,7 +46,7 @@ qvDrawnLineBuilder::Spot qvDrawnLineBuilder::Locate(const qvGlyphPlace& place) c
 
 bool qvDrawnLineBuilder::Continues(const Spot& spot, const qvGlyphPlace& place,
                                    const qvDrawnStyle& style) const {
-  const qvDrawnStyle& last = styles_.back();
+  const qvDrawnStyle& last = styles_[characters_.back().style];
   const float size = std::max(last.size, style.size);
   const float em = std::max(last.size * last.stretch, place.em);
   return place.direction.x * direction_.x + place.direction.y * direction_.y > 0.999f &&
@@ -56,10 +56,43 @@ bool qvDrawnLineBuilder::Continues(const Spot& spot, const qvGlyphPlace& place,
          !qvIsWideGap(spot.start - right_, em, last.font->blank_width * em);
 }
 
-// Bold is imitated by setting each glyph again, a little to the side.
-bool qvDrawnLineBuilder::Overprints(std::u16string_view text, const Spot& spot, float size) const {
-  return text.back() == characters_.back().unit && spot.end - spot.start > 0.16f * size &&
-         std::hypot(spot.start - last_glyph_.start, spot.rise - last_glyph_.rise) < 0.08f * size;
+// Bold, outlines and shadows are imitated by setting each glyph again, or each word, a little to
+// the side.
+bool qvDrawnLineBuilder::Overprints(std::u16string_view text, const Spot& spot,
+                                    const qvDrawnStyle& style) {
+  constexpr std::size_t most_looks = 500;
+  const float near = 0.08f * style.size;
+  const bool is_visible = styles_[characters_.back().style].IsVisible();
+  if (spot.end - spot.start <= 2 * near || style.IsVisible() != is_visible) return false;
+  const std::u16string_view letters = qvSpellLigature(text);
+  const std::size_t count = characters_.size(), last = count - std::min(count, most_looks);
+  for (std::size_t at = count; at > last && characters_[at - 1].start > spot.start - near; --at) {
+    const Character& first = characters_[at - 1];
+    const float off = std::hypot(spot.start - first.start, spot.rise - first.rise);
+    if (first.unit != ShownCharacter(letters.front()) || off >= near) continue;
+    for (std::size_t i = at - 1; i < std::min(at - 1 + letters.size(), count); ++i)
+      Repaint(characters_[i], style, off > near / 8);
+    return true;
+  }
+  return false;
+}
+
+// What is set last is seen.
+void qvDrawnLineBuilder::Repaint(Character& letter, qvDrawnStyle style, bool is_beside) {
+  const qvDrawnStyle& before = styles_[letter.style];
+  if (!qvFillsText(style.mode)) return;
+  const bool looks_bold = is_beside || !qvFillsText(before.mode);
+  style.bold |= before.bold || (looks_bold && before.color == style.color);
+  letter.style = NumberOf(style);
+}
+
+std::size_t qvDrawnLineBuilder::NumberOf(const qvDrawnStyle& style) {
+  constexpr std::size_t most_looks = 4;
+  for (std::size_t back = 1; back <= std::min(styles_.size(), most_looks); ++back) {
+    if (styles_[styles_.size() - back] == style) return styles_.size() - back;
+  }
+  styles_.push_back(style);
+  return styles_.size() - 1;
 }
 
 // An accent that is set over a letter as a glyph of its own, before or after it.
@@ -86,7 +119,7 @@ bool qvDrawnLineBuilder::JoinAccent(std::u16string_view text, const Spot& spot,
 
 void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
                                 const qvDrawnStyle& style) {
-  if (styles_.empty() || styles_.back() != style) styles_.push_back(style);
+  const std::size_t number = NumberOf(style);
   std::u16string turned;
   if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
     text = turned = qvTurnLettersOfGlyph(text);
@@ -94,8 +127,8 @@ void qvDrawnLineBuilder::Append(std::u16string_view text, const Spot& spot,
   const float share = (spot.end - spot.start) / static_cast<float>(text.size());
   float start = spot.start;
   for (const char16_t unit : text) {
-    characters_.push_back({ShownCharacter(unit), std::exchange(has_blank_, false),
-                           styles_.size() - 1, start, start + share, spot.rise});
+    characters_.push_back({ShownCharacter(unit), std::exchange(has_blank_, false), number, start,
+                           start + share, spot.rise});
     start += share;
   }
   last_glyph_ = spot;
@@ -151,7 +184,7 @@ qvDrawnLine qvDrawnLineBuilder::Finish() {
   for (qvDrawnRun& run : line.runs) {
     run.rise = std::fabs(run.rise - rise) > 0.08f * run.style.size ? run.rise - rise : 0;
     run.has_right_to_left = std::ranges::any_of(run.text, qvIsRightToLeft);
-    run.is_from_right = qvIsReadFromRight(run.text);
+    run.is_from_right = qvIsShownFromRight(run.text);
     if (run.has_right_to_left)
       run.text = qvInReadingOrder(qvWithSeenBrackets(std::move(run.text), typed_bracket_pairs_));
   }

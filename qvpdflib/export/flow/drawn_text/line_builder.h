@@ -34,7 +34,9 @@ class qvDrawnLineBuilder {
 
   Spot Locate(const qvGlyphPlace& place) const;
   bool Continues(const Spot& spot, const qvGlyphPlace& place, const qvDrawnStyle& style) const;
-  bool Overprints(std::u16string_view text, const Spot& spot, float size) const;
+  bool Overprints(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
+  void Repaint(Character& letter, qvDrawnStyle style, bool is_beside);
+  std::size_t NumberOf(const qvDrawnStyle& style);
   bool JoinAccent(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
   void Append(std::u16string_view text, const Spot& spot, const qvDrawnStyle& style);
   std::vector<qvLetterGap> MeasureGaps() const;

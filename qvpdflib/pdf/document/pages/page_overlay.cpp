@@ -30,8 +30,7 @@ qvMatrix qvPDFPageOverlay::GetPlace(const qvPDFPage& page, const qvPDFPage& targ
                                     std::uint32_t options) {
   const qvPageFormat below = target.GetFormatInFile();
   qvPageFormat own = page.GetFormatInFile();
-  const bool is_turned = (options & (MergeTurned | MergeAtOrigin | MergeAtTop)) == MergeTurned;
-  if (!is_turned) own.Rotation = below.Rotation;
+  if (!(options & MergeTurned)) own.Rotation = below.Rotation;
   const double scale = page.GetUserUnit() / target.GetUserUnit();
   const double free_above =
       options & MergeAtTop ? 0 : below.GetShownSize().y - own.GetShownSize().y * scale;

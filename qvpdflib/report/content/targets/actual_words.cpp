@@ -6,6 +6,7 @@
 
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
+#include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -26,6 +27,11 @@ qvStoodFor::qvStoodFor(const qvGlyphPlace& place, const qvPDFFont& font, std::ui
 
 bool qvNamesUnseenHyphen(std::u16string_view text, std::span<const qvStoodFor> glyphs) {
   return text == u"\u00AD" && !glyphs.empty() && std::ranges::all_of(glyphs, &qvStoodFor::is_blank);
+}
+
+std::size_t qvCountLetters(std::u16string_view text) {
+  return static_cast<std::size_t>(
+      std::ranges::count_if(qvSpellArabic(text), [](char16_t c) { return !IsSpace(c); }));
 }
 
 std::vector<qvActualWord> qvWordsOfActualText(std::u16string_view text,

@@ -21,6 +21,9 @@ struct qvStoodFor {
 // seen, as a glyph of its own.
 bool qvNamesUnseenHyphen(std::u16string_view text, std::span<const qvStoodFor> glyphs);
 
+// All that isn't blank. A glyph may join two letters.
+std::size_t qvCountLetters(std::u16string_view text);
+
 struct qvActualWord {
   std::u16string_view text;  // empty for a blank at the end
   qvGlyphPlace place;

@@ -6,6 +6,8 @@
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
+#include "report/content/targets/actual_words.h"
+#include "report/content/targets/repeated_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -90,27 +92,53 @@ void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
   }
 }
 
-std::u16string InReadingOrder(std::u16string text, std::span<const std::size_t> inner_blanks) {
-  if (std::ranges::none_of(text, qvIsRightToLeft)) return text;
+// Letters and digits, whichever forms and order they have.
+std::u16string LettersOf(std::u16string_view text) {
+  std::u16string letters = qvSpellArabic(text);
+  std::erase_if(letters, [](char16_t c) {
+    return !qvIsRightToLeft(c) && !qvIsLatinOrArabicDigit(c) && ToUpper(c) == ToLower(c);
+  });
+  std::ranges::sort(letters);
+  return letters;
+}
+
+}  // namespace
+
+std::u16string qvTextTarget::InReadingOrder() const {
+  if (std::ranges::none_of(text_, qvIsRightToLeft)) return text_;
   std::u16string ordered;
   int typed_pairs = 0;
-  for (std::size_t start = 0; start < text.size(); ++start) {
-    const std::size_t end = std::min(text.find(u'\n', start), text.size());
-    const std::u16string line = qvWithSeenBrackets(text.substr(start, end - start), typed_pairs);
-    if (qvIsReadFromRight(line))
-      ordered += EmbedLineFromRight(line);
-    else
-      AppendTurningWords(ordered, line, inner_blanks, start);
-    if (end < text.size()) ordered += u'\n';
+  auto typed = typed_lines_.begin();
+  for (std::size_t start = 0; start < text_.size(); ++start) {
+    const std::size_t end = std::min(text_.find(u'\n', start), text_.size());
+    for (; typed != typed_lines_.end() && typed->first < end; ++typed) {
+      const auto& [words, rest, first, last] = *typed;
+      if (first < start || last > end ||
+          LettersOf(text_.substr(first, last - first)) != LettersOf(words))
+        continue;
+      AppendInReadingOrder(ordered, start, first, typed_pairs);
+      ordered += EmbedFromRight(words);
+      start = last;
+    }
+    AppendInReadingOrder(ordered, start, end, typed_pairs);
+    if (end < text_.size()) ordered += u'\n';
     start = end;
   }
   return ordered;
 }
 
-}  // namespace
+void qvTextTarget::AppendInReadingOrder(std::u16string& ordered, std::size_t start, std::size_t end,
+                                        int& typed_pairs) const {
+  const std::u16string line = qvWithSeenBrackets(text_.substr(start, end - start), typed_pairs);
+  if (qvIsShownFromRight(line))
+    ordered += EmbedLineFromRight(line);
+  else
+    AppendTurningWords(ordered, line, inner_blanks_, start);
+}
 
 bool qvTextTarget::TakeText(const qvContentText& text) {
   if (!places_.Begin(text, State().text_render_mode) && !takes_points) return true;
+  begins_run_ = true;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
     const Place place = places_.Of(text, i);
     if (actual_text_) {
@@ -131,7 +159,10 @@ void qvTextTarget::BeginActualText(std::u16string_view text) {
 }
 
 void qvTextTarget::EndActualText() {
-  if (actual_text_ && actual_place_) Add(*actual_text_, *actual_place_);
+  if (actual_text_ && actual_place_)
+    Add(*actual_text_, *actual_place_);
+  else if (actual_text_)
+    typed_lines_.push_back({*actual_text_, qvCountLetters(*actual_text_)});
   actual_text_.reset();
 }
 
@@ -141,8 +172,46 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   if (text.empty() || is_outside) return;
   drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
                     std::ranges::any_of(text, qvIsRightToLeft)});
-  glyphs_.push_back({std::u16string(text), actual_text_.has_value(), is_alone_});
+  glyphs_.push_back({std::u16string(text), actual_text_.has_value(),
+                     State().text_render_mode != TextRenderMode::Invisible,
+                     std::exchange(begins_run_, false), is_alone_, TakeFromTypedLine(text)});
   OnTaken();
+}
+
+// The number of the line that was said and has this glyph.
+std::size_t qvTextTarget::TakeFromTypedLine(std::u16string_view glyph) {
+  if (typed_lines_.empty()) return no_line;
+  std::size_t& to_come = typed_lines_.back().letters_to_come;
+  if (to_come == 0) return no_line;
+  to_come -= std::min(to_come, qvCountLetters(glyph));
+  return typed_lines_.size() - 1;
+}
+
+void qvTextTarget::DropRepeatedText() {
+  std::vector<qvRectF> boxes;
+  std::vector<std::size_t> runs;  // of the glyphs
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    // One operator may set a word, go back, and set it again.
+    if (i == 0 || glyphs_[i].begins_run || !qvGoesOnInLine(drawn_[i - 1].place, drawn_[i].place))
+      boxes.emplace_back();
+    if (!drawn_[i].is_blank) boxes.back() = boxes.back().United(drawn_[i].place.GetBox());
+    runs.push_back(boxes.size() - 1);
+  }
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
+  qvRepeatedText repeated;
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (i == 0 || runs[i] != runs[i - 1]) repeated.StartRun(glyphs_[i].is_visible);
+    const Place& place = drawn_[i].place;
+    if (!drawn_[i].is_blank && has_other[runs[i]])
+      repeated.AddLetter(glyphs_[i].text, place.start, place.end, place.size);
+  }
+  const std::vector<bool> is_repeat = repeated.Find();
+  std::vector<std::size_t> dropped;
+  for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+    if (is_repeat[runs[i]]) dropped.push_back(i);
+  }
+  EraseAt(glyphs_, dropped);
+  EraseAt(drawn_, dropped);
 }
 
 void qvTextTarget::ReadGlyphs() {
@@ -155,8 +224,9 @@ void qvTextTarget::ReadGlyphs() {
 
 void qvTextTarget::Read(std::size_t index) {
   const Place& place = drawn_[index].place;
-  const auto& [text, is_actual_text, is_alone] = glyphs_[index];
-  if (is_alone && !is_actual_text && Overprints(text, place)) return;
+  const std::u16string& text = glyphs_[index].text;
+  const bool is_actual_text = glyphs_[index].is_actual_text;
+  if (glyphs_[index].is_alone && !is_actual_text && Overprints(text, place)) return;
   if (IsBlank(text)) {
     if (!blank_) blank_ = place.start;
     return;
@@ -171,6 +241,11 @@ void qvTextTarget::Read(std::size_t index) {
   }
   for (std::size_t i = 0; !is_actual_text && i < shown.size(); ++i) {
     if (shown[i] == u' ') inner_blanks_.push_back(text_.size() + i);
+  }
+  if (const std::size_t typed_line = glyphs_[index].typed_line; typed_line != no_line) {
+    TypedLine& line = typed_lines_[typed_line];
+    line.first = std::min(line.first, text_.size());
+    line.end = text_.size() + text.size();
   }
   text_ += text;
   last_ = place;
@@ -256,6 +331,10 @@ void qvTextTarget::JoinSpacedLetters() {
     start = without(start);
   for (std::size_t& blank : inner_blanks_)
     blank = without(blank);
+  for (TypedLine& line : typed_lines_) {
+    line.first = without(line.first);
+    line.end = without(line.end);
+  }
   EraseAt(text_, blanks);
 }
 
@@ -266,5 +345,10 @@ std::string qvTextTarget::Finish() {
   for (const auto& [start, length] : std::exchange(typed_, {}))
     text_.replace(start, length, qvTurnLettersOfGlyph(text_.substr(start, length)));
   last_.reset();
-  return WideToUTF8(InReadingOrder(std::exchange(text_, {}), std::exchange(inner_blanks_, {})));
+  std::ranges::sort(typed_lines_, {}, &TypedLine::first);
+  const std::string read = WideToUTF8(InReadingOrder());
+  text_.clear();
+  inner_blanks_.clear();
+  typed_lines_.clear();
+  return read;
 }

@@ -22,6 +22,8 @@ class qvTextTarget : public qvDC {
   void BeginActualText(std::u16string_view text) override;
   void EndActualText() override;
 
+  // What the page sets several times at one place is read once then.
+  void DropRepeatedText();
   // UTF-8; every line ends with a line end.
   std::string Finish();
 
@@ -42,8 +44,9 @@ class qvTextTarget : public qvDC {
   virtual void OnJoined(std::span<const std::size_t> /*blanks*/) {}
   template <class List>
   static void EraseAt(List& list, std::span<const std::size_t> positions) {
-    auto end = list.begin();
-    for (std::size_t i = 0; i < list.size(); ++i) {
+    if (positions.empty()) return;
+    auto end = list.begin() + static_cast<std::ptrdiff_t>(positions.front());
+    for (std::size_t i = positions.front(); i < list.size(); ++i) {
       if (!positions.empty() && positions.front() == i)
         positions = positions.subspan(1);
       else
@@ -60,25 +63,42 @@ class qvTextTarget : public qvDC {
   struct Glyph {
     std::u16string text;
     bool is_actual_text;
+    bool is_visible;
+    bool begins_run;
     bool is_alone;  // in its run
+    std::size_t typed_line;
   };
+  // A line that was said before its glyphs came, and where the text has them.
+  struct TypedLine {
+    std::u16string text;
+    std::size_t letters_to_come;
+    std::size_t first = no_line;
+    std::size_t end = 0;
+  };
+  static constexpr std::size_t no_line = static_cast<std::size_t>(-1);
 
   // What a glyph stands for. Exporters that place the text themselves take it here.
   virtual void Add(std::u16string_view text, const Place& place);
+  std::size_t TakeFromTypedLine(std::u16string_view glyph);
   void Read(std::size_t index);
   bool JoinAccent(std::u16string_view text, const Place& place);
   bool Overprints(std::u16string_view text, const Place& place) const;
   void Separate(const Place& place, char16_t next);
   void FinishLine();
   void JoinSpacedLetters();
+  std::u16string InReadingOrder() const;
+  void AppendInReadingOrder(std::u16string& ordered, std::size_t start, std::size_t end,
+                            int& typed_pairs) const;
 
   std::vector<qvDrawnGlyph> drawn_;
   std::vector<Glyph> glyphs_;  // the same
+  bool begins_run_ = false;
   bool is_alone_ = false;
   std::u16string text_;
   std::vector<std::size_t> inner_blanks_;  // of the text, where they are part of a glyph's
   // Where the text has what one glyph says, in the order of typing, and how much.
   std::vector<std::pair<std::size_t, std::size_t>> typed_;
+  std::vector<TypedLine> typed_lines_;
   // Between the glyphs of the present line, and the blank that the text has for each, or none.
   std::vector<qvLetterGap> gaps_;
   std::vector<std::size_t> blanks_of_gaps_;

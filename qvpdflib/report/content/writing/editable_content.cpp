@@ -9,6 +9,7 @@
 #include "pdf/document/pages/unused_resources.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/content/targets/actual_words.h"
 #include "report/content/targets/content_objects.h"
 #include "report/content/writing/content_splicer.h"
 #include "report/content/writing/drawing_order.h"
@@ -46,10 +47,23 @@ class OpenMarks {
     if (op.name == "BMC" || op.name == "BDC") {
       if (++depth_ <= deepest) Begin(op);
     } else if (op.name == "EMC" && depth_ > 0 && depth_-- <= deepest) {
+      const bool says_words = innermost_->actual_text_end != 0 && innermost_->actual_text;
+      if (std::exchange(is_empty_, false) && says_words) {
+        said_before_ = innermost_;
+        letters_to_come_ = qvCountLetters(*innermost_->actual_text);
+      }
       innermost_ = innermost_->outer;
     }
   }
   const MarkRef& Innermost() const { return innermost_; }
+  // One that held nothing says how the line behind it was typed, which may take several texts.
+  MarkRef FindSaidBefore(const qvPDFObject& object) {
+    is_empty_ = false;
+    const qvString* const text = object.GetText();
+    if (letters_to_come_ == 0 || !text) return nullptr;
+    letters_to_come_ -= std::min(letters_to_come_, qvCountLetters(text->ToWide()));
+    return said_before_;
+  }
 
  private:
   static constexpr std::size_t deepest = 256;
@@ -80,6 +94,7 @@ class OpenMarks {
       }
     }
     innermost_ = std::make_shared<const qvContentMark>(std::move(mark));
+    is_empty_ = true;
   }
 
   void TakeActualText(const qvVariant& text, qvContentMark& mark) const {
@@ -107,6 +122,9 @@ class OpenMarks {
   const qvEditableContent::Source& source_;
   qvReportDoc* document_;
   MarkRef innermost_;
+  MarkRef said_before_;
+  std::size_t letters_to_come_ = 0;
+  bool is_empty_ = false;  // the innermost one, so far
   std::size_t depth_ = 0;
 };
 
@@ -145,6 +163,11 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(),
                          qvVisibilityOf(*object), marks.Innermost()});
     if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
+    const MarkRef said_before = marks.FindSaidBefore(*object);
+    const bool begins_line = elements_.size() < 2 || elements_.end()[-2].said_before != said_before;
+    elements_.back().said_before = said_before;
+    if (said_before && begins_line && object->GetType() == qvObjectTypeText)
+      static_cast<qvText&>(*object).SetTypedLine(said_before->actual_text);
   });
   JoinStrips(*source.context);
   is_as_read_ = true;
@@ -501,13 +524,19 @@ class qvEditableContent::Plan {
   void DropActualTexts() {
     std::unordered_set<const qvContentMark*> seen;
     for (std::size_t i = 0; i < keeps_words_.size(); ++i) {
-      const qvContentMark* mark = keeps_words_[i] ? nullptr : content_.elements_[i].mark.get();
-      for (; mark && seen.insert(mark).second; mark = mark->outer.get()) {
-        if (mark->actual_text_end == 0) continue;
-        splicer_.RemoveOperands(
-            {mark->actual_text_start + content_.shift_, mark->actual_text_end + content_.shift_});
-      }
+      const Element& element = content_.elements_[i];
+      const qvContentMark* const said = is_kept_[i] ? nullptr : element.said_before.get();
+      if (said && seen.insert(said).second) DropActualText(*said);
+      const qvContentMark* mark = keeps_words_[i] ? nullptr : element.mark.get();
+      for (; mark && seen.insert(mark).second; mark = mark->outer.get())
+        DropActualText(*mark);
     }
+  }
+
+  void DropActualText(const qvContentMark& mark) {
+    if (mark.actual_text_end == 0) return;
+    splicer_.RemoveOperands(
+        {mark.actual_text_start + content_.shift_, mark.actual_text_end + content_.shift_});
   }
 
   void Draw(qvPdfDC& dc, const std::vector<Stranger>& strangers) {

@@ -91,6 +91,7 @@ class qvEditableContent {
     qvString layer;
     qvVisibility visibility;
     std::shared_ptr<const qvContentMark> mark;
+    std::shared_ptr<const qvContentMark> said_before = {};  // an empty one with its words
     std::size_t words = 0;                         // a hash of its text, where a mark says that too
     std::vector<std::uint32_t> earlier_ends = {};  // of the operators that were joined with it
   };

@@ -36,6 +36,12 @@ AttributeValue GetKept(const qvReportDoc& document, const qvSettingKey& key) {
   return value ? *value : qvString();
 }
 
+AttributeValue GetPassword(const qvReportDoc& document, const qvSettingKey& key, bool is_in_file) {
+  if (is_in_file && !document.FindSetting(key))
+    return qvString::FromUTF8(qvFileAttributes::password_of_file);
+  return GetKept(document, key);
+}
+
 // Empty when the text makes no dictionary.
 qvVariant ReadKeys(const AttributeValue& value) {
   std::string text = value.ToString().ToUTF8();
@@ -252,7 +258,8 @@ AttributeValue qvFileAttributes::GetKeyLength(Document& document) {
 }
 
 AttributeValue qvFileAttributes::GetOwnerPassword(Document& document) {
-  return GetKept(document, u"OwnerPassword");
+  const qvPDFEncryptInfo* const encryption = document.Pdf().GetEncryption();
+  return GetPassword(document, u"OwnerPassword", encryption && encryption->HasOwnerPassword());
 }
 
 void qvFileAttributes::SetOwnerPassword(Document& document, const AttributeValue& value) {
@@ -260,7 +267,8 @@ void qvFileAttributes::SetOwnerPassword(Document& document, const AttributeValue
 }
 
 AttributeValue qvFileAttributes::GetUserPassword(Document& document) {
-  return GetKept(document, u"UserPassword");
+  const qvPDFEncryptInfo* const encryption = document.Pdf().GetEncryption();
+  return GetPassword(document, u"UserPassword", encryption && encryption->HasUserPassword());
 }
 
 void qvFileAttributes::SetUserPassword(Document& document, const AttributeValue& value) {

@@ -31,6 +31,7 @@ namespace object_parcel {
 namespace {
 
 using Objects = qvReportPage::Objects;
+using Annotations = std::vector<qvRef<qvPDFAnnot>>;
 
 // What is taken of the object that is read from the drawing of another one.
 enum class Use : std::uint32_t {
@@ -99,13 +100,15 @@ qvRef<qvPDFAnnot> CopyAlone(qvPDFAnnot& annotation, const qvPDFClassTable& class
 void PackAnnotation(qvPDFObject& object, qvPDFPage& pack, Entry& entry) {
   const qvReportDoc& document = *object.GetDocument();
   const qvRef<qvPDFAnnot> own = object.WriteToPDFAnnotation();
-  const qvRef<qvPDFAnnot> copy = own ? CopyAlone(*own, document.GetClasses()) : nullptr;
-  if (!copy) return;
-  if (qvPDFAnnot* const window = own->Popup.Get())
-    qvSetPopup(*copy, CopyAlone(*window, document.GetClasses()));
+  if (!own) return;
+  const auto copy = [&](qvPDFAnnot& one) { return CopyAlone(one, document.GetClasses()); };
+  const qvAnnotationSource* const source = object.GetAnnotationSource();
+  const auto thread = qvCopyThread(*own, source ? source->replies : Annotations(), copy);
+  if (thread.empty()) return;
   entry.annotation = static_cast<std::uint32_t>(pack.GetAnnotCount());
   entry.to_twips = document.GetPageMatrix(object.GetPage());
-  pack.AddAnnot(copy);
+  for (const qvRef<qvPDFAnnot>& annotation : thread)
+    pack.AddAnnot(annotation);
 }
 
 // The links that the file has laid over some of the words. One on all of them is a value that any
@@ -120,7 +123,7 @@ void TellLinks(const qvPDFObject& original, qvReportPage& page, qvPDFObject& cop
   const qvRectF box = original.GetCoveredRect();
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     auto* const link = dynamic_cast<qvPDFHyperLink*>(object->GetSourceAnnotation().get());
-    const qvString target = link ? qvGetLinkTarget(*link) : qvString();
+    const qvString target = link ? qvGetLinkPlace(*link) : qvString();
     if (target.IsEmpty()) continue;
     page.GetDocument()->topDocument().File().has_page_links |= qvFindLinkedPage(target).has_value();
     page.WhereShown(*object, [&] {
@@ -385,7 +388,20 @@ class Unpacking {
     object->SetPage(page_.GetPage());
     object->ReadFromPDFAnnotation(*annotation);
     object->SetPage(qvPDFObject::no_page);
+    object->GetAnnotationSource()->replies = TakeReplies(entry.annotation, *move);
     return object;
+  }
+
+  // They stand behind the comment.
+  Annotations TakeReplies(std::size_t comment, const qvMatrix& move) {
+    Annotations replies;
+    for (std::size_t i = comment + 1; i < pack_.GetAnnotCount(); ++i) {
+      auto* const reply = dynamic_cast<qvPDFAnnotEx*>(pack_.GetAnnot(i));
+      if (!reply || reply->comment->IRT.IsEmpty()) break;
+      Move(*reply, move);
+      replies.emplace_back(reply);
+    }
+    return replies;
   }
 
   // From the user space of one page to that of another, which may be turned against it.
@@ -446,6 +462,7 @@ Objects ReadRecords(qvRecordReader& records) {
 
 void qvTellWords(const qvPDFObject& original, qvPDFObject& copy) {
   qvReportDoc* const document = original.GetDocument();
+  if (!copy.GetHyperLink().IsEmpty()) copy.SetHyperLink(qvFindLinkForCopy(original));
   if (original.GetType() != qvObjectTypeText || !document || original.GetPage() < 0) return;
   qvReportPage* const page = document->GetPage(static_cast<std::size_t>(original.GetPage()));
   if (!page) return;

@@ -370,6 +370,7 @@ std::string qvReportDoc::GetPageText(std::size_t page) {
   if (!pdf) return {};
   text.visible = qvPaperAreaOf(*pdf);
   PageDrawing(*this, text, {.marks = false}).Draw(*this, page);
+  text.DropRepeatedText();
   return text.Finish();
 }
 

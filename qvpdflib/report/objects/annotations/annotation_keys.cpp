@@ -123,6 +123,22 @@ qvRectF qvAnnotationKeys::GetInnerRect() const {
   return inner.IsEmpty() ? rect : inner;
 }
 
+qvRectF qvAnnotationKeys::GetFigureRect() const {
+  const float edge = qvTwipsToPoints(GetPen().GetWidth()) / 2 + GetCloudRadius();
+  const qvRectF inside = GetRect().Inflated(-edge, -edge);
+  return inside.IsEmpty() ? GetRect() : GetInnerRect().Intersected(inside);
+}
+
+float qvAnnotationKeys::GetCloudRadius() const {
+  static constexpr std::string_view figures[] = {"Square", "Circle", "Polygon"};
+  const qvAnnotationKeys effect = GetPart("BE");
+  if (!effect.Get("S").IsName("C") ||
+      std::ranges::find(figures, Get("Subtype").Bytes()) == std::end(figures))
+    return 0;
+  const auto intensity = static_cast<float>(std::clamp(effect.Get("I").ToDouble(1), 0.0, 2.0));
+  return intensity == 0 ? 0 : 4 * intensity + qvTwipsToPoints(GetPen().GetWidth()) / 2;
+}
+
 qvPen qvAnnotationKeys::GetPen() const {
   double width = 1;
   std::vector<float> dashes;

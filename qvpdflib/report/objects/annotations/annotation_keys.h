@@ -41,6 +41,10 @@ class qvAnnotationKeys {
   qvRectF GetRect() const;
   // The rectangle less what RD leaves free around the figure.
   qvRectF GetInnerRect() const;
+  // Of a frame or ellipse, whose line and clouds lie inside of the annotation.
+  qvRectF GetFigureRect() const;
+  // Of the bumps around a frame, ellipse or polygon, in points; 0 when its line is plain.
+  float GetCloudRadius() const;
   // Width, dashes and colour of the line, by BS or the older Border.
   qvPen GetPen() const;
   // Whether it stays upright on a page that is turned.

@@ -16,6 +16,33 @@ void PutBack(const qvDictionary& values, qvPDFAnnot& annotation) {
 
 }  // namespace
 
+std::vector<qvRef<qvPDFAnnot>> qvCopyThread(
+    qvPDFAnnot& comment, const std::vector<qvRef<qvPDFAnnot>>& replies,
+    const std::function<qvRef<qvPDFAnnot>(qvPDFAnnot&)>& copy) {
+  std::vector<qvRef<qvPDFAnnot>> thread;
+  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies;
+  const auto add = [&](qvPDFAnnot& original) {
+    const qvRef<qvPDFAnnot> own = copy(original);
+    if (!own) return;
+    qvPDFAnnot* const window = original.Popup.Get();
+    qvSetPopup(*own, window ? copy(*window) : nullptr);
+    copies.emplace(&original, own);
+    thread.push_back(own);
+  };
+  add(comment);
+  if (thread.empty()) return thread;
+  for (const qvRef<qvPDFAnnot>& reply : replies)
+    add(*reply);
+  for (const qvRef<qvPDFAnnot>& reply : replies) {
+    const auto* const original = dynamic_cast<const qvPDFAnnotEx*>(reply.get());
+    auto* const own = dynamic_cast<qvPDFAnnotEx*>(copies[reply.get()].get());
+    if (!original || !own) continue;
+    own->NM = qvString();
+    own->comment.Edit().IRT.Set(copies[original->comment->IRT.Get()]);
+  }
+  return thread;
+}
+
 std::shared_ptr<qvAnnotationSource> qvAnnotationSource::MakeNew(std::string_view subtype) {
   auto source = std::make_shared<qvAnnotationSource>(qvMakeRef<qvPDFAnnotEx>(subtype));
   source->is_new_ = true;
@@ -32,30 +59,11 @@ std::shared_ptr<qvAnnotationSource> qvAnnotationSource::Clone(
     }
     return copy;
   };
-  const qvRef<qvPDFAnnot> copy = copy_as_read(*annotation_);
-  if (!copy) return nullptr;
-  copy->NM = qvString();
-  const auto copy_window = [&](const qvPDFAnnot& original, qvPDFAnnot& to) {
-    qvPDFAnnot* const window = original.Popup.Get();
-    qvSetPopup(to, window ? copy_as_read(*window) : nullptr);
-  };
-  copy_window(AsRead(), *copy);
-  const auto clone = std::make_shared<qvAnnotationSource>(copy);
-
-  std::unordered_map<const qvPDFAnnot*, qvRef<qvPDFAnnot>> copies{{annotation_.get(), copy}};
-  for (const qvRef<qvPDFAnnot>& reply : replies) {
-    const qvRef<qvPDFAnnot> own = copy_as_read(*reply);
-    if (!own) continue;
-    own->NM = qvString();
-    copy_window(*reply, *own);
-    copies.emplace(reply.get(), own);
-    clone->replies.push_back(own);
-  }
-  for (const qvRef<qvPDFAnnot>& reply : clone->replies) {
-    auto* const markup = dynamic_cast<qvPDFAnnotEx*>(reply.get());
-    const auto answered = markup ? copies.find(markup->comment->IRT.Get()) : copies.end();
-    if (answered != copies.end()) markup->comment.Edit().IRT.Set(answered->second);
-  }
+  std::vector<qvRef<qvPDFAnnot>> thread = qvCopyThread(*annotation_, replies, copy_as_read);
+  if (thread.empty()) return nullptr;
+  thread.front()->NM = qvString();
+  const auto clone = std::make_shared<qvAnnotationSource>(thread.front());
+  clone->replies.assign(thread.begin() + 1, thread.end());
   return clone;
 }
 

@@ -11,6 +11,12 @@
 #include "pdf/document/annotations/annot.h"
 #include "report/objects/annotations/annotation_keys.h"
 
+// A comment and its replies with windows of their own, each as the function copies it; the replies
+// answer the copies. Empty when the comment can't be copied.
+std::vector<qvRef<qvPDFAnnot>> qvCopyThread(
+    qvPDFAnnot& comment, const std::vector<qvRef<qvPDFAnnot>>& replies,
+    const std::function<qvRef<qvPDFAnnot>(qvPDFAnnot&)>& copy);
+
 class qvAnnotationSource {
  public:
   explicit qvAnnotationSource(qvRef<qvPDFAnnot> annotation) : annotation_(std::move(annotation)) {}

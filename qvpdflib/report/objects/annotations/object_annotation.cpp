@@ -8,6 +8,8 @@
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/document/pages/own_content.h"
+#include "pdf/syntax/reading/lexer.h"
 #include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/model/factory.h"
@@ -74,28 +76,44 @@ void LeaveQuadsToTheMove(const qvAnnotationKeys& before, qvAnnotationKeys& now) 
     now.Set("QuadPoints", before.Get("QuadPoints"));
 }
 
-// What the states of a picture say, and of the forms inside of it.
-void ReadBlending(const qvResourceMap& resources, int& looks, BlendMode& mode, double& opacity) {
-  for (const auto& [key, link] : resources.GetLinks()) {
-    if (looks-- <= 0) return;
-    if (key.type == ResourceType::ExtGState) {
-      const auto* const state = dynamic_cast<const qvPDFExtGState*>(link.Get());
+bool MayBlend(const qvResourceMap& resources) {
+  return std::ranges::any_of(resources.GetLinks(), [](const auto& link) {
+    return link.first.type == ResourceType::ExtGState || link.first.type == ResourceType::XObject;
+  });
+}
+
+// What the states say that a picture calls, and the forms inside of it. Lists name others, too.
+void ReadBlending(qvPDFImage& form, int& calls, BlendMode& mode, double& opacity) {
+  const qvResourceMap& resources = form.GetResources();
+  const std::optional<Bytes> content =
+      MayBlend(resources) ? qvReadOwnContent(form) : std::optional<Bytes>();
+  if (!content) return;
+  qvPDFLexer lexer(*content);
+  std::string name;
+  for (PDFToken token; calls > 0 && (token = lexer.NextToken()) != PDFToken::End;) {
+    if (token == PDFToken::Name) name = lexer.GetText();
+    if (token != PDFToken::Keyword) continue;
+    if (lexer.GetText() == "gs") {
+      --calls;
+      const auto* const state =
+          dynamic_cast<const qvPDFExtGState*>(resources.Lookup(name, ResourceType::ExtGState));
       if (!state) continue;
       if (state->GetBlendMode() != BlendMode::Normal) mode = state->GetBlendMode();
       opacity = std::min(opacity, state->ca);
-    } else if (key.type == ResourceType::XObject) {
-      const auto* const form = dynamic_cast<const qvPDFImage*>(link.Get());
-      if (form && form->IsForm()) ReadBlending(form->GetResources(), looks, mode, opacity);
+    } else if (lexer.GetText() == "Do") {
+      --calls;
+      auto* const inner = dynamic_cast<qvPDFImage*>(resources.Lookup(name, ResourceType::XObject));
+      if (inner && inner->IsForm()) ReadBlending(*inner, calls, mode, opacity);
     }
   }
 }
 
 struct Blending {
   explicit Blending(const qvPDFAnnot& annotation) {
-    int looks = 20;
+    int calls = 20;
     const auto picture = annotation.FindAppearanceByState();
-    const auto* const form = dynamic_cast<const qvPDFImage*>(picture.get());
-    if (form) ReadBlending(form->GetResources(), looks, mode, opacity);
+    auto* const form = dynamic_cast<qvPDFImage*>(picture.get());
+    if (form) ReadBlending(*form, calls, mode, opacity);
   }
   BlendMode mode = BlendMode::Normal;
   double opacity = 1;
@@ -385,7 +403,11 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
                           ? 0
                           : qvStandardReach(keys, LookOf(pen_, keys, *GetAnnotationSource()));
   keys.SetRect(keys.GetRect().Inflated(reach, reach));
-  if (change.now.keys.GetAll().Find("RD")) keys.Set("RD", change.now.keys.Get("RD"));
+  if (std::vector<float> free = change.now.keys.GetNumbers("RD"); !free.empty()) {
+    for (float& side : free)
+      side += reach;
+    keys.SetNumbers("RD", free);
+  }
   if (keys.Get("CA").IsEmpty() && GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
   keys.Set("AP", {});
   keys.Set("AS", {});

@@ -11,6 +11,7 @@
 #include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/objects/annotations/appearance.h"
+#include "report/objects/annotations/cloud.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/long_text.h"
 
@@ -142,18 +143,18 @@ class Painter {
   }
 
   void PolyLine() { LineWithEnds(keys_.GetPoints("Vertices")); }
-  void Polygon() { Paint(MakeLine(keys_.GetPoints("Vertices"), true), pen_, keys_.GetColor("IC")); }
+  void Polygon() { Figure(MakeLine(keys_.GetPoints("Vertices"), true)); }
 
   void Square() {
     qvPathBuilder figure;
-    figure.AddRectangle(FigureRect());
-    Paint(figure, pen_, keys_.GetColor("IC"));
+    figure.AddRectangle(keys_.GetFigureRect());
+    Figure(figure);
   }
 
   void Circle() {
     qvPathBuilder figure;
-    figure.AddEllipse(FigureRect());
-    Paint(figure, pen_, keys_.GetColor("IC"));
+    figure.AddEllipse(keys_.GetFigureRect());
+    Figure(figure);
   }
 
   void Ink() {
@@ -274,11 +275,13 @@ class Painter {
     dc_.DrawPath(path.Finish()->Transformed(to_page_), FillRule::Winding);
   }
 
-  // The line stays inside of the annotation.
-  qvRectF FigureRect() const {
-    const float half = pen_.GetWidth() / 40;
-    const qvRectF inside = keys_.GetRect().Inflated(-half, -half);
-    return inside.IsEmpty() ? keys_.GetRect() : keys_.GetInnerRect().Intersected(inside);
+  void Figure(qvPathBuilder outline) {
+    const float radius = keys_.GetCloudRadius();
+    if (radius > 0 && !outline.IsEmpty()) {
+      outline = qvMakeCloud(*outline.Finish(), radius);
+      pen_.SetLineJoin(LineJoin::Round);
+    }
+    Paint(std::move(outline), pen_, keys_.GetColor("IC"));
   }
 
   void LineWithEnds(const Points& points) {
@@ -429,7 +432,7 @@ float qvStandardReach(const qvAnnotationKeys& keys, const qvStandardLook& look) 
   const qvPen pen = keys.GetPen();
   const bool has_ends = keys.Get("LE").GetArray() != nullptr;  // those of a callout lie inside
   const float ends = !has_ends ? 0 : LineEndSize(pen) + qvTwipsToPoints(pen.GetWidth());
-  return ends + length("LL") + length("LLE");
+  return ends + length("LL") + length("LLE") + keys.GetCloudRadius();
 }
 
 // ---- Notes ----

@@ -14,6 +14,7 @@
 #include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
+#include "report/objects/pictures/opaque_parts.h"
 #include "report/objects/pictures/picture_files.h"
 #include "report/objects/pictures/picture_helpers.h"
 #include "report/objects/pictures/picture_image.h"
@@ -267,19 +268,22 @@ HRESULT qvPicture::ApplyCompression() {
 
 void qvPicture::TakeFile(const qvPictureFromFile& file) {
   // A compression that only said what the former data was is nobody's choice.
-  const std::int32_t chosen =
-      settings_.compression == pixels_.encoded_as ? DocumentDefault : settings_.compression;
+  const bool is_chosen = settings_.compression != pixels_.encoded_as &&
+                         settings_.compression != settings_.compression_of_file;
+  const std::int32_t chosen = is_chosen ? settings_.compression : DocumentDefault;
   const std::int32_t own = CompressionOf(file.coding);
   const std::int32_t usual =
       file.is_encoded ? DocumentDefault : ReadSetting(GetDocument(), u"DefaultImageCompression");
   SetImage(file.image);
   settings_.is_content = false;
   settings_.compression = chosen ? chosen : usual && own ? usual : own;
+  settings_.compression_of_file = chosen ? DocumentDefault : settings_.compression;
   const bool keeps_data = file.is_encoded && Suits(settings_.compression, own);
   pixels_.encoded_as = keeps_data ? settings_.compression : NotEncoded;
   TurnUpright(file.turn);
   const bool has_densities = file.x_density > 0 && file.y_density > 0;
   settings_.pixel_height = has_densities ? double(file.x_density) / file.y_density : 1;
+  if (file.is_damaged) TellOfFile("The picture is damaged; some of it is missing");
 }
 
 // How a host turned the former picture stays.
@@ -288,10 +292,17 @@ void qvPicture::TurnUpright(const PictureTurn& turn) {
   settings_.turn = turn;
 }
 
-void qvPicture::TellWhyNot(std::string_view reason) const {
+void qvPicture::FindTurnOfCamera() {
+  // One that lies as it is stored was placed without a look at the note.
+  if (!settings_.turn.IsNone() || IsUpright()) return;
+  if (const qvPictureBitmap& bitmap = Describe(); bitmap.HasJpeg())
+    settings_.turn = img_jpeg_noted_turn(*bitmap.encoded);
+}
+
+void qvPicture::TellOfFile(std::string_view fault) const {
   if (qvReportDoc* const document = GetDocument())
     document->AddError(0, GetName(), qvString::FromWide(u"FileName"), E_FAIL,
-                       qvString::FromUTF8(reason), 0);
+                       qvString::FromUTF8(fault), 0);
 }
 
 HRESULT qvPicture::LoadFromStream(ByteView file, int frame) {
@@ -299,7 +310,7 @@ HRESULT qvPicture::LoadFromStream(ByteView file, int frame) {
   const auto read = qvReadPictureFile(file, frame, GetLimits(), &status);
   if (!read && !img_is_picture(file)) return LoadPostScript(file);
   if (!read) {
-    TellWhyNot(status == IMG_UNSUPPORTED     ? "The picture is of a kind that can't be read"
+    TellOfFile(status == IMG_UNSUPPORTED     ? "The picture is of a kind that can't be read"
                : status == IMG_OUT_OF_MEMORY ? "The picture is too large"
                                              : "The picture is damaged");
     return E_FAIL;
@@ -318,10 +329,10 @@ HRESULT qvPicture::LoadPostScript(ByteView file) {
     // Of a job that fails, the interpreter has told.
     constexpr std::string_view mark = "%!";
     if (file.empty())
-      TellWhyNot("The file is missing, empty or can't be opened");
+      TellOfFile("The file is missing, empty or can't be opened");
     else if (std::ranges::search(file.first(std::min<std::size_t>(file.size(), 1024)), mark)
                  .empty())
-      TellWhyNot("The file is no picture");
+      TellOfFile("The file is no picture");
     return E_FAIL;
   }
   SetImage(nullptr);
@@ -526,6 +537,11 @@ void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
 
 void qvPicture::DrawSeenImage(qvDC& dc, const qvMatrix& to_page) const {
   DrawImage(dc, qvMatrixOf(settings_.turn).Then(to_page));
+}
+
+const qvOpaqueParts& qvPicture::FindOpaqueParts() const {
+  if (!pixels_.opaque) pixels_.opaque = std::make_shared<const qvOpaqueParts>(*this);
+  return *pixels_.opaque;
 }
 
 void qvPicture::DrawBorder(qvDC& dc, bool force) {

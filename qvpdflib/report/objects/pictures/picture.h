@@ -16,6 +16,7 @@
 #include "report/objects/pdf_object.h"
 #include "report/objects/pictures/picture_bitmap.h"
 
+class qvOpaqueParts;
 struct qvPictureFromFile;
 
 class qvPicture : public qvPDFObject {
@@ -80,6 +81,8 @@ class qvPicture : public qvPDFObject {
   void DrawImage(qvDC& dc, const qvMatrix& to_page) const;
   // The same as it is seen, which a photo need not be stored as.
   void DrawSeenImage(qvDC& dc, const qvMatrix& to_page) const;
+  // Where it has no holes; kept for the next question.
+  const qvOpaqueParts& FindOpaqueParts() const;
   // In pixels, or as many of their widths where they are no squares.
   qvPointF GetSeenSize() const;
   void DrawBorder(qvDC& dc, bool force = false) override;
@@ -127,7 +130,8 @@ class qvPicture : public qvPDFObject {
     std::int32_t stored_as = NotEncoded;
     bool was_on_screen = false;
     std::shared_ptr<qvDrawnImage> on_screen;  // decoded for the next repaint
-    std::shared_ptr<const Bytes> file;        // made for a host that asked for encoded data
+    std::shared_ptr<const qvOpaqueParts> opaque;
+    std::shared_ptr<const Bytes> file;  // made for a host that asked for encoded data
   };
   // What only hosts set.
   struct Settings {
@@ -143,8 +147,9 @@ class qvPicture : public qvPDFObject {
     Bytes file_data;            // until it is loaded
     qvRef<qvPDFObject> form;    // shown when there are no pixels
     bool is_content = false;    // the page came with it, whatever was done to its pixels since
-    PictureTurn turn;           // by which the shape makes a file's image upright
-    double pixel_height = 1;    // by width, as it is seen
+    std::int32_t compression_of_file = 0;  // that a file brought along; nobody's choice
+    PictureTurn turn;                      // by which the shape makes a file's image upright
+    double pixel_height = 1;               // by width, as it is seen
   };
   enum MaskKind { SoftMask, ImageMask };
 
@@ -162,7 +167,7 @@ class qvPicture : public qvPDFObject {
   HRESULT LoadAndFit(ByteView file);
   // The first page becomes the picture's form, so it stays vectors and text.
   HRESULT LoadPostScript(ByteView file);
-  void TellWhyNot(std::string_view reason) const;
+  void TellOfFile(std::string_view fault) const;
   HRESULT Edit();
 
   // What follows from an attribute's new value.
@@ -176,6 +181,8 @@ class qvPicture : public qvPDFObject {
   qvMatrix GetShape() const;
   qvMatrix GetSeenShape() const;  // without the camera's turn
   void TurnUpright(const PictureTurn& turn);
+  // Contents and records tell how a photo lies, but not how much of that is the camera's turn.
+  void FindTurnOfCamera();
   void ResetShape();
   bool IsUpright() const;
   double GetRotation() const;

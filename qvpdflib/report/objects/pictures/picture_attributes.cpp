@@ -324,6 +324,7 @@ void qvPicture::SetMaskPicture(MaskKind kind, qvPicture* mask) {
 // ---- What reading and setting do ----
 
 HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
+  if (attribute.Id == Rotation) FindTurnOfCamera();
   if (attribute.Id == BitmapData) return GetBitmap().rows ? S_OK : E_FAIL;
   if (attribute.Id != EncodedData) return qvPDFObject::OnGetAttribute(attribute);
   if (Rows::FindEncoded(*this)) return S_OK;
@@ -333,13 +334,16 @@ HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
   return S_OK;
 }
 
-// A file may hold another picture by now.
+// A file may hold another picture by now. What can't be read has no data to lose.
 bool qvPicture::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  const auto* const data = value.As<AttributeValue::Data>();
+  if (data && data->empty() && FAILED(OnGetAttribute(row))) return true;
   const bool reads_file = row.Type == AttributeType::File && !value.ToString().IsEmpty();
   return !reads_file && qvPDFObject::KeepsValue(row, value);
 }
 
 HRESULT qvPicture::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
+  if (attribute.Id == Rotation) FindTurnOfCamera();
   // The picture keeps its size; in records, the rectangle has made room already.
   if (attribute.Id == Rotation && !GetBoundRect().Normalized().IsEmpty())
     SetPlacement(TurnedTo(value.ToFloat()));
@@ -442,11 +446,8 @@ void qvPicture::Save(qvRecordWriter& writer) {
 
 bool qvPicture::Load(qvRecordReader& reader) {
   if (!qvPDFObject::Load(reader)) return false;
+  FindTurnOfCamera();
   qvPictureBitmap bitmap = Describe();
-  // Records tell how the picture lies, but not how much of that is the camera's turn.
-  const PictureTurn noted = bitmap.HasJpeg() ? img_jpeg_noted_turn(*bitmap.encoded) : PictureTurn();
-  const qvMatrix seen = qvMatrixOf(noted).Inverse()->Then(GetShape());
-  if (!noted.IsNone() && seen.KeepsRectangles() && seen.a > 0 && seen.d < 0) settings_.turn = noted;
   if (GetVersion() < 3 || bitmap.bits_per_color <= 0 || bitmap.color_depth <= 0) {
     if (!bitmap.rows && !bitmap.encoded) return true;
     bitmap.DeriveDepths();

@@ -92,7 +92,8 @@ std::optional<qvPictureFromFile> TakePicture(PictureFile& picture, const Limits&
                          .x_density = swaps ? picture.y_density : picture.x_density,
                          .y_density = swaps ? picture.x_density : picture.y_density,
                          .size = picture.samples.size() + picture.encoded.size(),
-                         .more_frames = picture.more_frames};
+                         .more_frames = picture.more_frames,
+                         .is_damaged = picture.is_damaged};
   read.image = MakeImage(picture);
   if (!read.image) return std::nullopt;
   return read;

@@ -19,6 +19,7 @@ struct qvPictureFromFile {
   int y_density = 0;
   std::size_t size = 0;  // bytes that the image holds
   bool more_frames = false;
+  bool is_damaged = false;  // some of it is missing
 
   // In twips. Pixels need not be squares: a fax has twice as many across as down.
   qvPointF GetNaturalSize(int usual_density = 96) const;

@@ -125,8 +125,7 @@ HRESULT qvFrame::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   const qvAnnotationKeys keys(annotation);
   if (HasOwnLook())
     shape_ = Shape{std::clamp(keys.GetPart(own_look_key).Get("FrameType").ToInteger(), 0, 3)};
-  const float half = GetPen().GetWidth() / 40;
-  const qvRectF rect = keys.GetInnerRect().Intersected(keys.GetRect().Inflated(-half, -half));
+  const qvRectF rect = keys.GetFigureRect();
   if (!rect.IsEmpty()) SetBoundRect(GetMatrixToAnnotation().Inverse()->BoundsOf(rect));
   return result;
 }

@@ -447,6 +447,16 @@ void qvPolygon::Move(const qvRectF& rect) {
 
 // ---- Annotations ----
 
+namespace {
+
+qvRectF MakeBox(const std::vector<qvPointF>& points) {
+  const auto [left, right] = std::ranges::minmax_element(points, {}, &qvPointF::x);
+  const auto [top, bottom] = std::ranges::minmax_element(points, {}, &qvPointF::y);
+  return {left->x, top->y, right->x, bottom->y};
+}
+
+}  // namespace
+
 std::string_view qvPolygon::GetAnnotationSubtype() const {
   const qvRef<qvPDFAnnot>& source = GetSourceAnnotation();
   return source && source->Subtype == "Polygon" ? "Polygon" : "PolyLine";
@@ -461,6 +471,7 @@ HRESULT qvPolygon::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   // The inner colour of an open line is that of its ends.
   if (annotation.Subtype == "PolyLine" && !HasOwnLook()) SetFill(qvFill::None());
   if (annotation.Subtype == "Polygon" && !points.empty()) points.push_back(points.front());
+  if (points.size() > 1) SetBoundRect(MakeBox(points));  // without the room for line and clouds
   rotation_ = 0;
   for (qvPointF& point : points)
     point = ToRelative(point);

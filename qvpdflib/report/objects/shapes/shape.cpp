@@ -132,13 +132,10 @@ HRESULT qvShape::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   if (FAILED(result)) return result;
   SetRichTextFromText(annotation.Contents);
 
-  // The interior has a colour of its own; frames in old files are filled with that of the line.
   const qvAnnotationKeys keys(annotation);
   const qvAnnotationKeys own_look = keys.GetPart(own_look_key);
   rare_.Set(&Rare::has_own_look, !own_look.GetAll().IsEmpty());
-  const bool is_frame = annotation.Subtype == "Square" || annotation.Subtype == "Circle";
-  COLORREF inside = keys.GetColor("IC");
-  if (inside == qvNoColor && is_frame && !HasOwnLook()) inside = keys.GetColor("C");
+  const COLORREF inside = keys.GetColor("IC");
   if (inside != qvNoColor) SetFill(qvFill::Solid(inside));
   if (const int hatch = own_look.Get("HatchStyle").ToInteger(); hatch > 0 && hatch <= 6) {
     qvFill fill = GetFill();

@@ -202,7 +202,7 @@ bool qvCanBeWritten(const qvPhrase& phrase) {
   });
 }
 
-qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
+qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs_places) {
   const qvTextPiece& model = ChooseModel(phrases);
   qvCellContent content;
   content.style = model.text->GetTextStyle();
@@ -217,7 +217,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
     content.font = nullptr;
   }
 
-  bool shows_its_letters = true, knows_places = true;
+  bool shows_its_letters = true, knows_places = needs_places;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
     const bool is_new_line = former && !AreOnOneLine(*former->largest, *phrase->largest);
@@ -249,7 +249,8 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases) {
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
       Raise(text, *piece, baseline);
       line.AppendText(text);
-      shows_its_letters &= !piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve);
+      shows_its_letters =
+          shows_its_letters && (!piece->glyphs || piece->CanLayOutAgain(qvLigatures::MayDissolve));
       before = piece;
     }
     // What a host has written stands as it is read.

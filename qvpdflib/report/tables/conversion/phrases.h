@@ -31,4 +31,4 @@ struct qvCellContent {
   // nobody knows.
   std::vector<float> places;
 };
-qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases);
+qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs_places);

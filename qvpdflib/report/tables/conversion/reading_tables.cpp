@@ -2,17 +2,41 @@
 
 #include <algorithm>
 
+#include "core/text/text_scan.h"
+#include "report/content/targets/repeated_text.h"
 #include "report/document/report_doc.h"
 #include "report/tables/conversion/table_conversion.h"
 
 namespace {
 
+qvRectF BoxInFloats(const qvRect& box) {
+  return {static_cast<float>(box.left), static_cast<float>(box.top), static_cast<float>(box.right),
+          static_cast<float>(box.bottom)};
+}
+
 qvRectF AreaOf(const qvTableMaterial& material) {
   qvRect area;
   for (const qvTextPiece& piece : material.pieces)
     area = area.United(piece.box);
-  return {static_cast<float>(area.left), static_cast<float>(area.top),
-          static_cast<float>(area.right), static_cast<float>(area.bottom)};
+  return BoxInFloats(area);
+}
+
+void DropRepeatedTexts(qvTextPieces& pieces) {
+  std::vector<qvRectF> boxes;
+  std::ranges::transform(pieces, std::back_inserter(boxes),
+                         [](const qvTextPiece& piece) { return BoxInFloats(piece.box); });
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
+  qvRepeatedText text;
+  for (const qvTextPiece& piece : pieces) {
+    const TextRenderMode mode = piece.text->GetRenderingMode();
+    text.StartRun(mode != TextRenderMode::Invisible);
+    // Of several copies, one has the words that stand for all of them.
+    if (has_other[&piece - pieces.data()] && piece.glyphs && !qvIsAllBlanks(*piece.text->GetText()))
+      text.AddLetters(piece.glyphs->AsShown(), mode);
+  }
+  const std::vector<bool> is_repeat = text.Find();
+  std::erase_if(pieces,
+                [&](const qvTextPiece& piece) { return is_repeat[&piece - pieces.data()]; });
 }
 
 }  // namespace
@@ -24,6 +48,7 @@ std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
   };
   auto material = new_material();
   document.DrawPageObjects(*material, page);
+  DropRepeatedTexts(material->pieces);
   std::vector<qvReadTable> tables;
   for (const qvRef<qvTable>& table : material->tables)
     tables.push_back({table, false});

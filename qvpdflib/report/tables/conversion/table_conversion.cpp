@@ -321,7 +321,7 @@ qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document) const {
 void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   for (const qvPhrase* const phrase : entry.phrases)
     std::ranges::copy(phrase->pieces, std::back_inserter(taken_pieces_));
-  qvCellContent content = qvJoinPhrases(entry.phrases);
+  qvCellContent content = qvJoinPhrases(entry.phrases, !material_.IsOnlyRead());
   using enum qvCellAlignment;
   qvCellAlignment alignment = entry.alignment;
   if (alignment == Unclear) alignment = qvAlignmentIn(entry.box, cell.GetIntegerRect());

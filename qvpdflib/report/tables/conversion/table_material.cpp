@@ -116,7 +116,9 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
   if (shown.codes.empty()) return;
   auto text = qvMakeRef<qvText>(&document_);
   text->SetFill(qvFill::Solid(State().text_color));
-  text->SetRun(nullptr, shown, TextRenderMode::Fill);
+  const bool is_unseen =
+      use_ == Use::OnlyRead && State().text_render_mode == TextRenderMode::Invisible;
+  text->SetRun(nullptr, shown, is_unseen ? TextRenderMode::Invisible : TextRenderMode::Fill);
   if (use_ == Use::OnlyRead) text->ForgetGlyphPositions();
   AddText(std::move(text));
 }

@@ -113,6 +113,19 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
     lines.push_back({std::move(phrase), box, FindColumn(box, phrase.largest->em)});
   }
   std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.phrase.box.top; });
+  for (Group& group : FindBlocks(lines)) {
+    const bool is_table = IsTable(group, lines);
+    Lines block;
+    for (const std::size_t number : group)
+      block.push_back(std::move(lines[number]));
+    is_table ? TakePart(block, turn) : AddLabels(std::move(block));
+  }
+  turned_.push_back(std::move(material));
+}
+
+// Lines that are close to each other. The columns and rows of a table may be further apart, but
+// without level text among them.
+std::vector<qvTurnedTexts::Group> qvTurnedTexts::FindBlocks(const Lines& lines) const {
   const auto are_close = [&](std::size_t a, std::size_t b) {
     constexpr float along = 4, across = 1.2f;  // em
     const qvRect &first = lines[a].phrase.box, &second = lines[b].phrase.box;
@@ -123,27 +136,87 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
     return std::max(gap(first.right, second.left), gap(second.right, first.left)) <= along * em &&
            gap(first.bottom, second.top) <= across * em;
   };
-  for (const std::vector<std::size_t>& group : FindGroups(lines.size(), are_close)) {
-    Lines block;
-    for (const std::size_t number : group)
-      block.push_back(std::move(lines[number]));
-    TakeBlock(std::move(block), turn);
+  constexpr std::size_t most_joined = 100;
+  std::vector<Group> groups = FindGroups(lines.size(), are_close);
+  if (groups.size() > most_joined) return groups;
+
+  const auto join = [&](const Group& numbers) {
+    Group joined;
+    for (const std::size_t number : numbers)
+      joined.insert(joined.end(), groups[number].begin(), groups[number].end());
+    std::ranges::sort(joined);
+    return joined;
+  };
+  const auto stand_apart = [&](std::size_t a, std::size_t b) {
+    return StandsApart(join({a, b}), lines);
+  };
+  std::vector<Group> blocks;
+  for (const Group& numbers : FindGroups(groups.size(), stand_apart)) {
+    Group joined = join(numbers);
+    if (StandsApart(joined, lines) && FormGrid(joined, lines) && IsTable(joined, lines)) {
+      blocks.push_back(std::move(joined));
+    } else {
+      for (const std::size_t number : numbers)
+        blocks.push_back(std::move(groups[number]));
+    }
   }
-  turned_.push_back(std::move(material));
+  return blocks;
+}
+
+// Hardly anything in their midst is level.
+bool qvTurnedTexts::StandsApart(const Group& group, const Lines& lines) const {
+  const auto count_letters = [](const qvPhrase& phrase) {
+    std::int64_t letters = 0;
+    for (const qvTextPiece* const piece : phrase.pieces)
+      letters += piece->text->GetText()->GetLength();
+    return letters;
+  };
+  qvRect area = lines[group.front()].box;
+  std::int64_t turned = 0, level = 0;
+  for (const std::size_t number : group) {
+    area = area.United(lines[number].box);
+    turned += count_letters(lines[number].phrase);
+  }
+  for (const qvPhrase& phrase : level_) {
+    if (!phrase.box.Intersected(area).IsEmpty()) level += count_letters(phrase);
+  }
+  return 10 * level <= turned;
+}
+
+// Most of them stand in a row and in a column, as the labels at a margin don't.
+bool qvTurnedTexts::FormGrid(const Group& group, const Lines& lines) {
+  const auto is_in_grid = [&](std::size_t number) {
+    const qvRect& own = lines[number].phrase.box;
+    bool is_in_row = false, is_in_column = false;
+    for (const std::size_t next : group) {
+      const qvRect& other = lines[next].phrase.box;
+      const std::int32_t near = other.Height() / 4;
+      const std::int32_t left = std::abs(own.left - other.left);
+      const std::int32_t right = std::abs(own.right - other.right);
+      if (own.top >= other.bottom || own.bottom <= other.top)
+        is_in_column |= std::min(left, right) <= near;
+      else
+        is_in_row |= next != number && std::abs(own.bottom - other.bottom) <= near;
+    }
+    return is_in_row && is_in_column;
+  };
+  return 4 * std::ranges::count_if(group, is_in_grid) >= 3 * std::ssize(group);
 }
 
 // The heads of a table stand above its columns, a table has several texts in its rows, and a few
 // lines are a label.
-void qvTurnedTexts::TakeBlock(Lines lines, const qvMatrix& turn) {
-  const auto box_of = [](const Line& line) { return line.phrase.box; };
+bool qvTurnedTexts::IsTable(Group& group, const Lines& lines) {
   std::size_t rows = 0;
-  qvSortInRows(lines.begin(), lines.end(), box_of, [&](auto, auto) { ++rows; });
-  const auto heads =
-      std::ranges::count_if(lines, [](auto& line) { return line.column.has_value(); });
+  const auto box_of = [&](std::size_t number) { return lines[number].phrase.box; };
+  qvSortInRows(group.begin(), group.end(), box_of, [&](auto, auto) { ++rows; });
+  const auto heads = std::ranges::count_if(
+      group, [&](std::size_t number) { return lines[number].column.has_value(); });
   constexpr std::size_t most_in_label = 3;
-  const bool is_part =
-      2 * heads <= std::ssize(lines) && rows > 1 && (lines.size() > rows || rows > most_in_label);
-  if (!is_part) return AddLabels(std::move(lines));
+  return 2 * heads <= std::ssize(group) && rows > 1 &&
+         (group.size() > rows || rows > most_in_label);
+}
+
+void qvTurnedTexts::TakePart(const Lines& lines, const qvMatrix& turn) {
   Part& part = parts.emplace_back(Part{NewMaterial(), lines.front().box});
   for (const Line& line : lines) {
     part.box = part.box.United(line.box);

@@ -40,11 +40,17 @@ class qvTurnedTexts {
     std::optional<std::size_t> column = std::nullopt;
   };
   using Lines = std::vector<Line>;
+  using Group = std::vector<std::size_t>;  // numbers of lines
 
   Material NewMaterial() const;
   void ReadFromSide(int quarters);
   void ReadAslant();
-  void TakeBlock(Lines lines, const qvMatrix& turn);
+  std::vector<Group> FindBlocks(const Lines& lines) const;
+  bool StandsApart(const Group& group, const Lines& lines) const;
+  static bool FormGrid(const Group& group, const Lines& lines);
+  // The lines are in the order of their rows then.
+  static bool IsTable(Group& group, const Lines& lines);
+  void TakePart(const Lines& lines, const qvMatrix& turn);
   void AddLabels(Lines lines);
   std::optional<std::size_t> FindColumn(const qvRect& box, float em) const;
 

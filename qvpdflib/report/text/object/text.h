@@ -61,6 +61,8 @@ class qvText : public qvPDFObject {
   qvRef<qvText> MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords words) const;
   // Of a text with glyphs: it goes where no marked content says them.
   void SetGlyphWords(qvGlyphWords words);
+  // What the line that begins with its glyphs says, in the order in which it was typed.
+  void SetTypedLine(std::shared_ptr<const std::u16string> line);
   qvRef<qvText> MakeCopy() const;
   // All that is seen of the other one.
   void TakeLook(const qvText& other);

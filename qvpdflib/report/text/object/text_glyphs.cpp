@@ -5,6 +5,7 @@
 
 #include "fonts/glyph_gaps.h"
 #include "fonts/rich_text/rich_text.h"
+#include "fonts/spaced_letters.h"
 #include "platform/text.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/text/layout/text_parts.h"
@@ -151,8 +152,20 @@ bool qvTextGlyphs::HasGapBefore(std::size_t glyph) const {
   return std::ranges::binary_search(gaps_, glyph);
 }
 
+// In the unit of the places, as qvTighteningOf.
+float qvTextGlyphs::GetTightening(float em) const {
+  std::vector<qvLetterGap> gaps;
+  for (std::size_t i = 1; i < codes_.size(); ++i) {
+    const float end = OffsetOf(places_[i - 1]) + codes_[i - 1].advance * along_;
+    gaps.push_back({.room = (OffsetOf(places_[i]) - end) / em,
+                    .holds_blank = codes_[i - 1].blank || codes_[i].blank});
+  }
+  return em > 0 ? qvTighteningOf(gaps) * em : 0;
+}
+
 void qvTextGlyphs::ReadText() {
   const float em = codes_.size() > 1 ? along_ * font_->GetApparentEm() : along_;
+  const float tightening = GetTightening(em);
   const auto is_blank = [](char16_t c) { return c == u' ' || c == u'\u00A0'; };
   std::u16string text;
   float last_start = 0, end = 0;  // of the last glyph that says something
@@ -161,7 +174,7 @@ void qvTextGlyphs::ReadText() {
     AppendTextOf(i, text);
     if (text.size() == length) continue;
     const float start = OffsetOf(places_[i]);
-    if (length > 0 && qvIsBlankGap(start - end, em) && !is_blank(text[length - 1]) &&
+    if (length > 0 && qvIsBlankGap(start - end + tightening, em) && !is_blank(text[length - 1]) &&
         !is_blank(text[length])) {
       text.insert(length, 1, u' ');
       gaps_.push_back(i);
@@ -180,6 +193,7 @@ void qvTextGlyphs::ReadText() {
 void qvTextGlyphs::TellFormsOfLetters() const {
   constexpr char16_t filler = 0xFFFF;
   const std::u16string text = text_.ToWide();
+  if (text.size() == 1) return;  // its word goes on in other texts
   const std::u16string joined = qvJoinSeenArabic(text, filler);
   std::size_t at = 0;
   for (std::size_t i = 0; i < codes_.size(); ++i) {

@@ -29,6 +29,7 @@ class qvTextGlyphs {
   std::shared_ptr<const qvTextGlyphs> Stretched(const Stretch& stretch) const;
   const qvRef<qvPDFFont>& GetFont() const { return font_; }
   const qvGlyphWords& GetWords() const { return words_; }
+  std::shared_ptr<const std::u16string> typed_line;  // of qvText::SetTypedLine
   // Of so many glyphs, numbered from the first of them.
   qvGlyphWords GetWords(std::size_t first, std::size_t count) const;
 
@@ -55,6 +56,7 @@ class qvTextGlyphs {
   void FindAxes();
   void FindEnds();
   float OffsetOf(qvPointF place) const;
+  float GetTightening(float em) const;
   void ReadText();
   void TellFormsOfLetters() const;
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;

@@ -39,7 +39,15 @@ qvRef<qvText> qvText::MakeWithGlyphs(const qvContentText& glyphs, qvGlyphWords w
 }
 
 void qvText::SetGlyphWords(qvGlyphWords words) {
+  const auto typed_line = glyphs_->typed_line;
   glyphs_ = std::make_shared<const qvTextGlyphs>(glyphs_->AsShown(), std::move(words));
+  if (typed_line) SetTypedLine(typed_line);
+}
+
+void qvText::SetTypedLine(std::shared_ptr<const std::u16string> line) {
+  const auto glyphs = std::make_shared<qvTextGlyphs>(*glyphs_);
+  glyphs->typed_line = std::move(line);
+  glyphs_ = glyphs;
 }
 
 qvRef<qvText> qvText::MakeCopy() const {

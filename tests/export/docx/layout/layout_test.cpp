@@ -829,3 +829,14 @@ TEST(DocxLayout, APageThatTakesTooLongLosesItsEndOnly) {
   EXPECT_THAT(file.Body(), HasSubstr("word"));
   EXPECT_FALSE(document->GetErrors().empty());
 }
+
+TEST(DocxLayout, ATintOfTheWholePageIsNoTable) {
+  const std::string paper = " rg 0 0 612 792 re f 0 g ";
+  const std::string words = ShowText(100, 300, "A slide with a tint", "/F 30");
+  const DocxFile slide({{"0.9 0.9 0.6" + paper + words}});
+  EXPECT_THAT(slide.ShownPages(), testing::SizeIs(1));
+  EXPECT_THAT(slide.Attributes("v:shape", "fillcolor"), ElementsAre("#e6e699"));
+  // One that was painted over is none.
+  EXPECT_THAT(DocxFile({{"0.9 0.9 0.6" + paper + "1 1 1" + paper + words}}).Body(),
+              Not(AnyOf(HasSubstr("v:shape"), HasSubstr("w:fill"))));
+}

@@ -1,11 +1,14 @@
 // The file as a whole: its parts, its fonts, its settings, and what happens when it can't be made.
 #include "core/settings/docx_settings.h"
 #include "export/docx/package/part_store.h"
+#include "export/docx/package/styles.h"
+#include "export/docx/shapes/drawing_ml.h"
 #include "fonts/font_export.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/system/settings.h"
 #include "report/pages/report_page.h"
 #include "tests/export/docx/docx_file.h"
+#include "tests/support/readers.h"
 
 using namespace testing;
 
@@ -150,4 +153,48 @@ TEST(DocxFonts, EachProgramIsEmbeddedUnderANameOfItsOwn) {
   const auto face = qvFontFace::FromMemory(std::make_shared<const Bytes>(bytes));
   ASSERT_TRUE(face);
   EXPECT_NE(face->GlyphOfCharacter('T'), 0u);
+}
+
+TEST(DocxStyles, EachKindHasItsOwn) {
+  using enum DocxStyleKind;
+  zwDocxStylesDataBase styles(false);
+  const DocxCharacterFormat serif{.face_name = "Times New Roman", .size = 12};
+  EXPECT_EQ(styles.FindOrAdd(serif, Paragraph)->Id(), "zwStyleparagraph0");
+  EXPECT_EQ(styles.FindOrAdd(serif)->Id(), "zwStylecharacter0");
+  EXPECT_EQ(styles.FindOrAdd({.face_name = "Arial"}, Paragraph)->Id(), "zwStyleparagraph1");
+  EXPECT_EQ(styles.FindOrAdd({}, Table), styles.FindOrAdd(serif, Table));
+  styles.FindOrAdd({}, Numbering);
+  zwDocxWriter out;
+  styles.Write(out);
+  EXPECT_THAT(out.GetText(),
+              ContainsRegex("paragraph0.*Times New Roman.*paragraph1.*Arial.*character0.*Times New "
+                            "Roman.*table0\"/></w:style>.*numbering0\"/></w:style>"));
+}
+
+TEST(DocxShapes, DrawingMLHasALookAndText) {
+  const TemporaryFolder folder;
+  DocxPartStore parts(folder / "shape.docx");
+  zwDocxWriter out;
+  out.WriteDeclaration();
+  out.OpenRoot(DocxElement::Document, DocxPartKind::ShapeStory);
+  out.WriteMarkup(
+      R"(<w:body><w:p><w:r><w:drawing><wp:inline><wp:extent cx="3000000" cy="900000"/>)"
+      R"(<wp:docPr id="1" name="box"/><a:graphic)"
+      R"( xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><a:graphicData)"
+      R"( uri="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"><wps:wsp>)"
+      R"(<wps:cNvSpPr/><wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="3000000" cy="900000"/>)"
+      R"(</a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></wps:spPr>)");
+  zwDocxWriteWpsStyle(out);
+  out.WriteMarkup(
+      "<wps:txbx><w:txbxContent><w:p><w:r><w:t>In the box</w:t></w:r></w:p>"
+      "</w:txbxContent></wps:txbx>");
+  zwDocxWriteWpsBodyProperties(out);
+  out.WriteMarkup(
+      "</wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>"
+      "</w:body>");
+  out.CloseElement(DocxElement::Document);
+  ASSERT_TRUE(parts.Close(std::move(out)));
+  ConvertWithOffice(folder, "shape.docx");
+  EXPECT_THAT(RunCommand("pdftotext " + ShellQuote(folder / "shape.pdf") + " -").output,
+              HasSubstr("In the box"));
 }

@@ -1,7 +1,13 @@
 // Paths and pictures: what becomes a shape, what is rendered, and what is left out.
+#include "export/docx/device/graphics.h"
+#include "core/settings/docx_settings.h"
 #include "dc/export/export_services.h"
+#include "export/docx/device/docx_dc.h"
+#include "export/docx/package/part_store.h"
 #include "export/docx/shapes/gradient_brush.h"
 #include "imaging/jpeg/jpeg.h"
+#include "platform/formats/zip.h"
+#include "report/export/export_driver.h"
 #include "report/objects/brushes/gradient_brush.h"
 #include "report/objects/shapes/frame.h"
 #include "report/pages/report_page.h"
@@ -86,6 +92,21 @@ TEST(DocxShapes, WhatNoShapeCanShowIsRendered) {
   const DocxFile plain(*MakeGraphicsPdf({{round_clip + "100 500 40 90 re f"}}),
                        {{"Standard:RenderAsImageShapesWithClipping", "f"}});
   EXPECT_THAT(plain.PartsBelow("word/media/"), IsEmpty());
+}
+
+TEST(DocxShapes, EqualPicturesShareAPartUnlessToldOtherwise) {
+  const auto document = MakeGraphicsPdf({{PlaceImage("Photo") + PlaceImage("Photo", 300)}});
+  const TemporaryFolder folder;
+  for (const bool shares : {true, false}) {
+    const auto file = folder / (shares ? "shared.docx" : "apart.docx");
+    zwDocxDC dc(*document, {}, {0}, std::make_unique<DocxPartStore>(file));
+    dc.Graphics().Media().SharePictures(shares);
+    qvDrawExport(*document, dc, std::vector<std::size_t>{0});
+    EXPECT_EQ(std::ranges::count_if(
+                  qvZipArchive(file).Names(),
+                  [](const std::string& name) { return name.starts_with("word/media/"); }),
+              shares ? 1 : 2);
+  }
 }
 
 TEST(DocxShapes, AWhiteBoxStaysWhereItCoversAShadowOrARule) {

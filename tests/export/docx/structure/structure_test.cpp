@@ -151,6 +151,8 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
       {"1 0 0 RG 0.5 w 72 590.5 m 141 590.5 l S ", R"(<w:u w:val="single" w:color="FF0000"/>)"},
       {"72 589.5 69 1.5 re f ", R"(<w:u w:val="thick" w:color="000000"/>)"},
       {"72 595 69 0.5 re f ", "<w:strike/>"},
+      {"72 594 69 2.5 re f ", "<w:strike/>", true},  // a cell of a map
+      {"72 595 58 0.5 re f ", "<w:strike/>", true},
       {"1 1 0 rg 72 589 69 13 re f 0 g ", R"(<w:highlight w:val="yellow"/>)"},
       {"1 0.5 0 rg 72 589 69 13 re f 0 g ", "w:highlight", true},
       {"0.2 0.4 0.6 rg 72 589 69 13 re f 1 g ", R"(<w:shd w:val="clear" w:fill="336699"/>)"},
@@ -230,6 +232,48 @@ TEST(DocxLinks, LeadForwardAndBackToExportedPages) {
   EXPECT_LT(body.find("w:name=\"_Bookmark00000002\""), body.find(">Forward"));
   EXPECT_THAT(body.find("w:name=\"_Bookmark00000001\""),
               AllOf(Gt(body.find(">Outside")), Lt(body.find(">Back"))));
+}
+
+// At the height that the document names, or else at the words of the link.
+TEST(DocxLinks, LeadToTextWithinThePage) {
+  std::string lines = ShowText(72, 260, "Hills", "/B 14") + ShowProse(290);
+  int y = 86;
+  for (const std::string word : {"first", "second", "third", "fourth", "fifth"})
+    lines += ShowText(72, y += 14,
+                      word +
+                          " came the river, which went on through the valley and "
+                          "the people who lived beside it");
+  const auto link = [](int line, const std::string& target) {
+    const int top = 792 - (90 + 20 * line);
+    return LinkAnnotation("70 " + std::to_string(top - 14) + " 200 " + std::to_string(top), target);
+  };
+  const LetterPage links{ShowText(72, 100, "by name") + ShowText(72, 120, "in a line") +
+                             ShowText(72, 140, "Hills") + ShowText(72, 160, "nowhere"),
+                         "/Annots[" + link(0, "/Dest(hills)") + link(1, "/Dest[101 0 R/FitH 661]") +
+                             link(2, "/Dest[101 0 R/Fit]") + link(3, "/Dest[101 0 R/Fit]") + "]"};
+  LetterPage back = links;
+  back.content += ShowProse(300);
+  const std::string name = "/Names[(hills)[101 0 R/XYZ 72 546 0]]";
+  for (const std::string layout : {"", "Absolute", "Relative"}) {
+    SCOPED_TRACE(layout);
+    DocxSettingList settings;
+    if (!layout.empty()) settings = {{"Special:UseOnly" + layout + "Positioning", "t"}};
+    const auto document =
+        MakeSamplePdf({links, {lines}, back}, "", {}, "/Names<</Dests<<" + name + ">>>>");
+    const DocxFile file(*document, settings);
+    const std::string body = file.Body();
+    std::vector<std::string> found;
+    for (const std::string& anchor : file.Attributes("w:hyperlink", "w:anchor")) {
+      const std::size_t place = body.find("w:name=\"" + anchor + "\"");
+      const std::size_t text = body.find("preserve\">", place) + 10;
+      found.push_back(body.substr(text, body.find_first_of(" <", text) - text));
+      // Some readers lose those in frames.
+      const std::size_t paragraph = body.rfind("<w:p>", place);
+      EXPECT_THAT(body.substr(paragraph, place - paragraph), Not(HasSubstr("framePr")));
+    }
+    EXPECT_THAT(found, ElementsAre("Hills", "fourth", "Hills", "first", "Hills", "fourth", "Hills",
+                                   "first"));
+  }
 }
 
 TEST(DocxHeaders, ShowOnThePagesThatHadThem) {

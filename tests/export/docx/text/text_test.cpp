@@ -727,3 +727,18 @@ TEST(DocxParagraphs, TurnedTextStandsInABox) {
   EXPECT_THAT(file.Body(), HasSubstr(">slanted<"));
   EXPECT_EQ(CountOf(file.Body(), "<w:framePr"), 1);
 }
+
+TEST(DocxParagraphs, TheLastLineMayBeStretchedLikeTheOthers) {
+  std::string content;
+  int y = 100;
+  for (const std::string spacing : {"0.5", "0.5", "0.5", "3.47"})
+    content += spacing + " Tw " +
+               ShowText(72, y += 14,
+                        spacing == "0.5" ? "the river went on through the valley and "
+                                           "the people who lived beside it all went on"
+                                         : "with the work that they had to do until "
+                                           "the evening came and it was dark.");
+  EXPECT_THAT(DocxFile({{content}}).Attributes("w:jc", "w:val"), ElementsAre("distribute"));
+  EXPECT_THAT(DocxFile({{ShowProse(100, 5)}}).Attributes("w:jc", "w:val"),
+              Not(Contains("distribute")));
+}

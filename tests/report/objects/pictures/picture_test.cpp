@@ -260,6 +260,23 @@ Bytes PhotoHeld(std::uint8_t orientation) {
   return file;
 }
 
+TEST(Picture, OfAPhotoThatWasCutOffShowsWhatIsThere) {
+  const Bytes whole = PictureFileOf("quad.jpg");
+  const auto scan = std::ranges::search(whole, std::to_array<std::uint8_t>({0xFF, 0xDA})).begin();
+  const std::ptrdiff_t header = scan - whole.begin() + 14;
+  PicturePage page("quad4.bmp");
+  const auto take = [&](std::ptrdiff_t size) {
+    page.document->GetErrorList().Exchange({});
+    return page.picture->SetAttribute(u"ImageFileData", Bytes(whole.begin(), whole.begin() + size));
+  };
+  EXPECT_EQ(take(header + 1), E_FAIL);
+  EXPECT_EQ(page.document->GetErrors().size(), 1u);
+  EXPECT_EQ(take(std::ssize(whole) - 20), S_OK);
+  EXPECT_EQ(page.document->GetErrors().size(), 1u);
+  EXPECT_EQ(take(std::ssize(whole)), S_OK);
+  EXPECT_EQ(page.document->GetErrors().size(), 0u);
+}
+
 TEST(Picture, IsUprightHoweverTheCameraWasHeld) {
   const Quarters seen[] = {colored,
                            {green, red, white, blue},
@@ -284,6 +301,13 @@ TEST(Picture, IsUprightHoweverTheCameraWasHeld) {
     EXPECT_NEAR(ValueOf(*page.picture, u"Rotation").ToFloat(), 0, 1e-6);
     page.picture->SetBoundRect(qvRect{0, 0, 2000, 2000});
     ExpectEverywhere(*page.document, wanted, 12);
+    ASSERT_TRUE(page.document->SaveFile(folder / "a.pdf"));
+    const auto reopened = MakeTestDocument();
+    ASSERT_EQ(reopened->OpenFile(folder / "a.pdf"), PDFOpenResult::Opened);
+    const auto objects = reopened->GetPage(0)->GetObjects();
+    const auto same = std::ranges::find(objects, qvObjectTypePicture, &qvPDFObject::GetType);
+    ASSERT_NE(same, objects.end());
+    EXPECT_NEAR(ValueOf(**same, u"Rotation").ToFloat(), 0, 1e-3);
     ReplaceByRecord(page);
     EXPECT_THAT(Shown(*page.document), LooksLike(wanted, 12)) << "by its record";
     // What a file without such a note shows has nothing to do with the former one.

@@ -139,20 +139,22 @@ TEST(Frames, OfOtherProgramsComeBackWithTheirColours) {
   const auto document = MakeTestDocument();
   struct Case {
     const char* text;
-    COLORREF fill;
+    qvFill fill;
     COLORREF line;
     int opacity;
   };
-  for (const Case& c : {Case{"/C [1 0 0] /CA 0.5", pure_red, pure_red, 50},
-                        {"/C [0 0 0] /IC [1 0 0]", pure_red, 0, 100},
-                        {"/C [1 0 0] /CA 0", pure_red, pure_red, 0}}) {
+  const qvFill none{FillStyle::None, HatchStyle::None, qvRGB(255, 255, 255), {}};
+  for (const Case& c : {Case{"/C [1 0 0] /CA 0.5", none, pure_red, 50},
+                        {"/C [0 0 0] /IC [1 0 0]", qvFill::Solid(pure_red), 0, 100},
+                        {"/C [1 0 0] /CA 0", none, pure_red, 0}}) {
     const auto annotation = qvMakeRef<qvPDFAnnotEx>("Square");
     ASSERT_TRUE(annotation->ReadText(std::string("<< /Subtype /Square /Rect [100 100 200 150] ") +
                                      "/Contents (text) " + c.text + " >>"));
     const auto frame = qvMakeRef<qvFrame>(document.get());
     frame->SetPage(0);
     ASSERT_EQ(frame->ReadFromPDFAnnotation(*annotation), S_OK);
-    EXPECT_EQ(frame->GetFill().color, c.fill) << c.text;
+    EXPECT_EQ(frame->GetFill().color, c.fill.color) << c.text;
+    EXPECT_EQ(frame->GetFill().style, c.fill.style) << c.text;
     EXPECT_EQ(frame->GetOpacity(), c.opacity) << c.text;
     EXPECT_EQ(frame->GetPen().GetColor(), c.line) << c.text;
     EXPECT_EQ(frame->GetPen().GetWidth(), 20) << c.text;

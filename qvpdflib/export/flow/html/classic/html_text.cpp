@@ -76,9 +76,6 @@ void qvHtmlDC::WritePlacedLine(const qvDrawnLine& line) {
   Markup style;
   style << "white-space:nowrap;line-height:" << ToPoints(2 * ascent)
         << "pt;height:" << ToPoints(ascent) << "pt;";
-  const bool is_from_right = line.IsRightToLeft();
-  if (is_from_right)
-    style << "width:" << ToPoints(line.GetWidth() / stretch) << "pt;" << keeps_right_end;
   if (!shape.IsIdentity()) style << TransformStyle(shape);
   const PaperClip& clip = OnPaper(GetClip(line.clip));
   if (line.angle == 0 && clip.Cuts(CoreOf(line))) {
@@ -87,11 +84,11 @@ void qvHtmlDC::WritePlacedLine(const qvDrawnLine& line) {
   }
   WriteSpan(corner, TextLevel, style.Text());
   const qvDrawnFont& font = *line.GetMainRun().style.font;
-  markup_ << OpeningOfFont(font) << (is_from_right ? opening_from_left : "");
+  markup_ << OpeningOfFont(font);
   for (const qvDrawnRun& run : line.runs)
     markup_ << TagsOf(run, FitRun(run, stretch), font, AttributesOfLink(run.style.link))
-                   .Around(EscapeText(run.text));
-  markup_ << (is_from_right ? "</span>" : "") << "</FONT></SPAN>\r\n";
+                   .Around(TextOfPlacedRun(run, stretch));
+  markup_ << "</FONT></SPAN>\r\n";
 }
 
 // ---- Paragraphs ----

@@ -42,16 +42,15 @@ void qvHtml5DC::WriteLine(qvDrawnLine line) {
           << "line-height:" << ToPoints(ascent + main.style.font->descent * main.style.size)
           << "pt; ";
   if (!shape.IsIdentity()) markup_ << TransformStyle(shape);
-  markup_ << (line.IsRightToLeft() ? keeps_right_end : "") << "white-space:nowrap; \" >\n"
-          << (line.IsRightToLeft() ? opening_from_left : "");
+  markup_ << "white-space:nowrap; \" >\n";
   for (const qvDrawnRun& run : line.runs) {
     std::string style = ExtraStyleOf(run) + StyleOfRules(run.style);
     if (&run != &main)
       style += StyleOfFont(run.style) + FitRun(run, stretch).ToStyle(true) + "line-height:0;";
     if (!style.empty()) markup_ << "<span style=\"" << style << "\">";
-    markup_ << EscapeText(run.text) << (style.empty() ? "" : "</span>");
+    markup_ << TextOfPlacedRun(run, stretch) << (style.empty() ? "" : "</span>");
   }
-  markup_ << (line.IsRightToLeft() ? "</span>" : "") << "\n</div>\n";
+  markup_ << "\n</div>\n";
 }
 
 }  // namespace html

@@ -57,8 +57,9 @@ float ChooseStretch(const qvDrawnLine& line) {
   // In em. Closer letters touch, and those further apart are taken for words.
   constexpr float closest = -0.04f, furthest = 0.07f;
   Lengths letters, blanks;
-  for (const qvDrawnRun& run : line.runs)
-    MeasureRun(run, letters, blanks);
+  for (const qvDrawnRun& run : line.runs) {
+    if (!run.has_right_to_left) MeasureRun(run, letters, blanks);
+  }
   const float own = line.GetMainRun().style.stretch;
   if (!(letters.in_face + closest * letters.ems > 0 && letters.on_page > 0)) return own;
   const auto with_spacing = [&](float em) {
@@ -85,6 +86,27 @@ std::string FontFamilies(const qvDrawnFont& font) {
                            : font.family == qvFontFamily::Modern ? ",monospace"
                                                                  : ",sans-serif";
   return QuoteForStyle(font.name.empty() ? "Arial" : WideToUTF8(font.name)) + kind;
+}
+
+std::string TextOfPlacedRun(const qvDrawnRun& run, float stretch) {
+  if (!run.has_right_to_left) return EscapeText(run.text);
+  const double length = ToPoints(run.GetWidth() / stretch);
+  const qvDrawnStyle& look = run.style;
+  Markup text;
+  // A browser draws no picture without a height; its lower edge stands on the baseline.
+  text << "<svg style=\"display:inline-block; overflow:visible; width:" << length
+       << "pt; height:1px; letter-spacing:0; word-spacing:0; \"><text x=\""
+       << (run.is_from_right ? "100%" : "0") << "\" y=\"1\" textLength=\"" << length
+       << "pt\" lengthAdjust=\"spacingAndGlyphs\" style=\"white-space:pre; "
+       << (qvFillsText(look.mode) ? "fill:currentColor; "
+                                  : "fill:none; stroke:currentColor; stroke-width:0.03em; ");
+  // Rules of the surrounding text end at a picture.
+  if (look.underline || look.strike_out) {
+    text << "text-decoration:" << (look.underline ? " underline" : "")
+         << (look.strike_out ? " line-through" : "") << "; ";
+  }
+  text << "\">" << EscapeText(run.text) << "</text></svg>";
+  return text.Take();
 }
 
 std::string ExtraStyleOf(const qvDrawnRun& run) {

@@ -12,12 +12,6 @@ namespace html {
 inline constexpr std::string_view exact_widths_style =
     "text-rendering:geometricPrecision; font-kerning:none; font-variant-ligatures:none;";
 
-// For the box of a line that is read from the right: where the browser's face is wider or narrower,
-// the line still begins where it should. Its runs stand from the left within a span.
-inline constexpr std::string_view keeps_right_end = "direction:rtl; ";
-inline constexpr std::string_view opening_from_left =
-    "<span style=\"direction:ltr; unicode-bidi:isolate; \">";
-
 struct RunSpacing {
   float letters = 0;  // twips
   float words = 0;
@@ -26,7 +20,8 @@ struct RunSpacing {
   std::string ToStyle(bool overrides = false) const;
 };
 
-// The factor by which the line's glyphs are made wider.
+// The factor by which the line's glyphs are made wider. What is read from the right has no part in
+// it.
 float ChooseStretch(const qvDrawnLine& line);
 // For a run that is drawn with that factor.
 RunSpacing FitRun(const qvDrawnRun& run, float stretch);
@@ -35,6 +30,11 @@ qvMatrix ShapeOfLine(const qvDrawnLine& line, float stretch);
 
 // The face, and what a browser takes that doesn't have it: "'Arial',sans-serif".
 std::string FontFamilies(const qvDrawnFont& font);
+// The run's text as it goes into a line that is drawn with that factor. Nobody knows the face from
+// which a browser takes Arabic or Hebrew letters, so these are brought to their length by the
+// browser.
+std::string TextOfPlacedRun(const qvDrawnRun& run, float stretch);
+
 // What colour and font don't say: opacity, hollow letters, direction, and the rise above the
 // baseline.
 std::string ExtraStyleOf(const qvDrawnRun& run);

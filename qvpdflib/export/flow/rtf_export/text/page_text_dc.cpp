@@ -6,6 +6,7 @@
 #include "export/flow/rtf_export/text/line_joining.h"
 #include "platform/page_work.h"
 #include "platform/rounding.h"
+#include "report/content/targets/repeated_text.h"
 
 namespace {
 
@@ -104,6 +105,34 @@ void JoinLinesFromRight(std::vector<qvTextBlock>& blocks) {
   blocks = std::move(joined);
 }
 
+void AddLetters(const qvDrawnLine& line, qvRepeatedText& text) {
+  const qvMatrix to_page =
+      qvMatrix::Rotation(-line.angle).Then(qvMatrix::Translation(line.origin.x, line.origin.y));
+  for (const qvDrawnRun& run : line.runs) {
+    for (std::size_t i = 0; i < run.text.size(); ++i) {
+      if (run.text[i] == u' ') continue;
+      text.AddLetter({&run.text[i], 1}, to_page.Apply({run.places[i], -run.rise}),
+                     to_page.Apply({run.places[i + 1], -run.rise}), run.style.size);
+    }
+  }
+}
+
+void DropRepeatedLines(std::vector<qvTextBlock>& blocks) {
+  std::vector<qvRectF> boxes;
+  for (const qvTextBlock& block : blocks)
+    boxes.push_back(block.AsLine() ? block.AsLine()->GetBounds() : qvRectF());
+  const std::vector<bool> has_other = qvFindOverlaps(boxes);
+  qvRepeatedText text;
+  for (const qvTextBlock& block : blocks) {
+    const qvDrawnLine* const line = block.AsLine();
+    text.StartRun(line && line->GetMainRun().style.IsVisible());
+    if (line && has_other[&block - blocks.data()]) AddLetters(*line, text);
+  }
+  const std::vector<bool> is_repeat = text.Find();
+  std::erase_if(blocks,
+                [&](const qvTextBlock& block) { return is_repeat[&block - blocks.data()]; });
+}
+
 }  // namespace
 
 qvTextBlock qvTextBlock::OfLine(qvDrawnLine line) {
@@ -119,6 +148,7 @@ qvPageText qvPageTextDC::TakePageText() {
   constexpr std::ptrdiff_t most_after_time = 10'000;
   if (qvPageWork::IsOver() && std::ssize(text_.blocks) > most_after_time)
     text_.blocks.erase(text_.blocks.begin() + most_after_time, text_.blocks.end());
+  DropRepeatedLines(text_.blocks);
   JoinLinesFromRight(text_.blocks);
   return std::exchange(text_, {});
 }
