@@ -320,6 +320,16 @@ TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
   }
 }
 
+TEST(Font, EmbedsGlyphsAsWideAsTheCodesThatAreShown) {
+  const auto font = MakeFont(
+      "/Subtype/TrueType/BaseFont/Arial/FirstChar 66/LastChar 66/Widths[700]"
+      "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[66/A]>>");
+  ASSERT_TRUE(font->EmbedSubstitute());
+  font->BuildGlyphInfo();
+  const qvFontFace& face = *font->GetFace();
+  EXPECT_NEAR(face.Advance(font->GetGlyphIndex(66)), 0.7 * face.UnitsPerEm(), 1);
+}
+
 TEST(Font, IsAsBoldAsItsTrueTypeProgramSays) {
   const char* const bold = "/usr/share/fonts/truetype/liberation/LiberationSans-Bold.ttf";
   constexpr int forced = 32 + qvPDFFontDescriptor::ForceBold;
