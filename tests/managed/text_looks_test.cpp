@@ -64,6 +64,42 @@ TEST(TextLooks, AMixedLineFromTheRightIsReadAsItWasTyped) {
   EXPECT_EQ(says(SavedFile(document)), "0\n");
 }
 
+TEST(TextLooks, AMixedLineKeepsItsOrderWhenItIsJoinedEditedAndExported) {
+  const std::string last_line = "לפה היום Price שלום 45 EUR";
+  IqvDocument document = MakePages(1);
+  AddText(document.GetPage(1),
+          "ברוכים הבאים אל Berlin עכשיו 45 EUR now שלום עליכם וגם Price שלום 45 EUR וכל האנשים 12 "
+          "USD for me שלום עליכם וגם כל האנשים שבאו " +
+              last_line,
+          {1000, 3000, 6000, 6000}, "Times New Roman,10,400,0,0,0,0")
+      .Attribute("RightToLeft")
+      .SetValue(true);
+  const auto reopen = [&] {
+    std::stringstream file;
+    ASSERT_TRUE(document.Save(file));
+    ASSERT_TRUE(document.Open(file));
+  };
+  reopen();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  reopen();
+  EXPECT_THAT(document.GetPageText(1), HasSubstr(last_line));
+
+  const TemporaryFolder folder;
+  ASSERT_TRUE(document.ExportToRTF(folder / "a.txt", qvRtfExportOptionText));
+  EXPECT_THAT(ReadFile(folder / "a.txt"), HasSubstr(last_line));
+  ASSERT_TRUE(document.ExportToDOCX(folder / "a.docx"));
+  EXPECT_THAT(RunCommand("unzip -p " + ShellQuote(folder / "a.docx") +
+                         " word/document.xml | sed 's/<[^>]*>//g'")
+                  .output,
+              HasSubstr(last_line));
+
+  const IqvAttribute text = document.GetPage(1).Objects().back().Attribute("Text");
+  ASSERT_EQ(text.Value().ToString(), last_line);
+  ASSERT_TRUE(text.SetValue("היום Price שלום 46 EUR"));
+  reopen();
+  EXPECT_THAT(document.GetPageText(1), HasSubstr("היום Price שלום 46 EUR"));
+}
+
 TEST(TextLooks, ALetterThatAFontHasOnlyInALigatureIsShownByThat) {
   const auto open = [](const std::string& codes) {
     return SamplePage{

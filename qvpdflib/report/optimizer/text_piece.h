@@ -65,9 +65,10 @@ struct qvTextPiece {
   // Of a line from a content: do its glyphs go on with a blank?
   bool HasBlankBehind() const { return first_glyph + glyph_count < glyphs->AsShown().codes.size(); }
   qvGlyphWords GetWords() const { return glyphs->GetWords(first_glyph, glyph_count); }
-  // As qvCanLayOutAgain; a layout also knows only what the font says.
+  // As qvCanLayOutAgain; a layout also knows only what the font says, and has the order that is
+  // seen.
   bool CanLayOutAgain(qvLigatures ligatures) const {
-    return GetWords().empty() && qvCanLayOutAgain(GetLetters(), ligatures);
+    return GetWords().empty() && !glyphs->typed_line && qvCanLayOutAgain(GetLetters(), ligatures);
   }
   COLORREF GetColor() const;
   // The text as one that may be changed.

@@ -103,6 +103,11 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     bool is_struck_out = false;
   };
 
+  void OnTypedLine(std::u16string_view text) override {
+    starts_string_ = true;
+    typed_line_ = std::make_shared<const std::u16string>(text);
+  }
+
   void OnStoodFor(const Place& place, const qvPDFFont& font, std::uint32_t code) override {
     stood_for_.emplace_back(place, font, code);
   }
@@ -166,7 +171,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     return ems * size * look_.stretch;
   }
 
-  zwDocxTextWriter MakeModel(float size, int baseline) const {
+  zwDocxTextWriter MakeModel(float size, int baseline) {
     zwDocxFontWriter& font = *look_.font;
     const bool fills = qvFillsText(look_.mode), strokes = qvStrokesText(look_.mode);
     zwDocxTextWriter run(layout_);
@@ -185,6 +190,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     if (run.characterSpacing == 0 && font.Kind() == DocxFontKind::Type3) run.characterSpacing = -4;
     run.position = font.PositionAdjust();
     run.names_sign = names_sign_;
+    run.typed_line = std::exchange(typed_line_, nullptr);
     run.scale = static_cast<int>(std::lround(look_.stretch * 100));
     run.metrics = font.ReferenceWidths(run.fontSize * look_.stretch);
     run.baseline = baseline;
@@ -209,6 +215,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
   Look look_;
   std::vector<qvStoodFor> stood_for_;  // by an actual text that hasn't ended
   bool names_sign_ = false;            // as some programs do before they draw a bullet
+  std::shared_ptr<const std::u16string> typed_line_;  // of the next string
   bool starts_string_ = true;
   int rotation_ = 0;
   qvMatrix to_level_;

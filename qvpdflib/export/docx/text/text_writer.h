@@ -60,6 +60,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int baselineBeforeShift = 0;
   int position = 0;            // how far it is written above its line
   bool is_from_right = false;  // its letters are typed from the right
+  // All of its line, where that says in which order it was typed.
+  std::shared_ptr<const std::u16string> typed_line;
 
   // ---- In its paragraph ----
   zwDocxParagraph* paragraph = nullptr;

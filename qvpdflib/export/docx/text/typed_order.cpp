@@ -21,8 +21,22 @@ bool HasBlankBetween(const zwDocxTextWriter& before, const zwDocxTextWriter& run
                       qvPointsToTwips(std::min(before.fontSize, run.fontSize)), holds_blank);
 }
 
+// Whether its line says in which order the text was typed.
+bool TellsOrder(const zwDocxTextWriter& run, const std::u16string& text) {
+  return run.typed_line && run.typed_line->size() == text.size() &&
+         qvHaveSameLetters(text, *run.typed_line);
+}
+
 // The place of each character that is typed, one after the other.
-std::vector<std::size_t> FindTypedOrder(const std::u16string& text, bool is_from_right) {
+std::vector<std::size_t> FindTypedOrder(const std::u16string& text, const zwDocxTextWriter& first,
+                                        bool is_from_right) {
+  if (TellsOrder(first, text)) {
+    const std::vector<std::size_t> seen = qvFindVisualOrder(*first.typed_line, true);
+    std::vector<std::size_t> order(seen.size());
+    for (std::size_t place = 0; place < seen.size(); ++place)
+      order[seen[place]] = place;
+    return order;
+  }
   if (is_from_right) return qvFindVisualOrder(text, true);
   // A line goes by its first letter, so a Latin one is lent to it.
   std::vector<std::size_t> order = qvFindVisualOrder(u"A" + text);
@@ -62,7 +76,7 @@ std::vector<zwDocxTypedRun> OrderCell(Runs runs, bool is_from_right) {
     starts.push_back(text.size());
     text += runs[i]->text;
   }
-  const std::vector<std::size_t> order = FindTypedOrder(text, is_from_right);
+  const std::vector<std::size_t> order = FindTypedOrder(text, *runs.front(), is_from_right);
   const std::vector<bool> from_left = FindReadFromLeft(text, order);
   std::vector<std::size_t> typed_at(text.size());
   for (std::size_t i = 0; i < order.size(); ++i)
@@ -98,8 +112,10 @@ std::vector<zwDocxTypedRun> OrderCell(Runs runs, bool is_from_right) {
 bool zwDocxIsTypedFromRight(const zwDocxParagraph& paragraph) {
   if (paragraph.rotation != 0 || paragraph.tocEntry) return false;
   std::u16string text;
-  for (const zwDocxTextWriter* run : paragraph.runs)
+  for (const zwDocxTextWriter* run : paragraph.runs) {
+    if (TellsOrder(*run, run->text)) return true;
     text += run->text;
+  }
   return qvIsReadFromRight(text);
 }
 

@@ -42,7 +42,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
 
   void Flush() {
     PutName();
-    if (!line_.IsEmpty()) dc_.WriteLine(line_.Finish());
+    if (!line_.IsEmpty()) dc_.WriteLine(line_.Finish(std::exchange(typed_line_, {})));
   }
 
   void FlushIn(const qvRectF& area) {
@@ -87,6 +87,11 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
         .strike_out = text.font.IsStruckOut(),
         .link = dc_.link_};
     clip_ = state.clip;
+  }
+
+  void OnTypedLine(std::u16string_view text) override {
+    Flush();
+    typed_line_ = text;
   }
 
   void OnStoodFor(const Place& place, const qvPDFFont& font, std::uint32_t code) override {
@@ -180,6 +185,7 @@ class qvDrawnTextDC::Reader : public qvTextTarget {
   qvDrawnTextDC& dc_;
   std::map<const qvPDFFont*, KnownFont> fonts_;
   qvDrawnLineBuilder line_;
+  std::u16string typed_line_;  // what it says of itself, if anything
   qvDrawnStyle style_;
   qvClipRef clip_;
   qvMatrix to_paper_;

@@ -15,6 +15,11 @@ char16_t ShownCharacter(char16_t unit) {
   return qvSpellHyphen(unit);
 }
 
+// Each of its units has a place.
+bool IsTyped(std::u16string_view shown, std::u16string_view typed) {
+  return shown.size() == typed.size() && qvHaveSameLetters(shown, typed);
+}
+
 }  // namespace
 
 bool qvDrawnLineBuilder::Add(std::u16string_view text, const qvGlyphPlace& place,
@@ -177,13 +182,18 @@ std::vector<qvDrawnRun> qvDrawnLineBuilder::MakeRuns() const {
   return runs;
 }
 
-qvDrawnLine qvDrawnLineBuilder::Finish() {
+qvDrawnLine qvDrawnLineBuilder::Finish(std::u16string_view typed) {
   qvDrawnLine line{origin_, qvAngleOfDirection(direction_), std::move(clip_), MakeRuns()};
   const float rise = line.GetMainRun().rise;
   line.origin = {origin_.x + direction_.y * rise, origin_.y - direction_.x * rise};
   for (qvDrawnRun& run : line.runs) {
     run.rise = std::fabs(run.rise - rise) > 0.08f * run.style.size ? run.rise - rise : 0;
     run.has_right_to_left = std::ranges::any_of(run.text, qvIsRightToLeft);
+    if (run.has_right_to_left && IsTyped(run.text, typed)) {
+      run.is_from_right = true;
+      run.text = typed;
+      continue;
+    }
     run.is_from_right = qvIsShownFromRight(run.text);
     if (run.has_right_to_left)
       run.text = qvInReadingOrder(qvWithSeenBrackets(std::move(run.text), typed_bracket_pairs_));

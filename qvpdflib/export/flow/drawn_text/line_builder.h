@@ -17,8 +17,8 @@ class qvDrawnLineBuilder {
            const qvClipRef& clip);
   // A blank was drawn before the next glyph.
   void NoteBlank() { has_blank_ = true; }
-  // Of a builder that isn't empty; it is afterwards.
-  qvDrawnLine Finish();
+  // Of a builder that isn't empty; it is afterwards. The line may say how it was typed.
+  qvDrawnLine Finish(std::u16string_view typed);
 
  private:
   struct Character {

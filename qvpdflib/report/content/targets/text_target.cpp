@@ -92,16 +92,6 @@ void AppendTurningWords(std::u16string& ordered, std::u16string_view line,
   }
 }
 
-// Letters and digits, whichever forms and order they have.
-std::u16string LettersOf(std::u16string_view text) {
-  std::u16string letters = qvSpellArabic(text);
-  std::erase_if(letters, [](char16_t c) {
-    return !qvIsRightToLeft(c) && !qvIsLatinOrArabicDigit(c) && ToUpper(c) == ToLower(c);
-  });
-  std::ranges::sort(letters);
-  return letters;
-}
-
 }  // namespace
 
 std::u16string qvTextTarget::InReadingOrder() const {
@@ -114,7 +104,7 @@ std::u16string qvTextTarget::InReadingOrder() const {
     for (; typed != typed_lines_.end() && typed->first < end; ++typed) {
       const auto& [words, rest, first, last] = *typed;
       if (first < start || last > end ||
-          LettersOf(text_.substr(first, last - first)) != LettersOf(words))
+          !qvHaveSameLetters(text_.substr(first, last - first), words))
         continue;
       AppendInReadingOrder(ordered, start, first, typed_pairs);
       ordered += EmbedFromRight(words);
@@ -162,8 +152,15 @@ void qvTextTarget::EndActualText() {
   if (actual_text_ && actual_place_)
     Add(*actual_text_, *actual_place_);
   else if (actual_text_)
-    typed_lines_.push_back({*actual_text_, qvCountLetters(*actual_text_)});
+    BeginTypedLine(*actual_text_);
   actual_text_.reset();
+}
+
+void qvTextTarget::BeginTypedLine(std::u16string_view text) {
+  typed_lines_.push_back({std::u16string(text), qvCountLetters(text)});
+  if (std::ranges::none_of(text, qvIsRightToLeft)) return;
+  const std::size_t first = text.find_first_not_of(u' ');
+  OnTypedLine(text.substr(first, text.find_last_not_of(u' ') + 1 - first));
 }
 
 void qvTextTarget::Add(std::u16string_view text, const Place& place) {

@@ -56,6 +56,8 @@ class qvTextTarget : public qvDC {
     }
     list.erase(end, list.end());
   }
+  // Before the glyphs of a line that tells in which order it was typed, without outer blanks.
+  virtual void OnTypedLine(std::u16string_view /*text*/) {}
   // For each glyph that an actual text stands for; that text is added at its end.
   virtual void OnStoodFor(const Place& /*place*/, const qvPDFFont& /*font*/,
                           std::uint32_t /*code*/) {}
@@ -81,6 +83,7 @@ class qvTextTarget : public qvDC {
 
   // What a glyph stands for. Exporters that place the text themselves take it here.
   virtual void Add(std::u16string_view text, const Place& place);
+  void BeginTypedLine(std::u16string_view text);
   std::size_t TakeFromTypedLine(std::u16string_view glyph);
   void Read(std::size_t index);
   bool JoinAccent(std::u16string_view text, const Place& place);

@@ -256,7 +256,9 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
       before = piece;
     }
     // What a host has written stands as it is read.
-    content.text.AppendText(FlowsIntoNeighbours(*phrase->largest) ? InReadingOrder(line) : line);
+    const bool is_as_seen = FlowsIntoNeighbours(*phrase->largest) &&
+                            !phrase->largest->text->GetTextLayout().right_to_left;
+    content.text.AppendText(is_as_seen ? InReadingOrder(line) : line);
     former = phrase;
   }
   if (!knows_places || !content.is_single_line ||

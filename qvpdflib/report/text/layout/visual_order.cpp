@@ -149,6 +149,16 @@ int CountTypedPairs(std::u16string_view line) {
   return pairs;
 }
 
+// Letters and digits, whichever forms and order they have.
+std::u16string LettersOf(std::u16string_view text) {
+  std::u16string letters = qvSpellArabic(text);
+  std::erase_if(letters, [](char16_t c) {
+    return !qvIsRightToLeft(c) && !qvIsLatinOrArabicDigit(c) && ToUpper(c) == ToLower(c);
+  });
+  std::ranges::sort(letters);
+  return letters;
+}
+
 }  // namespace
 
 bool qvIsRightToLeft(char16_t c) {
@@ -208,4 +218,8 @@ bool qvIsShownFromRight(std::u16string_view line) {
     if (IsSpace(line[sign - 1]) && qvIsRightToLeft(line[sign + 1])) return true;
   }
   return false;
+}
+
+bool qvHaveSameLetters(std::u16string_view shown, std::u16string_view typed) {
+  return LettersOf(shown) == LettersOf(typed);
 }

@@ -37,3 +37,6 @@ bool qvIsReadFromRight(std::u16string_view text);
 // The same for a line as glyphs show it from the left. There a sign behind a word tells it, too,
 // where an address follows a label.
 bool qvIsShownFromRight(std::u16string_view line);
+// Whether a line that says how it was typed is this one, whichever forms and order its letters
+// have.
+bool qvHaveSameLetters(std::u16string_view shown, std::u16string_view typed);

@@ -153,6 +153,11 @@ void qvText::DescribeGlyphs() {
   style.color = mode_ == TextRenderMode::Stroke ? GetPen().GetColor() : GetFill().color;
   style.angle = glyphs_->GetAngle();
   SetTextStyle(style);
+  const auto& typed = glyphs_->typed_line;
+  if (typed && qvHaveSameLetters(glyphs_->GetText().ToWide(), *typed)) {
+    settings.right_to_left = true;
+    return SetRichTextFromText(qvString::FromWide(*typed));
+  }
   SetRichTextFromText(glyphs_->GetText());
   if (!knows_positions_) return;
   settings.text.SetCodes(glyphs_->FindCodes());
@@ -224,7 +229,8 @@ FString* qvText::GetFormattedText() {
 }
 
 const qvString* qvText::GetText() const {
-  return glyphs_ && !settings_ ? &glyphs_->GetText() : &NeedSettings().text.GetPlainText();
+  const bool is_as_seen = glyphs_ && !settings_ && !glyphs_->typed_line;
+  return is_as_seen ? &glyphs_->GetText() : &NeedSettings().text.GetPlainText();
 }
 
 const qvTextStyle& qvText::GetTextStyle() const {
