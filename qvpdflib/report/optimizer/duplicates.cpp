@@ -152,7 +152,9 @@ void Embolden(qvTextPiece& piece, const Offsets& offsets) {
                                           piece.glyphs->GetWords());
   const Attribute& mode = *piece.text->FindAttribute(u"TextRenderingMode");
   mode.Access.set(*piece.text, mode, static_cast<std::int32_t>(TextRenderMode::FillAndStroke));
-  piece.text->SetPen(qvPen(distance + smoothed, piece.GetColor()));
+  qvPen outline(distance + smoothed, piece.GetColor());
+  outline.SetLineJoin(LineJoin::Round);  // no twin has longer tips
+  piece.text->SetPen(outline);
   piece.glyphs = piece.text->GetGlyphs();
 }
 
