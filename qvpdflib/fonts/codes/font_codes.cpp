@@ -32,7 +32,7 @@ qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
   request.family = WideToUTF8(qvSkipSubsetPrefix(name));
   if (descriptor) {
     using Flags = qvPDFFontDescriptor;
-    request.weight = descriptor->Has(Flags::ForceBold) || descriptor->FontWeight >= 600 ? 700 : 400;
+    request.weight = font.IsBold() ? 700 : 400;
     request.italic = descriptor->Has(Flags::Italic) || descriptor->ItalicAngle < 0;
     request.fixed_pitch = descriptor->Has(Flags::FixedPitch);
     request.serif = descriptor->Has(Flags::Serif);

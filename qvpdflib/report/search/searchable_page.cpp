@@ -87,6 +87,7 @@ void JoinOverprinted(std::vector<qvTextMatch>& matches) {
     }
     if (first) {
       std::ranges::transform(first->rects, match.rects, first->rects.begin(), &qvRectF::United);
+      first->copies.push_back(std::move(match));
       continue;
     }
     by_place.emplace(std::pair(band, rect.left), kept.size());
@@ -457,7 +458,7 @@ bool qvSearchablePage::Reading::IsInLineFromRight(std::size_t unit) const {
   const auto line_end = static_cast<char16_t>(qvSearchBreak::Line);
   const std::size_t start = unit == 0 ? 0 : text_.rfind(line_end, unit - 1) + 1;
   const std::size_t end = std::min(text_.find(line_end, unit), text_.size());
-  return qvIsReadFromRight(std::u16string_view(text_).substr(start, end - start));
+  return qvIsShownFromRight(std::u16string_view(text_).substr(start, end - start));
 }
 
 qvTextMatch qvSearchablePage::Reading::Describe(const Ranges& ranges) const {

@@ -366,7 +366,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t 
     const std::size_t at = next;
     const char32_t character = NextCharacter(characters, next);
     if (character == not_drawn) {
-      const bool ends_ligature = at > start && qvIsSignOfLigature(shown_[at - 1]);
+      const bool ends_ligature = at > start && text_[at] != soft_hyphen;
       if (ends_ligature && at < advances.size()) piece.adjustments.back() += advances[at];
       continue;
     }

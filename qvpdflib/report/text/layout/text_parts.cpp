@@ -160,8 +160,11 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
     const bool has_codes = at < codes.size() && !codes[at].empty();
     shown.resize(next, has_codes || font.FindShownCode(character).has_value());
   }
-  constexpr char16_t first_ideograph = 0x2E80;  // they make no words that could be told
-  const auto ends_word = [](char16_t c) { return c == u' ' || c >= first_ideograph; };
+  // Ideographs make no words that could be told. Among them stand ligatures and the forms of Arabic.
+  constexpr char16_t first_ideograph = 0x2E80, first_form = 0xFB00, last_form = 0xFEFF;
+  const auto ends_word = [](char16_t c) {
+    return c == u' ' || (c >= first_ideograph && (c < first_form || c > last_form));
+  };
   for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
     end = static_cast<std::size_t>(
         std::find_if(text.begin() + static_cast<std::ptrdiff_t>(start), text.end(), ends_word) -

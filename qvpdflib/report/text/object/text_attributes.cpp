@@ -378,7 +378,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
-  const FString former_text = std::exchange(settings_->former_text, {});
+  const FString& former_text = settings_->former_text;
   if (is_text && settings_->faces) {
     const bool has_tags = attribute.Id == Rows::FormattedText.Id;
     qvKeepFormats(former_text, settings_->text,
@@ -399,6 +399,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
              (IsJoinedParagraph() && Rows::IsSide(attribute))) {
     FitTo(FormatText());
   }
+  settings_->former_text = {};
   room.Make();
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   SetModified(true);
