@@ -113,10 +113,11 @@ TEST(JoinedPage, OpensNoFormsThatNobodyCouldHold) {
 // It would be painted once more for each time that it was opened.
 TEST(JoinedPage, OpensNoFormThatShowsItself) {
   IqvDocument document =
-      SamplePage{.content = "/X Do",
-                 .resources = "/XObject<</X 10 0 R>>",
-                 .objects = {SampleForm(At(6, 80, "word") + "1 0 0 1 1 0 cm /X Do",
-                                        "/Resources<</XObject<</X 10 0 R>>>>")}}
+      SamplePage{
+          .content = "/X Do",
+          .resources = "/XObject<</X 10 0 R>>",
+          .objects = {SampleForm(At(6, 80, "two") + At(30, 80, "words") + "1 0 0 1 1 0 cm /X Do",
+                                 "/Resources<</XObject<</X 10 0 R>>>>")}}
           .Open();
   const Picture before = PictureOf(document);
   ASSERT_TRUE(document.OptimizeDocument(2));
