@@ -271,7 +271,13 @@ class Type1Machine : public CharStringMachine {
           AddStem(is_level, {s[i] + (is_level ? side_bearing.y : side_bearing.x), s[i + 1]});
         return true;
       }
-      default:  // for one, the point at which a flex has left the pen anyway
+      case SetCurrentPoint:  // a flex has left the pen there anyway
+        if (has_own_results_ && count_ >= 2) {
+          const qvPointF pen = Step(0, 0);
+          Step(s[count_ - 2] - pen.x, s[count_ - 1] - pen.y);
+        }
+        return true;
+      default:
         return true;
     }
   }
@@ -302,6 +308,7 @@ class Type1Machine : public CharStringMachine {
     const auto count = static_cast<std::size_t>(PopInteger());
     if (!Need(count)) return;
     count_ -= count;
+    has_own_results_ = false;
     std::span<const double> arguments(stack_.data() + count_, count);
     if (which == BeginFlex) flex_.emplace();
     if (which == EndFlex) DrawFlex();
@@ -316,6 +323,7 @@ class Type1Machine : public CharStringMachine {
           shared_.font.run_other(static_cast<std::size_t>(which), arguments, Step(0, 0));
       if (results) {
         results_ = *results;
+        has_own_results_ = true;
         return;
       }
     }
@@ -347,7 +355,8 @@ class Type1Machine : public CharStringMachine {
   }
 
   std::optional<std::vector<double>> flex_;
-  std::vector<double> results_;  // the next one is the last
+  std::vector<double> results_;   // the next one is the last
+  bool has_own_results_ = false;  // of a procedure of the font
 };
 
 class Type2Machine : public CharStringMachine {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "fonts/codes/to_unicode.h"
 #include "fonts/glyph_text.h"
@@ -207,11 +208,16 @@ bool qvPDFFont::LookupCharCode(char32_t character, std::uint32_t& code) const {
   return GetCodes().FindCode(character, code);
 }
 
+constexpr char32_t no_break_space = 0xA0;
+
 std::optional<char16_t> qvPDFFont::FindShownCode(char32_t character) const {
+  // What looks the same, where a font knows the character by another name only.
+  constexpr std::pair<char32_t, char32_t> twins[] = {
+      {U'-', U'\u00AD'}, {U'-', U'\u2010'}, {U' ', no_break_space}, {no_break_space, U' '}};
   return GetCodes().RememberShownCode(character, [&] {
     std::optional<char16_t> code = LookForShownCode(character);
-    for (const char32_t other : {U'\u00AD', U'\u2010'}) {
-      if (!code && character == U'-') code = LookForShownCode(other);
+    for (const auto& [one, other] : twins) {
+      if (!code && character == one) code = LookForShownCode(other);
     }
     return code;
   });
@@ -233,9 +239,10 @@ std::optional<char16_t> qvPDFFont::LookForShownCode(char32_t character) const {
     const qvPDFCoreObject* const procedures = GetRoot().CharProcs.Get();
     return procedures && !procedures->Get(all.GetName(code)).IsEmpty();
   };
-  // A blank needs no figure, but must not show the one that stands for missing glyphs.
-  const bool is_blank = character == ' ' && (!face || face->Outline(glyph.glyph)->IsEmpty());
-  if (glyph.advance <= 0 || !(is_blank || has_figure())) return std::nullopt;
+  // Some fonts call a sign a blank, and others show the figure for missing glyphs in its place.
+  const bool is_blank = character == U' ' || character == no_break_space;
+  const bool fits = is_blank ? !face || face->Outline(glyph.glyph)->IsEmpty() : has_figure();
+  if (glyph.advance <= 0 || !fits) return std::nullopt;
   return static_cast<char16_t>(code);
 }
 
@@ -423,11 +430,19 @@ static bool HasNameOfBoldFace(const std::string& name) {
                         (is_style("medi") && !is_style("medium"))));
 }
 
+// Some producers force faces to be bold that they say to be thin, or whose programs are regular.
+static bool IsForcedBold(qvPDFFontDescriptor& descriptor) {
+  constexpr double thickest_of_regular = 99;
+  if (!descriptor.Has(qvPDFFontDescriptor::ForceBold)) return false;
+  if (descriptor.StemV > 0 && descriptor.StemV <= thickest_of_regular) return false;
+  const auto face = descriptor.FontFile2.IsEmpty() ? nullptr : descriptor.GetFace();
+  return !face || face->IsBold();
+}
+
 bool qvPDFFont::IsBold() const {
-  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  return (descriptor &&
-          (descriptor->Has(qvPDFFontDescriptor::ForceBold) || descriptor->FontWeight >= 600)) ||
-         HasNameOfBoldFace(GetBaseName());
+  if (HasNameOfBoldFace(GetBaseName())) return true;
+  qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return descriptor && (descriptor->FontWeight >= 600 || IsForcedBold(*descriptor));
 }
 
 bool qvPDFFont::IsItalic() const {

@@ -223,6 +223,21 @@ TEST(FileLinks, AreReadFromTheWordsThatTheyCover) {
   EXPECT_EQ(copy.Attribute("HyperLink").Value(), "Pages[2]");
 }
 
+TEST(FileLinks, OfACopyLeadToTheSamePlaceOnThePage) {
+  IqvDocument document =
+      SamplePage{.content = SampleText(10, 80, "(word) Tj"),
+                 .page_keys = "/Annots[<</Type/Annot/Subtype/Link/Rect[9 77 35 89]/Dest(there)>>]",
+                 .catalog_keys = "/Dests<</there[7 0 R/XYZ 10 60 null]>>",
+                 .second_content = SampleText(10, 50, "(second) Tj")}
+          .Open();
+  const IqvObject word = FindText(document.GetPage(1), "word");
+  Shift(document.CreateObjectCopy(word, "", 1), 0, 600);
+  word.Delete();
+  document.AddPage(2);
+  EXPECT_THAT(SavedFile(document).Ask("mutool show {} pages/1/Annots/1/Dest"),
+              HasSubstr("/XYZ 10 60 null"));
+}
+
 TEST(FileLinks, StayWithWordsThatAreJoinedOrDrawnElsewhere) {
   const std::string all = [] {
     IqvDocument document = OpenWithLinks();

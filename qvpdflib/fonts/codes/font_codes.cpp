@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text/font_names.h"
+#include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
 #include "fonts/glyph_text.h"
 #include "platform/fonts/installed_fonts.h"
@@ -18,6 +19,10 @@ std::string LanguageOf(std::string_view ordering) {
                                                     : "";
 }
 
+bool HasOutline(const std::shared_ptr<const qvFontFace>& face, const qvFontCodes::Glyph& glyph) {
+  return face && glyph.glyph != 0 && !face->Outline(glyph.glyph)->IsEmpty();
+}
+
 }  // namespace
 
 qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
@@ -27,7 +32,7 @@ qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
   request.family = WideToUTF8(qvSkipSubsetPrefix(name));
   if (descriptor) {
     using Flags = qvPDFFontDescriptor;
-    request.weight = descriptor->Has(Flags::ForceBold) || descriptor->FontWeight >= 600 ? 700 : 400;
+    request.weight = font.IsBold() ? 700 : 400;
     request.italic = descriptor->Has(Flags::Italic) || descriptor->ItalicAngle < 0;
     request.fixed_pitch = descriptor->Has(Flags::FixedPitch);
     request.serif = descriptor->Has(Flags::Serif);
@@ -109,13 +114,16 @@ std::vector<qvFontCodes::CodeOfCharacter> qvFontCodes::ListCodesOfCharacters() c
       if (first == 0) continue;
     }
     // Small capitals say the same as the letters whose own codes come later. But encodings also
-    // name letters for which the font has no width, or no glyph of its own.
+    // name letters for which the font has no width, or no glyph of its own, and some maps call a
+    // ligature by one of its letters, and a sign a blank.
     const auto [known, is_new] = codes.try_emplace(first, one);
     if (is_new) continue;
     const auto rank = [&](std::uint32_t some) {
       const Glyph& glyph = GetGlyph(some);
+      if (glyph.advance <= 0 || (first == U' ' && HasOutline(program_.face, glyph))) return 0;
       const bool is_own = !program_.face || (glyph.glyph != 0 && !glyph.other_face);
-      return glyph.advance > 0 ? 1 + is_own : 0;
+      const std::u16string named = qvTextOfGlyphName(GetName(some));
+      return 1 + 2 * is_own + (named.size() == 1 && named[0] == first);
     };
     if (rank(one) >= rank(known->second) + (one != first)) known->second = one;
   }

@@ -509,18 +509,12 @@ HRESULT qvFieldEx::SetValueAttribute(const Attribute& row, const qvString& text,
   return row.Id == FieldAttributeId::Value ? SetValue(text, widget) : EnterValue(text, widget);
 }
 
-// The widgets may differ, and all take the value.
+// Widgets may differ in all else: what a field reads of the first is no change for the others.
 bool qvFieldEx::KeepsValue(const Attribute& row, const AttributeValue& value) {
-  if (IsValueRow(row)) {
-    const qvString text = value.ToString();
-    // A file may hold one that the field can't have.
-    return HasAlready(text, nullptr) || (!CanHave(text) && GetValue().IsEqual(text));
-  }
-  if (!qvPDFObject::KeepsValue(row, value)) return false;
-  return GetWidgetCount() < 2 || std::ranges::all_of(GetWidgets(), [&](const auto& widget) {
-           const Attribute* const own = widget->FindAttribute(row.Id);
-           return !own || row.Id == AttributeId::Name || widget->KeepsValue(*own, value);
-         });
+  if (!IsValueRow(row)) return qvPDFObject::KeepsValue(row, value);
+  // A file may hold one that the field can't have.
+  const qvString text = value.ToString();
+  return HasAlready(text, nullptr) || (!CanHave(text) && GetValue().IsEqual(text));
 }
 
 HRESULT qvFieldEx::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {

@@ -12,6 +12,7 @@
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/kinds/text_field.h"
+#include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
 #include "report/objects/pdf_object_rows.h"
@@ -86,7 +87,9 @@ constexpr AttributeAccess OfLook(Get, Set) {
         if (IsBeingCopied(object)) return;
         for (qvPDFAcroFormField* const widget : WidgetsOf(object)) {
           qvWidgetLook look(object.GetDocument(), *widget);
-          if (Value(Get{}(look)) != value) Set{}(look, value);
+          if (Value(Get{}(look)) == value) continue;
+          const qvKeptHint hint(object.GetDocument(), *widget);
+          Set{}(look, value);
         }
         FieldOf(object).Changed();
       });

@@ -150,11 +150,21 @@ HRESULT qvObject::GetAttribute(const AttributeKey& key, VARIANT& value) {
   return result;
 }
 
+// Texts are the same in either width.
+static bool IsSameValue(const AttributeValue& a, const AttributeValue& b) {
+  const auto* const texts = a.As<AttributeValue::Strings>();
+  const auto* const others = b.As<AttributeValue::Strings>();
+  const auto is_equal = [](const qvString& one, const qvString& other) {
+    return one.IsEqual(other);
+  };
+  return texts && others ? std::ranges::equal(*texts, *others, is_equal) : a == b;
+}
+
 bool qvObject::KeepsValue(const Attribute& row, const AttributeValue& value) {
   const bool is_name = row.Id == AttributeId::Name;  // one that is read would get a name
   if (!is_name && FAILED(OnGetAttribute(row))) return false;
   AttributeValue present = is_name ? GetName() : ReadValue(row);
-  if (!present.FitTo(row.Type) || !(present == value)) return false;
+  if (!present.FitTo(row.Type) || !IsSameValue(present, value)) return false;
   // Who held an object before hears only now of what was done to it meanwhile.
   const auto is_untouched = [](const qvRef<qvObject>& object) {
     return !object || (!object->flags_.was_set && !object->IsModified());

@@ -36,7 +36,8 @@ bool IsPaintedAs(const qvPDFObject& line, const qvTextPiece& piece) {
 std::optional<std::int32_t> FindLineAlong(const qvTextPiece& piece, const qvPDFObject& object) {
   const std::optional<qvRect> line = FindLevelLine(object, piece.box.Height());
   const auto ends_at = [&](std::int32_t end, std::int32_t edge) {
-    return qvCompareWithTolerance(end, edge, piece.box.Width() + 1, 10) == 0;
+    constexpr std::int32_t unseen = 16;  // twips: a pixel of a screen
+    return std::abs(end - edge) <= std::min(unseen, piece.box.Width() / 10 + 1);
   };
   if (!line || line->top <= piece.box.top || line->top >= piece.box.bottom ||
       !ends_at(line->left, piece.box.left) || !ends_at(line->right, piece.box.right) ||
@@ -167,9 +168,11 @@ void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
     if (!line) continue;
     const auto lies_along = [&](const qvTextPiece& piece) {
       const auto room = static_cast<std::int32_t>(std::min(piece.em, 1e6f) / 4);
-      return CanBeDecorated(piece) && piece.box.left >= line->left - room &&
-             piece.box.right <= line->right + room && line->top > piece.box.top &&
-             line->top < piece.box.bottom && IsPaintedAs(*objects[place], piece) &&
+      const std::int32_t middle = piece.box.left + piece.box.Width() / 2;
+      return CanBeDecorated(piece) && middle > line->left && middle < line->right &&
+             piece.box.left >= line->left - room && piece.box.right <= line->right + room &&
+             line->top > piece.box.top && line->top < piece.box.bottom &&
+             IsPaintedAs(*objects[place], piece) &&
              IsWhereTextsHaveIt(piece, *objects[place], line->top);
     };
     constexpr std::ptrdiff_t most = 500;

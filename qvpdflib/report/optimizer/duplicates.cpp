@@ -143,15 +143,16 @@ void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece)
 
 // With an outline, the letters are as bold as all of them were together.
 void Embolden(qvTextPiece& piece, const Offsets& offsets) {
-  constexpr float smoothed = 3;  // twips: their edges got darker, even on one spot
-  const float width = std::max(offsets.Width(), offsets.Height()) + smoothed;
+  constexpr float unseen = 1, smoothed = 2;  // twips: their edges got darker
+  const float distance = std::max(offsets.Width(), offsets.Height());
+  if (distance < unseen) return;
   const auto middle =
       qvMatrix::Translation((offsets.left + offsets.right) / 2, (offsets.top + offsets.bottom) / 2);
   piece.text = piece.text->MakeWithGlyphs(piece.glyphs->Transformed(middle)->AsShown(),
                                           piece.glyphs->GetWords());
   const Attribute& mode = *piece.text->FindAttribute(u"TextRenderingMode");
   mode.Access.set(*piece.text, mode, static_cast<std::int32_t>(TextRenderMode::FillAndStroke));
-  piece.text->SetPen(qvPen(width, piece.GetColor()));
+  piece.text->SetPen(qvPen(distance + smoothed, piece.GetColor()));
   piece.glyphs = piece.text->GetGlyphs();
 }
 

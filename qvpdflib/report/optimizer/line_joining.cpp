@@ -10,6 +10,7 @@
 #include "report/content/writing/glyph_cutting.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/styled_line.h"
+#include "report/optimizer/word_colors.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text_glyphs.h"
 
@@ -83,10 +84,7 @@ qvTextPiece JoinStyles(JoinedPieces pieces, const qvStyledLine& styles) {
     text->SetTextStyle(style);
   }
   DropClip(*text, pieces);
-  const auto differs = [&](const qvTextPiece* piece) {
-    return piece->GetColor() != head.GetColor();
-  };
-  if (std::ranges::any_of(pieces, differs)) text->SetColors(nullptr, nullptr);
+  qvKeepColors(*text, pieces);
   qvTextPiece line = Succeed(pieces, text);
   line.underline = line.strike_out = 0;  // its words have them
   return line;

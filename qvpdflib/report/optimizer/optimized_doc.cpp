@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <span>
 
 #include "core/text/text_scan.h"
 #include "report/optimizer/actual_words.h"
@@ -62,6 +63,33 @@ std::vector<const qvTextPiece*> OrderAsRead(const qvTextPieces& pieces) {
   }
   constexpr std::size_t usual_lines = 10;  // for one that is painted early
   if (early * usual_lines <= lines) std::ranges::stable_sort(order, {}, &qvTextPiece::place);
+  return order;
+}
+
+// Forms hold words, too. These pieces without a text say where they are read.
+qvTextPieces FindForms(const qvMembers& objects) {
+  qvTextPieces forms;
+  for (std::size_t place = 0; place < objects.size(); ++place) {
+    const qvPDFObject* const object = objects[place].get();
+    if (!object || object->GetType() != qvObjectTypeFormXObject || object->IsAnnotation()) continue;
+    qvTextPiece& form = forms.emplace_back();
+    form.place = place;
+    form.room = {place, place};
+  }
+  return forms;
+}
+
+std::vector<const qvTextPiece*> ReadWithForms(std::span<const qvTextPiece* const> texts,
+                                              const qvTextPieces& forms) {
+  std::vector<const qvTextPiece*> order;
+  auto form = forms.begin();
+  for (const qvTextPiece* const text : texts) {
+    for (; form != forms.end() && form->place < text->place; ++form)
+      order.push_back(&*form);
+    order.push_back(text);
+  }
+  for (; form != forms.end(); ++form)
+    order.push_back(&*form);
   return order;
 }
 
@@ -171,7 +199,8 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
                       *options_.words);
   }
 
-  const std::vector<const qvTextPiece*> texts = OrderAsRead(pieces);
+  const qvTextPieces forms = FindForms(others);
+  const std::vector<const qvTextPiece*> texts = ReadWithForms(OrderAsRead(pieces), forms);
   std::vector<qvPaintingRoom> rooms;
   for (const qvTextPiece* const text : texts)
     rooms.push_back(text->room);
@@ -179,8 +208,9 @@ qvPageRewrite qvOptimizedDoc::Optimize(qvReportPage& page) const {
   for (const qvTextPiece& mark : marks)
     gaps[std::clamp(mark.place, mark.room.first, mark.room.last)].push_back(&mark);
   const std::vector<std::size_t> places = qvFindGaps(rooms, others.size());
-  for (std::size_t i = 0; i < texts.size(); ++i)
-    gaps[places[i]].push_back(texts[i]);
+  for (std::size_t i = 0; i < texts.size(); ++i) {
+    if (texts[i]->text) gaps[places[i]].push_back(texts[i]);
+  }
 
   qvPageRewrite rewrite(page);
   for (std::size_t place = 0; place <= others.size(); ++place) {

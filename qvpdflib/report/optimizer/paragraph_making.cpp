@@ -9,6 +9,7 @@
 #include "report/optimizer/document_words.h"
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/paragraph_building.h"
+#include "report/optimizer/word_colors.h"
 #include "report/text/layout/format_text.h"
 
 namespace {
@@ -20,6 +21,10 @@ constexpr float most_short_of_edge = 0.2f;
 // More exact than that of the piece: devices draw a line on the nearest row of pixels.
 float GetBaseline(const qvTextPiece& line) {
   return line.glyphs ? line.GetLetters().places[0].y : static_cast<float>(line.baseline);
+}
+
+float GetStart(const qvTextPiece& line) {
+  return line.glyphs ? line.GetLetters().places[0].x : static_cast<float>(line.box.left);
 }
 
 class ParagraphMaker {
@@ -62,9 +67,7 @@ class ParagraphMaker {
     }
     if (std::ranges::all_of(lines_, [](const qvTextPiece* line) { return qvIsUnclipped(*line); }))
       text->SetClip(nullptr);
-    const FString& words = *text->GetFormattedText();
-    if (!words.IsAttributeUniform(TextAttribute::Colour, 0, words.GetLength() - 1))
-      text->SetColors(nullptr, nullptr);
+    qvKeepColors(*text, lines_);
     text->SetOptimized(qvText::Optimized::Final);
     return text;
   }
@@ -106,7 +109,7 @@ class ParagraphMaker {
   bool IsFromContent() const { return font_.own.get() != nullptr && em_ > 0; }
 
   // Where the maker has rounded their distance, where raised signs have pushed some of them down,
-  // or where justified ones end a little early.
+  // or where some begin a little beside the others, or justified ones end a little early.
   void KeepLinePlaces(qvText& text, qvText::LineLayout layout, float distance) const {
     const qvFormatText laid_out = text.FormatText();
     if (laid_out.GetLines().size() != lines_.size()) return;
@@ -116,8 +119,10 @@ class ParagraphMaker {
       const auto lines_above = static_cast<float>(places.size());
       const float below_head = GetBaseline(*lines_[places.size()]) - GetBaseline(head_);
       const float down = below_head - lines_above * distance;
-      most = std::max(most, std::fabs(down));
-      places.push_back({line.start, down / distance});
+      const float beside = GetStart(*lines_[places.size()]) - line.origin.x;
+      const float along = std::fabs(beside) <= qvUnseenMoveAlong * head_.em + 1 ? beside : 0;
+      most = std::max({most, std::fabs(down), std::fabs(along)});
+      places.push_back({line.start, down / distance, along / distance});
     }
     constexpr float rounding = 0.1f;  // twips
     if (most <= rounding && !HasLinesToStretch()) return;

@@ -265,15 +265,18 @@ bool qvAreAsLarge(const qvTextPiece& a, const qvTextPiece& b) {
 }
 
 bool qvIsUnclipped(const qvTextPiece& piece) {
+  const qvClip* clip = piece.text->GetClip().get();
+  if (!clip) return true;
   // Cells of tables clip their lines closely, above and below.
+  const std::u16string text = piece.text->GetText()->ToWide();
+  const bool has_descenders = text.find_first_of(u"gjpqyQ") != text.npos;
   const auto baseline = static_cast<float>(piece.baseline);
   const qvRectF letters{static_cast<float>(piece.box.left) + 10, baseline - 0.65f * piece.em,
-                        static_cast<float>(piece.box.right) - 10, baseline};
-  for (const qvClip* clip = piece.text->GetClip().get(); clip; clip = clip->GetParent().get()) {
-    const qvRectF& area = clip->GetRectangle();
-    if (clip->GetKind() != qvClip::Kind::Rectangle || area.United(letters) != area) return false;
-  }
-  return true;
+                        static_cast<float>(piece.box.right) - 10,
+                        baseline + (has_descenders ? 0.15f * piece.em : 0)};
+  while (clip && clip->Contains(letters))
+    clip = clip->GetParent().get();
+  return clip == nullptr;
 }
 
 qvPaintingRoom qvFindSharedRoom(std::span<const qvTextPiece* const> pieces) {

@@ -64,7 +64,7 @@ bool LeadsElsewhere(const qvPDFObject& words, const qvPDFObject& link, bool is_w
   const qvString& own = words.GetHyperLink();
   if (own.IsEmpty()) return words.IsLinkSet() || words.HasLinkedCharacters();
   auto* const of_file = dynamic_cast<qvPDFHyperLink*>(link.GetSourceAnnotation().get());
-  return !is_whole || !of_file || !qvGetLinkTarget(*of_file).IsEqual(own);
+  return !is_whole || !of_file || !qvLeadsTo(*of_file, own);
 }
 
 }  // namespace

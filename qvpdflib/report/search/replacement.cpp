@@ -130,6 +130,21 @@ bool AreOnOneLine(const qvPDFObject& one, const qvPDFObject& other) {
          first->GetTextLayout().single_line;
 }
 
+float MeasureWidth(qvPDFObject& object, int first, int end) {
+  qvEditableText editable;
+  if (!object.GetEditableText(editable)) return 0;
+  const qvFormatText laid_out(editable.text, editable.font, editable.layout);
+  float width = 0;
+  for (int at = first; at < end; ++at)
+    width += laid_out.GetCharWidth(static_cast<std::size_t>(at));
+  return width;
+}
+
+qvPointF OffsetOf(const qvPDFObject& object, const qvPDFObject& other) {
+  const qvRectF rect = object.GetBoundRect().Normalized(), from = other.GetBoundRect().Normalized();
+  return {rect.left - from.left, rect.top - from.top};
+}
+
 }  // namespace
 
 std::vector<qvReplacement::Piece> qvReplacement::Locate(const qvTextMatch& match) {
@@ -178,20 +193,35 @@ std::vector<qvReplacement::Piece> qvReplacement::Locate(const qvTextMatch& match
 }
 
 void qvReplacement::Add(const qvTextMatch& match) {
-  const std::vector<Piece> pieces = Locate(match);
+  const std::vector<Piece> original = Locate(match);
+  if (!Add(original)) return;
+  ++count_;
+  for (const qvTextMatch& copy : match.copies) {
+    std::vector<Piece> pieces = Locate(copy);
+    for (Piece& piece : pieces)
+      piece.is_copy = true;
+    if (!Add(pieces)) continue;
+    const qvRef<qvPDFObject>& first = original.front().object;
+    const qvRef<qvPDFObject>& object = pieces.front().object;
+    copies_.push_back({object, first, OffsetOf(*object, *first)});
+  }
+}
+
+// False where they can't be replaced.
+bool qvReplacement::Add(std::vector<Piece> pieces) {
   const bool overlaps = std::ranges::any_of(pieces, [&](const Piece& piece) {
     const auto known = pieces_.find(piece.object.get());
     return known != pieces_.end() && std::ranges::any_of(known->second, [&](const Piece& other) {
              return other.first < piece.end && piece.first < other.end;
            });
   });
-  if (pieces.empty() || overlaps) return;
-  for (const Piece& piece : pieces) {
+  if (pieces.empty() || overlaps) return false;
+  for (Piece& piece : pieces) {
     std::vector<Piece>& own = pieces_[piece.object.get()];
     if (own.empty()) objects_.push_back(piece.object.get());
-    own.push_back(piece);
+    own.push_back(std::move(piece));
   }
-  ++count_;
+  return true;
 }
 
 // From the last one to the first: what follows a text on its line moves with all that is new in it.
@@ -202,6 +232,12 @@ void qvReplacement::Apply() {
   if (undo) undo->RecordChange(objects_);
   for (qvPDFObject* const object : objects_ | std::views::reverse)
     ChangeInPlace(*object, pieces_[object]);
+  const qvUndoManager::Pause one_level(undo);
+  for (const auto& [object, original, from_original] : copies_) {
+    if (!object->IsInDocument() || !original->IsInDocument()) continue;
+    const qvPointF now = OffsetOf(*object, *original);
+    object->Move(from_original.x - now.x, from_original.y - now.y);
+  }
 }
 
 void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces) {
@@ -217,9 +253,14 @@ void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces
     const Piece taken = *rest;
     pieces.erase(rest);
     const qvRectF former = object.GetBoundRect().Normalized();
-    Change(object, {taken});
+    qvRectF rest_of_box = former;
+    rest_of_box.right -= MeasureWidth(object, taken.first, taken.end);
+    object.SetBoundRect(rest_of_box);
+    if (!Change(object, {taken})) return object.SetBoundRect(former);
     if (!object.IsInDocument()) return;
-    if (taken.first == 0) object.Move(former.right - object.GetBoundRect().Normalized().right, 0);
+    const qvRectF left_over = object.GetBoundRect().Normalized();
+    object.Move(taken.first == 0 ? former.right - left_over.right : former.left - left_over.left,
+                0);
     for (Piece& piece : pieces) {
       if (piece.first < taken.first) continue;
       piece.first -= taken.end - taken.first;
@@ -243,7 +284,7 @@ void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces
     const qvUndoManager::Pause one_level(undo);
     if (!Change(object, pieces)) return object.SetBoundRect(own);
   }
-  room.Make();
+  if (!pieces.front().is_copy) room.Make();
 }
 
 bool qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces) {
@@ -259,12 +300,14 @@ bool qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces
     }
     text.DeleteRange(piece.first, piece.end - piece.first);
   }
-  editable.KeepPlaces(text);
+  // What only loses words is as wide as the others were, with gaps that don't take up the rest.
+  if (!std::ranges::all_of(pieces, [](const Piece& piece) { return piece.begun_in != nullptr; }))
+    editable.KeepPlaces(text);
   is_taken = is_taken && (editable.max_length == 0 || text.GetLength() <= editable.max_length) &&
              object.SetEditableText(text);
   if (!is_taken) {
-    count_ -= static_cast<std::size_t>(
-        std::ranges::count_if(pieces, [](const Piece& piece) { return !piece.begun_in; }));
+    count_ -= static_cast<std::size_t>(std::ranges::count_if(
+        pieces, [](const Piece& piece) { return !piece.begun_in && !piece.is_copy; }));
   }
   return is_taken;
 }

@@ -33,8 +33,10 @@ class qvReplacement {
     // Of the first piece, where others follow in its line: the side of the match, on which the rest
     // of that follows.
     std::optional<float> match_end = {};
+    bool is_copy = false;  // of another one, which it makes bold: nothing has to give way to it
   };
   static std::vector<Piece> Locate(const qvTextMatch& match);
+  bool Add(std::vector<Piece> pieces);
   void ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces);
   // False when the object refuses the new text.
   bool Change(qvPDFObject& object, const std::vector<Piece>& pieces);
@@ -43,6 +45,12 @@ class qvReplacement {
   qvString text_;
   std::vector<qvPDFObject*> objects_;  // in the order of the matches
   std::map<qvPDFObject*, std::vector<Piece>> pieces_;
+  struct Copy {
+    qvRef<qvPDFObject> object;
+    qvRef<qvPDFObject> original;
+    qvPointF from_original;
+  };
+  std::vector<Copy> copies_;
   std::size_t count_ = 0;
 };
 

@@ -29,6 +29,8 @@ struct qvTextMatch {
   using Position = std::pair<std::uint32_t, std::uint32_t>;
   Position first;
   Position last;
+  // Where it is set again, a little to the side, to look bold or to have a shadow.
+  std::vector<qvTextMatch> copies;
 };
 
 class qvSearchablePage {

@@ -143,8 +143,12 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       Rows::WithId(Rows::CanActivate, 121),
       {.Id = 30, .Category = 'E', .Name = u"Single line", .Type = Boolean, .HelpString = u"Text is limited to a single line", .Access = qvAccessMember<&qvReportCell::single_line_>()},
       {.Id = 41, .Name = u"xShift", .Type = Single, .Options = hidden, .HelpString = u"How far right the text stands from where it would, in twips", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::x>()},
-      {.Id = 42, .Name = u"yShift", .Type = Single, .Options = hidden, .HelpString = u"The same downwards", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::y>()},
+      {.Id = 42, .Name = u"yShift", .Type = Single, .Options = hidden, .HelpString = u"How far below the top of the cell the text stands, in twips; 0 = as it is aligned", .Access = Rows::In<&qvReportCell::shift_, &qvPointF::y>()},
       {.Id = 43, .Name = u"AutoHeight", .Type = Boolean, .Options = hidden, .HelpString = u"The row grows with the text", .Access = qvAccessMember<&qvReportCell::grows_>()},
+      {.Id = 44, .Name = u"RightSide", .Type = Single, .Options = hidden, .HelpString = u"Where lines end, in twips from the right side of the cell; 0 = there", .Access = Rows::InRare<&Rare::right_side>()},
+      {.Id = 45, .Name = u"LineHeight", .Type = Single, .Options = hidden, .HelpString = u"Distance of lines in twips; 0 = what the font needs", .Access = Rows::InRare<&Rare::line_height>()},
+      {.Id = 46, .Name = u"Indentation", .Type = Single, .Options = hidden, .HelpString = u"Indentation of the first line in twips", .Access = Rows::InRare<&Rare::indentation>()},
+      {.Id = 47, .Name = u"Hanging", .Type = Single, .Options = hidden, .HelpString = u"Indentation of all other lines in twips", .Access = Rows::InRare<&Rare::hanging>()},
       Rows::TextFontId};
   // clang-format on
   static const AttributeTable table(rows);
@@ -197,8 +201,12 @@ HRESULT qvReportCell::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Name == u"Font" && !GetTextFont().own) text_.CopyFloatArrayFrom({});
   OnTextAttributeChanged(attribute);
   // Who aligns a text doesn't want it where it was on the page.
-  if (attribute.Id == Rows::HorzAlign.Id) shift_.x = 0;
+  if (attribute.Id == Rows::HorzAlign.Id) {
+    shift_.x = 0;
+    rare_.Set(&Rare::right_side, 0.0f);
+  }
   if (attribute.Id == Rows::VertAlign.Id) shift_.y = 0;
+  if (attribute.Name == u"Font") rare_.Set(&Rare::shrunk, 1.0f);
   if (attribute.Category == 'E') GrowWithText();
   if (GetDocument()) GetDocument()->InvalidateArea(GetBoundRect(), GetPage());
   return qvPDFObject::OnAttributeChanged(attribute);

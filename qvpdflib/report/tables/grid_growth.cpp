@@ -2,10 +2,9 @@
 // below, new ones look like their neighbours, and no words are lost.
 #include <algorithm>
 
-#include "report/content/reading/page_content.h"
+#include "platform/rounding.h"
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
-#include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
 namespace {
@@ -18,13 +17,21 @@ void RemoveLine(qvReportCell& cell, int side) {
 
 }  // namespace
 
-void qvTableGrid::GrowRow(std::size_t row, std::int32_t by) {
-  if (!table_) return;
+bool qvTableGrid::GrowRow(std::size_t row, std::int32_t by) {
   const qvUndoManager::Step with_what_gives_way(GetUndoManager());
-  const qvRectF former = table_->GetBoundRect().Normalized();
-  const float bottom = rows_[row]->GetBoundRect().bottom;
-  SetRowHeight(row, rows_[row]->GetHeight() + by);
-  if (IsInDocument() && quarter_turns_ == 0) qvMakeRoomBelowTable(*table_.get(), former, bottom);
+  return MoveRows(row + 1, by, row) && SetRowHeight(row, rows_[row]->GetHeight() + by);
+}
+
+bool qvTableGrid::IsMadeOfPage() const {
+  return std::ranges::any_of(rows_, [](const qvRef<qvReportRow>& row) {
+    return std::ranges::any_of(row->cells_, &qvReportCell::GrowsWithText);
+  });
+}
+
+void qvTableGrid::DeleteRowAndCloseGap(std::size_t index) {
+  const qvUndoManager::Step as_one(GetUndoManager());
+  MoveRows(index + 1, -rows_[index]->GetHeight(), index);
+  DeleteRow(index);
 }
 
 // A new row or column is also merged where the next one is.
@@ -49,9 +56,8 @@ void qvTableGrid::TakeLookOfNext(Axis axis, std::size_t index) {
 bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
   if (index >= rows_.size() || !table_) return false;
   const qvUndoManager::Step as_one(GetUndoManager());
-  const qvRectF former = table_->GetBoundRect().Normalized();
-  const float top = rows_[index]->GetBoundRect().top;
-  if (!InsertRow(index, rows_[index]->GetHeight())) return false;
+  const std::int32_t height = rows_[index]->GetHeight();
+  if (!MoveRows(index, height, index) || !InsertRow(index, height)) return false;
   TakeLookOfNext(&qvCellPosition::row, index);
   for (std::size_t column = 0; column < rows_[index]->cells_.size(); ++column) {
     qvReportCell* const next = GetCell(index + 1, column);
@@ -71,28 +77,79 @@ bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
     RecordChange(*next);
     RemoveLine(*next, qvDC::Cell::Top);
   }
-  if (IsInDocument() && quarter_turns_ == 0) qvMakeRoomBelowTable(*table_.get(), former, top);
   return true;
 }
 
+// Without room beside the table, all of it gets a little narrower, letters too, so that its words
+// stay on their lines.
 bool qvTableGrid::InsertColumnLikeNext(std::size_t index) {
   const qvReportCell* const model = GetCell(0, index);
   if (!model || !table_) return false;
   const qvUndoManager::Step as_one(GetUndoManager());
-  const qvRectF former = table_->GetBoundRect();
-  if (!InsertColumn(index, model->GetWidth())) return false;
+  qvRectF area = table_->GetBoundRect();
+  const float x = area.left + static_cast<float>(model->x_);
+  auto width = static_cast<float>(model->GetWidth());
+  float scale = 1;
+  if (IsInDocument() && quarter_turns_ == 0) {
+    const float room = std::max(qvFindEndBeside(*table_.get()) - area.right, 0.0f);
+    width = std::min(width, room + area.Width() / 3);
+    scale = std::min((area.Width() + room) / (area.Width() + width), 1.0f);
+    if (IsMadeOfPage()) qvMoveWithColumns(*table_.get(), {x, width, area.left, scale});
+  }
+  if (!InsertColumn(index, qvRounded(width))) return false;
   TakeLookOfNext(&qvCellPosition::column, index);
-  // A table that would leave the paper keeps its width.
-  const qvReportPage* const page =
-      IsInDocument() ? table_->GetDocument()->GetPage(static_cast<std::size_t>(table_->GetPage()))
-                     : nullptr;
-  const float end = page && page->Pdf() ? qvShownAreaOf(*page->Pdf()).right : 0;
-  if (quarter_turns_ != 0 || table_->GetBoundRect().right <= end) return true;
+  if (scale == 1) return true;
   RecordLayout();
-  FitInto(former);
+  area.right = area.left + (area.Width() + width) * scale;
+  FitInto(area);
   Show();
-  ForEachCell(everything, [](qvReportCell& cell, qvCellPosition) { cell.GrowWithText(); });
+  ForEachCell(everything, [&](qvReportCell& cell, qvCellPosition) { cell.Narrow(scale); });
   return true;
+}
+
+void qvTableGrid::DeleteColumnAndCloseGap(std::size_t index) {
+  const qvUndoManager::Step as_one(GetUndoManager());
+  const qvReportCell* const cell = GetCell(0, index);
+  if (cell && IsInDocument() && quarter_turns_ == 0) {
+    const auto width = static_cast<float>(cell->GetWidth());
+    const float left = table_->GetBoundRect().left + static_cast<float>(cell->x_);
+    qvMoveWithColumns(*table_.get(), {left + width, -width, left});
+  }
+  DeleteColumn(index);
+  // Those that had its room.
+  for (std::size_t row = 0; row < rows_.size(); ++row) {
+    for (std::size_t at = std::min(index + 1, rows_[row]->cells_.size()); at-- > 0;) {
+      qvReportCell* const text = GetCell(row, at, Merges::Resolve);
+      if (text->text_.IsEmpty()) continue;
+      text->GrowWithText();
+      if (at < index) break;
+    }
+  }
+}
+
+// Lines of a page are merged where they reach into the next row, and would lie over its words.
+bool qvTableGrid::HasOthersBelow(const qvReportCell& cell, std::size_t row) const {
+  const qvRectF words = cell.GetTextArea();
+  return std::ranges::any_of(rows_[row]->cells_, [&](const qvRef<qvReportCell>& other) {
+    if (other->GetOwner() == &cell || other->text_.IsEmpty()) return false;
+    const qvRectF below = other->GetTextArea();
+    return below.left < words.right && below.right > words.left;
+  });
+}
+
+void qvTableGrid::KeepMergedTexts(Axis axis, std::span<const std::size_t> lines) {
+  const auto goes = [&](std::size_t index) { return std::ranges::count(lines, index) > 0; };
+  ForEachCell(everything, [&](qvReportCell& cell, qvCellPosition at) {
+    const auto [first, last] = GetMergedRange(at);
+    if (at != first || first == last || !goes(at.*axis)) return;
+    while (at.*axis <= last.*axis && goes(at.*axis))
+      ++(at.*axis);
+    if (at.*axis > last.*axis || (at.row != first.row && HasOthersBelow(cell, at.row))) return;
+    qvReportCell& heir = *GetCell(at.row, at.column);
+    if (!heir.text_.IsEmpty()) return;
+    RecordChange(heir);
+    heir.CopyFrom(cell);
+  });
 }
 
 // ---- Merging ----

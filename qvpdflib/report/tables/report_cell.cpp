@@ -1,5 +1,8 @@
 #include "report/tables/report_cell.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "fonts/appearance_fonts.h"
 #include "platform/rounding.h"
 #include "platform/units.h"
@@ -8,6 +11,20 @@
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
 #include "report/text/object/editable_text.h"
+
+namespace {
+
+bool CutsWord(const qvFormatText& laid_out, std::u16string_view text) {
+  const auto is_in_word = [&](std::size_t at) {
+    return text[at] > u' ' && text[at] != u'-' && !qvIsIdeograph(text[at]);
+  };
+  const auto& lines = laid_out.GetLines();
+  return std::ranges::any_of(lines, [&](const qvFormatText::Line& line) {
+    return line.start > 0 && is_in_word(line.start - 1) && is_in_word(line.start);
+  });
+}
+
+}  // namespace
 
 qvReportCell::qvReportCell(qvReportRow& row)
     : qvPDFObject(qvObjectTypeCell, row.GetDocument()), row_(&row) {}
@@ -126,17 +143,39 @@ qvTextLayout qvReportCell::GetTextLayout() const {
   layout.single_line = single_line_;
   qvReadAsTyped(layout, text_.GetPlainText());
   layout.quarter_turns = (grid ? grid->GetQuarterTurns() : 0) + (rare_->vertical ? 1 : 0);
-  if (grid && shift_ != qvPointF()) {
-    const qvPointF shift = grid->GetMatrix().ApplyVector(shift_);
-    const qvRectF cell = std::exchange(layout.box, layout.box.Offset(shift.x, shift.y));
-    // Lines that break stay inside.
-    const bool is_inside = grid->GetQuarterTurns() == 0 && 2 * std::fabs(shift.x) < cell.Width();
-    if (is_inside && layout.horizontal == qvTextLayout::Across::Left)
-      layout.box.right = std::min(layout.box.right, cell.right);
-    if (is_inside && layout.horizontal == qvTextLayout::Across::Right)
-      layout.box.left = std::max(layout.box.left, cell.left);
-  }
+  if (!grid || shift_ == qvPointF()) return layout;
+  KeepPlace(layout, *grid);
   return layout;
+}
+
+void qvReportCell::KeepPlace(qvTextLayout& layout, const qvTableGrid& grid) const {
+  const qvMatrix& to_page = grid.GetMatrix();
+  const qvRectF cell = to_page.Inverse().value_or(qvMatrix()).BoundsOf(layout.box);
+  qvRectF box = cell.Offset(shift_.x, shift_.y);
+  // Lines that break stay inside.
+  const bool is_inside = 2 * std::fabs(shift_.x) < cell.Width();
+  if (rare_->right_side != 0)
+    box.right = cell.right + rare_->right_side;
+  else if (is_inside && layout.horizontal == qvTextLayout::Across::Left)
+    box.right = std::min(box.right, cell.right);
+  else if (is_inside && layout.horizontal == qvTextLayout::Across::Right)
+    box.left = std::max(box.left, cell.left);
+  else if (is_inside)
+    box = cell.Inflated(-std::fabs(shift_.x), 0).Offset(shift_.x, shift_.y);
+  layout.box = to_page.BoundsOf(box);
+  if (shift_.y != 0) layout.vertical = qvTextLayout::Down::Top;
+  layout.line_height = rare_->line_height;
+  layout.breaks_at_hyphens = rare_->line_height > 0;
+  layout.indentation = rare_->indentation;
+  layout.hanging = rare_->hanging;
+  layout.line_places = rare_->line_places;
+}
+
+// From those of the cell.
+void qvReportCell::SetSides(float left, float right) {
+  constexpr float almost_none = 0.1f;
+  shift_.x = left;
+  rare_.Set(&Rare::right_side, right != 0 ? right : almost_none);
 }
 
 void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
@@ -161,20 +200,73 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
     text_.CopyFloatArrayFrom(advances);
     if (!HasFormula() && !value_.IsEmpty()) value_ = text_;
   }
+  constexpr float almost_none = 0.1f;  // so that it counts from the top
+  shift_ = {0, almost_none};
+  StandAt(start_of_baseline);
+  const qvTextLayout layout = GetTextLayout();
+  const bool has_room =
+      single_line_ ? HasRoomInLine(FormatText()) : right <= layout.box.right - layout.gap;
+  if (has_room) return;
+  // What is its cell now is narrower than it was on the page.
+  const qvRectF& cell = GetBoundRect();
+  SetSides(start_of_baseline.x - layout.gap - 1 - cell.left, right + layout.gap + 1 - cell.right);
+  StandAt(start_of_baseline);
+}
+
+void qvReportCell::KeepOnPage(const qvText& paragraph) {
+  grows_ = true;
+  const qvTextLayout layout = paragraph.GetTextLayout();
+  const qvRectF& cell = GetBoundRect();
+  rare_.Set(&Rare::line_height, layout.line_height);
+  rare_.Set(&Rare::indentation, layout.indentation);
+  rare_.Set(&Rare::hanging, layout.hanging);
+  rare_.Set(&Rare::line_places, layout.line_places);
+  SetSides(layout.box.left - cell.left, layout.box.right - cell.right);
+  shift_.y = layout.box.top - cell.top;
+  const qvFormatText laid_out = paragraph.FormatText();
+  if (laid_out.GetLines().empty()) return;
+  const qvPointF origin = laid_out.GetLines().front().origin;
+  StandAt({origin.x, origin.y + laid_out.GetAscent()});
+}
+
+void qvReportCell::StandAt(qvPointF start_of_baseline) {
   const qvFormatText laid_out = FormatText();
   if (laid_out.GetLines().empty()) return;
   const qvPointF origin = laid_out.GetLines().front().origin;
-  shift_ = {start_of_baseline.x - origin.x, start_of_baseline.y - origin.y - laid_out.GetAscent()};
+  const float to_right = start_of_baseline.x - origin.x;
+  shift_.x += to_right;
+  if (rare_->right_side != 0) rare_.Edit().right_side += to_right;
+  shift_.y += start_of_baseline.y - origin.y - laid_out.GetAscent();
 }
 
 void qvReportCell::TakeLook(const qvReportCell& other) {
-  SetTextStyle(other.GetTextStyle());
   SetFill(other.GetFill());
-  own_font_ = other.own_font_;
   borders_ = other.borders_;
+  TakeWriting(other);
+}
+
+void qvReportCell::TakeWriting(const qvReportCell& other) {
+  SetTextStyle(other.GetTextStyle());
+  own_font_ = other.own_font_;
   shift_ = other.shift_;
+  // Other words are as wide as the cell again, but begin or end where those do.
+  if (const float right = other.rare_->right_side; right != 0) {
+    const auto horizontal = other.GetTextLayout().horizontal;
+    if (horizontal == qvTextLayout::Across::Right) shift_.x = right;
+    if (horizontal == qvTextLayout::Across::Center) shift_.x = (shift_.x + right) / 2;
+  }
   grows_ = other.grows_;
   text_ = FString(qvString(), other.text_.GetFormatAt(0));
+}
+
+std::optional<float> qvReportCell::GetBaseline() const {
+  if (text_.IsEmpty() || shift_.y == 0) return std::nullopt;
+  return shift_.y + GetTextLayout().gap + FormatText().GetAscent();
+}
+
+float qvReportCell::GetEm() const {
+  const auto font = qvParseFontKey(GetTextStyle().font.ToWide());
+  return font ? qvPointsToTwips(static_cast<float>(font->size) / 10'000) : 0;
 }
 
 void qvReportCell::TakeText(const FString& text) {
@@ -186,39 +278,132 @@ void qvReportCell::TakeText(const FString& text) {
   OnTextEdited();
 }
 
-bool qvReportCell::HasRoomInLine() const {
+// ---- Texts that get longer ----
+
+bool qvReportCell::HasRoomInLine(const qvFormatText& laid_out) const {
   const qvTextLayout layout = GetTextLayout();
   const bool is_on_side = layout.quarter_turns % 2 != 0;
   const float room = is_on_side ? layout.box.Height() : layout.box.Width();
-  return FormatText().GetTextWidth() <= room - 2 * layout.gap;
+  return laid_out.GetTextWidth() <= room - 2 * layout.gap;
 }
 
-void qvReportCell::GrowWithText() {
-  qvTableGrid* const grid = grows_ ? GetGrid() : nullptr;
-  const auto position = grid ? grid->GetCellPosition(*this) : std::nullopt;
-  if (!position || GetOwner() != this || text_.IsEmpty() || (single_line_ && HasRoomInLine()))
-    return;
+qvFormatText qvReportCell::LayOutInLines() const {
   qvTextLayout layout = GetTextLayout();
   layout.single_line = layout.limited_to_box = false;
-  const qvFormatText laid_out(text_, GetTextFont(), layout);
-  const bool is_on_side = layout.quarter_turns % 2 != 0;
-  const float room = is_on_side ? layout.box.Width() : layout.box.Height();
-  const float missing = laid_out.GetTextHeight() + 2 * layout.gap - room;
-  if (laid_out.GetLines().size() < 2) return;
-  if (single_line_ || shift_.y != 0) grid->RecordChange(*this);
-  single_line_ = false;
-  shift_.y = 0;  // or lines would leave the cell
-  if (missing > 0)
-    grid->GrowRow(grid->GetMergedRange(*position).last.row, qvRounded(std::ceil(missing)));
+  return {text_, GetTextFont(), layout};
 }
 
-void qvReportCell::ScaleText(double scale) {
-  if (text_.IsEmpty()) return;
+// Its words break in lines, the row gets higher, and where a page has no room for that, the letters
+// get smaller: nothing covers anything else.
+void qvReportCell::GrowWithText() {
+  qvTableGrid* const grid = grows_ ? GetGrid() : nullptr;
+  if (!grid || !grid->GetCellPosition(*this) || GetOwner() != this || text_.IsEmpty()) return;
+  const qvUndoManager::Step with_what_gives_way(grid->GetUndoManager());
+  grid->RecordChange(*this);
+  Unshrink();
+  if (!single_line_ || !HasRoomInLine(FormatText()) || CoversOthers()) {
+    single_line_ = false;
+    FindSides();
+    FitIntoRow();
+  }
+  grid->KeepOthersApart(*this);
+}
+
+bool qvReportCell::CoversOthers() const {
+  if (!GetGrid()->IsInDocument() || GetGrid()->GetQuarterTurns() != 0) return false;
+  const qvRectF words = GetTextArea();
+  const auto [left, right] = GetGrid()->FindRoomAround(*this, (words.left + words.right) / 2);
+  return words.left < left || words.right > right;
+}
+
+// Lines end before what else stands in the cell. But a word stays whole where nothing stands beside
+// a narrow one.
+void qvReportCell::FindSides() {
+  using Across = qvTextLayout::Across;
+  const qvTableGrid& grid = *GetGrid();
+  if (grid.GetQuarterTurns() != 0 || !grid.IsInDocument()) return;
+  const qvTextLayout layout = GetTextLayout();
+  const qvRectF &box = layout.box, &cell = GetBoundRect();
+  const float x = layout.horizontal == Across::Right    ? box.right - layout.gap
+                  : layout.horizontal == Across::Center ? (box.left + box.right) / 2
+                                                        : box.left + layout.gap;
+  const auto [left, right] = grid.FindRoomAround(*this, x);
+  if (left > box.left + layout.gap || right < box.right - layout.gap)
+    SetSides(std::max(left, box.left) - cell.left, std::min(right, box.right) - cell.right);
+  const qvFormatText laid_out = LayOutInLines();
+  const bool is_outside = box.right <= cell.left || box.left >= cell.right;
+  if (!is_outside && !CutsWord(laid_out, text_.GetPlainText().ToWide())) return;
+  const float width = laid_out.GetTextWidth() + 2 * layout.gap + 2;
+  const float end = layout.horizontal == Across::Right ? std::max(box.right - width, left)
+                                                       : std::min(box.left + width, right);
+  if (layout.horizontal == Across::Right)
+    SetSides(std::min(end, box.left) - cell.left, box.right - cell.right);
+  else
+    SetSides(box.left - cell.left, std::max(end, box.right) - cell.right);
+  constexpr float smallest = 0.5f;  // beyond that, cut words are read better
+  while (CutsWord(LayOutInLines(), text_.GetPlainText().ToWide()) && rare_->shrunk > smallest)
+    Shrink();
+  if (rare_->shrunk <= smallest) Unshrink();
+}
+
+void qvReportCell::Shrink() {
+  constexpr float step = 0.9f;
+  ScaleLetters(step);
+  rare_.Edit().shrunk *= step;
+}
+
+void qvReportCell::Unshrink() {
+  if (rare_->shrunk != 1) ScaleLetters(1 / std::exchange(rare_.Edit().shrunk, 1.0f));
+}
+
+// The first line stays where it is if it can.
+void qvReportCell::FitIntoRow() {
+  qvTableGrid& grid = *GetGrid();
+  const auto find_missing = [&] {
+    const qvFormatText laid_out = LayOutInLines();
+    const qvTextLayout layout = GetTextLayout();
+    const bool is_on_side = layout.quarter_turns % 2 != 0;
+    const float room = is_on_side ? GetBoundRect().Width() : GetBoundRect().Height();
+    // Letters that a page has shown may hang over the edge.
+    const float overhang = laid_out.GetLines().size() > 1 ? 0 : laid_out.GetTextHeight() / 2;
+    return shift_.y + laid_out.GetTextHeight() + 2 * layout.gap - room - overhang;
+  };
+  const std::size_t row = grid.GetMergedRange(*grid.GetCellPosition(*this)).last.row;
+  const float missing = find_missing();
+  if (missing <= 0 || grid.GrowRow(row, qvRounded(std::ceil(missing)))) return;
+  shift_.y -= std::min(missing, std::max(shift_.y - 1, 0.0f));
+  constexpr std::int32_t least = 20;
+  for (auto by = static_cast<std::int32_t>(find_missing()); by >= least;)
+    by = grid.GrowRow(row, by) ? static_cast<std::int32_t>(find_missing()) : by / 2;
+  constexpr float smallest = 0.2f;
+  while (find_missing() > 0 && rare_->shrunk > smallest)
+    Shrink();
+}
+
+void qvReportCell::ScaleLetters(float scale) {
   qvTextStyle style = GetTextStyle();
   style.font = GetTextFont().GetKey();
   SetTextStyle(style);
   TransformText(qvMatrix::Scale(scale, scale));
+  for (float Rare::*const length : {&Rare::line_height, &Rare::indentation, &Rare::hanging})
+    rare_.Set(length, (*rare_).*length * scale);
+}
+
+void qvReportCell::ScaleText(float scale) {
+  if (text_.IsEmpty()) return;
+  ScaleLetters(scale);
   shift_ = qvMatrix::Scale(scale, scale).Apply(shift_);
+  rare_.Set(&Rare::right_side, rare_->right_side * scale);
+}
+
+void qvReportCell::Narrow(float scale) {
+  if (!grows_ || text_.IsEmpty()) return;
+  GetGrid()->RecordChange(*this);
+  const std::optional<float> baseline = GetBaseline();
+  ScaleLetters(scale);
+  shift_.x *= scale;
+  rare_.Set(&Rare::right_side, rare_->right_side * scale);
+  if (baseline) shift_.y += *baseline - *GetBaseline();
 }
 
 FString qvReportCell::InDesignedFormat(const qvString& plain) const {
@@ -258,7 +443,7 @@ bool qvReportCell::GetEditableText(qvEditableText& text) {
   text.background = GetFill().color;
   text.fits_font = false;
   text.keeps_places = grows_ && single_line_;
-  if (grows_) text.layout.single_line = single_line_ && !HasRoomInLine();
+  if (grows_) text.layout.single_line = single_line_ && !HasRoomInLine(FormatText());
   return true;
 }
 
@@ -313,8 +498,10 @@ void qvReportCell::DrawContent(qvDC& dc) {
 
 // Lines for which there is no room would cover the next row. A file keeps their words.
 void qvReportCell::DrawInCell(qvDC& dc, const qvFormatText& text) const {
-  const bool overflows =
-      dc.GetKind() != DCKind::Export && text.GetLines().size() > text.GetMaxLines();
+  const float end = text.GetLines().empty() ? 0 : text.GetLines().back().origin.y;
+  const bool leaves_cell = shift_.y != 0 ? end > GetBoundRect().bottom - text.GetLineHeight() / 2
+                                         : text.GetLines().size() > text.GetMaxLines();
+  const bool overflows = dc.GetKind() != DCKind::Export && leaves_cell;
   if (!overflows) return text.Draw(dc);
   const qvClipRef clip = dc.State().clip;
   dc.SetClipPath(qvClip::Rectangle(clip, GetBoundRect()));

@@ -10,9 +10,11 @@
 #include "evaluator/formula_names.h"
 #include "fonts/rich_text/rich_text.h"
 #include "report/objects/pdf_object.h"
+#include "report/text/layout/format_text.h"
 
 class qvReportRow;
 class qvTableGrid;
+class qvText;
 
 // As hosts and files give it, so it may point anywhere: qvTableGrid::GetMergedRange checks it.
 struct qvCellMerge {
@@ -53,11 +55,21 @@ class qvReportCell : public qvPDFObject {
   // right, and its characters stand at these places, as far as they are known. From then on the row
   // grows with the text.
   void KeepOnPage(qvPointF start_of_baseline, float right, std::span<const float> places);
-  // All that is seen of the other one but its words.
+  // The same for a text of several lines, which go on breaking where they do.
+  void KeepOnPage(const qvText& paragraph);
+  // From the top of the cell; null without letters, and where its alignment decides.
+  std::optional<float> GetBaseline() const;
+  // Of its font, in twips; 0 for the document's.
+  float GetEm() const;
+  // All that is seen of the other one but its words; or only how words would look.
   void TakeLook(const qvReportCell& other);
+  void TakeWriting(const qvReportCell& other);
   // In place of the words that are designed. They may break, and then need a higher row.
   void TakeText(const FString& text);
   void GrowWithText();
+  // With all of its table: its words stay on their lines.
+  void Narrow(float scale);
+  bool GrowsWithText() const { return grows_; }
   bool IsSingleLine() const { return single_line_; }
   const Borders& GetBorders() const { return borders_; }
   void SetBorders(const Borders& borders) { borders_ = borders; }
@@ -126,6 +138,13 @@ class qvReportCell : public qvPDFObject {
     std::int32_t title_position = 1;
     bool title_vertical = false;
     qvString result;  // of a formula, as it was last read
+    // Of what a page has shown. Twips; 0 = as it is usual.
+    float right_side = 0;  // where lines end, from the right side of the cell
+    float line_height = 0;
+    float indentation = 0;
+    float hanging = 0;
+    qvLinePlaces line_places;
+    float shrunk = 1;  // how much smaller its letters are for lack of room
     // Kept for hosts.
     qvString background_picture;
     COLORREF foreground = 0;
@@ -133,10 +152,20 @@ class qvReportCell : public qvPDFObject {
   };
 
   void SetWidth(std::int32_t width);
-  void ScaleText(double scale);
+  void ScaleText(float scale);
+  void ScaleLetters(float scale);
+  void KeepPlace(qvTextLayout& layout, const qvTableGrid& grid) const;
+  void SetSides(float left, float right);
+  qvFormatText LayOutInLines() const;
+  void StandAt(qvPointF start_of_baseline);
+  bool CoversOthers() const;
+  void FindSides();
+  void FitIntoRow();
+  void Shrink();
+  void Unshrink();
   bool IsRunning() const;
   qvReportCell* GetOwner() const;
-  bool HasRoomInLine() const;
+  bool HasRoomInLine(const qvFormatText& laid_out) const;
   FString InDesignedFormat(const qvString& plain) const;
   void DrawInCell(qvDC& dc, const qvFormatText& text) const;
   void DrawBackground(qvDC& dc) const;
@@ -153,7 +182,8 @@ class qvReportCell : public qvPDFObject {
   std::uint32_t column_ = 0;
   std::int32_t x_ = 0;
   std::int32_t width_ = 0;
-  qvPointF shift_;         // twips, from where the text would stand
+  // Twips, from where the text would stand; downwards from the top, unless that is 0.
+  qvPointF shift_;
   float exact_width_ = 0;  // so that a table that is squeezed and stretched keeps its proportions
   bool single_line_ = false;
   bool grows_ = false;

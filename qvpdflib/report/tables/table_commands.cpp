@@ -43,6 +43,12 @@ bool RunCellCommand(qvTableGrid& grid, qvCellCommand command, const qvCellRange&
   const auto lines = FindSelectedLines(grid, axis);
   grid.SelectAllCells(false);
   const qvUndoManager::Step with_formulas(grid.GetUndoManager());
+  grid.KeepMergedTexts(axis, lines);
+  if (grid.IsMadeOfPage()) {
+    for (const std::size_t index : lines)
+      of_rows ? grid.DeleteRowAndCloseGap(index) : grid.DeleteColumnAndCloseGap(index);
+    return true;
+  }
   grid.FollowDeleted(axis, lines);
   const qvTableGrid::Step step(grid);
   return std::ranges::all_of(lines, [&](std::size_t index) {

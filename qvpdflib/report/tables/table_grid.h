@@ -14,6 +14,7 @@
 #include "report/tables/report_row.h"
 
 class qvTable;
+struct qvShiftOfRows;
 
 struct qvCellPosition {
   std::size_t row = 0;
@@ -39,6 +40,7 @@ class qvTableGrid {
  public:
   using Rows = std::vector<qvRef<qvReportRow>>;
   using Shift = qvReportRow::Shift;
+  using Axis = std::size_t qvCellPosition::*;  // rows or columns
 
   qvTableGrid(qvReportDoc& document, qvTable& table);
   ~qvTableGrid();
@@ -85,7 +87,8 @@ class qvTableGrid {
   bool SetRowHeight(std::size_t row, std::int32_t height, Shift shift = Shift::Yes);
 
   // ---- As a user wants it (grid_growth.cpp): what stands below the table makes room ----
-  void GrowRow(std::size_t row, std::int32_t by);
+  // False where the page has no room for that; then nothing changes.
+  bool GrowRow(std::size_t row, std::int32_t by);
   // They look like those that were there and give way to them.
   bool InsertRowLikeNext(std::size_t index);
   bool InsertColumnLikeNext(std::size_t index);
@@ -93,12 +96,31 @@ class qvTableGrid {
   bool MergeCellsWithTexts(const qvCellRange& range);
   bool SplitCellsWithTexts(const qvCellRange& range);
 
+  // What comes after it goes on there. Only for a table that was made of what a page shows.
+  void DeleteRowAndCloseGap(std::size_t index);
+  void DeleteColumnAndCloseGap(std::size_t index);
+  bool IsMadeOfPage() const;
+
+  // Before rows or columns go: what merged cells say goes on to those that stay and say nothing.
+  void KeepMergedTexts(Axis axis, std::span<const std::size_t> lines);
+
+  // ---- Room on the page (grid_room.cpp) ----
+  // Between which places of the page there are neither other words nor lines, around one in a cell.
+  struct Sides {
+    float left;
+    float right;
+  };
+  Sides FindRoomAround(const qvReportCell& cell, float x) const;
+  // Longer texts beside a cell may have gone on over it while it was blank.
+  void KeepOthersApart(const qvReportCell& cell);
+  // Empty cells get the writing of their columns.
+  void LendWriting();
+
   // ---- Formulas (grid_formulas.cpp) ----
   // They call objects by other names from now on.
   void ChangeNames(const qvNameChange& change);
   // Before rows or columns go inside of a Step: formulas of all tables that read cells behind them
   // follow, and those that read one of them fail. Without a Step, deleting does so itself.
-  using Axis = std::size_t qvCellPosition::*;
   void FollowDeleted(Axis axis, std::span<const std::size_t> lines);
 
   // ---- Merging (grid_merging.cpp) ----
@@ -175,6 +197,9 @@ class qvTableGrid {
   std::vector<qvCellRange> TakeMerges();
   void Merge(const qvCellRange& range);
   FString JoinTexts(const qvCellRange& range) const;
+  bool MoveRows(std::size_t first, std::int32_t by, std::size_t beside);
+  void Follow(const qvShiftOfRows& shift, std::size_t first);
+  bool HasOthersBelow(const qvReportCell& cell, std::size_t row) const;
   void TakeLookOfNext(Axis axis, std::size_t index);
   using NewIndex = std::function<std::size_t(std::size_t index)>;
   void FollowInserted(Axis axis, std::size_t index);
@@ -198,6 +223,7 @@ class qvTableGrid {
   int quarter_turns_ = 0;
   std::int32_t width_ = 0;  // of the widest row
   int open_steps_ = 0;
+  bool keeps_apart_ = false;
 };
 
 // In all tables of the document, formulas call objects by other names from now on.

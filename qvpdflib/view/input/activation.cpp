@@ -1,8 +1,11 @@
 #include "view/input/activation.h"
 
+#include "pdf/document/navigation/actions.h"
+#include "pdf/document/navigation/destination.h"
 #include "report/document/actions/document_actions.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/showing/pointed_object.h"
 #include "report/fields/entry_checks.h"
 #include "report/fields/kinds/button_field.h"
@@ -22,6 +25,12 @@ void FollowHyperLink(qvReportViewWnd& view, qvPDFObject& object, std::string lin
     const qvRef<qvPDFObject> target(
         dynamic_cast<qvPDFObject*>(document.FindObject(qvString::FromUTF8(link.substr(1)))));
     return target ? target->EnsureVisible() : view.GetHooks().Beep();
+  }
+  if (const auto place = qvFindLinkedPlace(document, qvString::FromUTF8(link))) {
+    const auto go = qvMakeRef<qvPDFActionGoTo>();
+    go->D.Set(place);
+    document.PerformAction(*go, &object);
+    return;
   }
   document.GetContainer()->Fire_ClickHyperlink(object.NeedName().ToUTF8(),
                                                qvFindLinkTarget(document, std::move(link)));

@@ -58,8 +58,12 @@ TEST(FontEmbedding, ObeysItsModeForFontsOfFilesAndOfTexts) {
   IqvDocument of_text = MakePages(1);
   AddText(of_text.GetPage(1), "Größe", {1000, 3000, 5000, 4000}, "Liberation Serif,20,400,0,0,0,0");
   IqvDocument of_file = SamplePage{SampleText(10, 50, "(Some words) Tj")}.Open();
+  IqvDocument text_of_file = MakePages(1);
+  AddText(text_of_file.GetPage(1), "Words", {1000, 3000, 5000, 4000}, "P052,20,400,0,0,0,0");
+  text_of_file = OpenBytes(ReadFileText(SavedFile(text_of_file).Path()));
   for (auto [document, name, listed] : {std::tuple{&of_text, "Liberation Serif", "LiberationSerif"},
-                                        {&of_file, "Courier", "Courier"}}) {
+                                        {&of_file, "Courier", "Courier"},
+                                        {&text_of_file, "P052", "P052-Roman"}}) {
     const std::vector<std::string> texts = SavedFile(*document).Texts();
     std::uintmax_t partial_size = 0;
     for (const auto& [option, state] : {std::pair{qvEmbedFontOptionPartial, "yes yes"},
@@ -67,7 +71,7 @@ TEST(FontEmbedding, ObeysItsModeForFontsOfFilesAndOfTexts) {
                                         {qvEmbedFontOptionNoEmbed, "no no"},
                                         {qvEmbedFontOptionPartial, "yes yes"}}) {
       SCOPED_TRACE(std::string(name) + ": " + state);
-      if (document == &of_text && option == qvEmbedFontOptionNoEmbed) continue;
+      if (document != &of_file && option == qvEmbedFontOptionNoEmbed) continue;
       ASSERT_TRUE(document->EmbedFont(name, option));
       const SavedFile file(*document);
       EXPECT_EQ(EmbeddingOf(file, listed), state);

@@ -77,6 +77,9 @@ TEST(ScriptFields, SpeakForThoseBelowThem) {
   form.Expect({{"var group = getField('group'); group.textColor = color.red;"
                 "[getField('group.b').textColor, group.textColor]",
                 "RGB,1,0,0,RGB,1,0,0"},
+               {"getField('group.b').textColor = color.blue; group.textColor = color.red;"
+                "getField('group.b').textColor",
+                "RGB,1,0,0"},
                {"group.display = display.hidden; [group.hidden, getField('group.b').hidden]",
                 "true,true"}});
   EXPECT_EQ(form.Shown(), "other");

@@ -87,6 +87,21 @@ TEST_F(FoundTable, NewRowsAndColumnsLookLikeTheirNeighbours) {
   EXPECT_EQ(Show().Difference(before), IqvRectangle());
 }
 
+TEST_F(FoundTable, TakesNoMoreRoomThanThePageHas) {
+  Picture shown = before;
+  int rows = 0;
+  for (; rows < 9 && Do(qvCommandToolInsertRow, {{2, 1}}); ++rows)
+    shown = Show();
+  EXPECT_GT(rows, 1);
+  EXPECT_LT(rows, 9);
+  EXPECT_EQ(Show().Difference(shown), IqvRectangle());
+  ASSERT_TRUE(Cell(1, 3).Attribute("Text").SetValue("1200000000000 of them in one box for all"));
+  constexpr int rounding = 2;
+  EXPECT_LE(document.ObjectByName(table).Coordinates().bottom, TopOfSentence() + rounding);
+  EXPECT_THAT(SavedFile(document).Texts().at(0),
+              AllOf(HasSubstr("1200000000000"), HasSubstr("all"), HasSubstr("Please pay.")));
+}
+
 TEST_F(FoundTable, MergedCellsKeepAllWordsAndGetTheirOwnBack) {
   ASSERT_TRUE(Do(qvCommandToolMergeCells, {{1, 1}, {1, 3}}));
   EXPECT_EQ(TextOf(1, 1), "pens 12");
@@ -94,6 +109,26 @@ TEST_F(FoundTable, MergedCellsKeepAllWordsAndGetTheirOwnBack) {
   EXPECT_EQ(TextOf(1, 1) + '|' + TextOf(1, 3), "pens|12");
   ASSERT_TRUE(document.Undo() && document.Undo());
   EXPECT_EQ(Show().Difference(before), IqvRectangle());
+}
+
+TEST_F(FoundTable, WordsOfSeveralColumnsStayWithoutTheFirst) {
+  ASSERT_TRUE(Do(qvCommandToolMergeCells, {{1, 1}, {1, 2}}));
+  ASSERT_TRUE(Do(qvCommandToolRemoveColumn, {{2, 1}}));
+  EXPECT_EQ(TextOf(1, 1) + '|' + TextOf(2, 1), "pens|");
+  EXPECT_EQ(TextOf(1, 2) + '|' + TextOf(2, 2), "12|7");
+}
+
+TEST(FoundParagraph, GoesOnBreakingWhereItDoes) {
+  IqvDocument document = SamplePage{At(10, 80, "Pens and ink for all") +
+                                    At(10, 68, "of our new printers,") + At(10, 56, "and paper.")}
+                             .Open();
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  ASSERT_TRUE(document.OptimizeDocument(2, 1));
+  ASSERT_EQ(document.GetPage(1).Objects().size(), 1U);
+  const Picture before = PictureOf(document);
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(qvCommandToolConvToTable));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
 TEST_F(FoundTable, ASumKnowsWhatIsDesignedNow) {

@@ -77,6 +77,13 @@ TEST(JoinedPage, KeepsWordsBoldThatWerePaintedSeveralTimes) {
   EXPECT_EQ(text.Attribute("StrokeColor").Value().ToInt(), IqvColor(255, 0, 0));
 }
 
+TEST(JoinedPage, OutlinesNoWordsThatWerePaintedTwiceOnOneSpot) {
+  IqvDocument document = SamplePage{At(6, 80, "twice") + At(6, 80, "twice")}.Open();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  ASSERT_EQ(document.GetPage(1).ObjectCount(), 1);
+  EXPECT_EQ(document.GetPage(1).Objects()[0].Attribute("TextRenderingMode").Value().ToInt(), 0);
+}
+
 TEST(JoinedPage, TakesNoRuleForItsOwnThatATextWouldDrawElsewhere) {
   for (const char* rule : {"10 74.6 24 .5 re f", "10 85 24 .5 re f", "10 77 24 2.4 re f"}) {
     IqvDocument document = SamplePage{At(10, 80, "word") + rule}.Open();

@@ -161,6 +161,11 @@ TEST(Links, GoToTheHostOrThroughTheDocument) {
                                  file.Path().parent_path() / "a b.pdf"));
   EXPECT_EQ(shown.beeps, 1);
   EXPECT_EQ(shown.document.CurrentPageNumber(), 2);
+  shown.document.SetCurrentPageNumber(1);
+  text.Attribute("HyperLink").SetValue("Pages[2]");
+  shown.Click({1150, 5150});
+  EXPECT_EQ(shown.document.CurrentPageNumber(), 2);
+  EXPECT_EQ(links.size(), 3u);
 }
 
 TEST(Annotations, HearWhenTheirPageComesIntoView) {

@@ -89,6 +89,41 @@ TEST(Replacing, TakesHebrewAsItIsRead) {
   }
 }
 
+// What stands behind a Latin name there goes on at its left.
+TEST(Replacing, ALineFromTheRightGrowsToTheLeftWhicheverWordChanges) {
+  LineEditor editor(
+      OpenMapped(SampleText(150, 80, "/H 10 Tf (aaaa) Tj -21 0 Td (ANN) Tj -27 0 Td (bbbb) Tj"),
+                 "3 beginbfrange <20><40><0020> <41><5A><0041> <61><7A><05D0> endbfrange"));
+  const std::vector<IqvObject> texts = editor.document.GetPage(1).Objects();
+  const IqvRectangle name = texts[1].Coordinates(), last = texts[2].Coordinates();
+  editor.SendFind({ReplaceAll, "ANN", "JOANNA"});
+  EXPECT_EQ(editor.CopyAll(), "אאאא JOANNA בבבב");
+  EXPECT_NEAR(texts[1].Coordinates().right, name.right, 2);
+  EXPECT_NEAR(texts[2].Coordinates().right, last.right - 3 * 120, 2);
+}
+
+TEST(Replacing, AnAmountStaysInItsColumnWithItsCurrency) {
+  LineEditor editor(OpenMapped(SampleText(108, 60, "/H 10 Tf ($ 20.00) Tj") +
+                                   SampleText(117, 48, "/H 10 Tf ($) Tj 9 0 Td (5.00) Tj"),
+                               "1 beginbfrange <20><7A><0020> endbfrange"));
+  const std::vector<IqvObject> texts = editor.document.GetPage(1).Objects();
+  const int right = texts[2].Coordinates().right, left = texts[1].Coordinates().left;
+  editor.SendFind({ReplaceAll, "20.00", "1,020.00"});
+  editor.SendFind({ReplaceAll, "5.00", "1,005.00"});
+  EXPECT_NEAR(texts[0].Coordinates().right, right, 3);
+  EXPECT_NEAR(texts[2].Coordinates().right, right, 3);
+  EXPECT_NEAR(texts[1].Coordinates().left, left - 4 * 120, 3);
+}
+
+TEST(Replacing, ChangesAllCopiesThatMakeAWordBold) {
+  const auto open = [](const std::string& words) {
+    return SamplePage{SampleText(10, 50, "(" + words + ") Tj 0.3 0 Td (" + words + ") Tj")}.Open();
+  };
+  LineEditor editor(open("Ann Lee"));
+  editor.SendFind({ReplaceAll, "Ann", "Joan"});
+  EXPECT_EQ(Show(std::move(editor.document)).Difference(Show(open("Joan Lee"))), IqvRectangle());
+}
+
 TEST(Replacing, LeavesNoHoleWhereEachLetterIsAText) {
   std::string content;
   for (const char letter : std::string("Sammy Jones"))

@@ -100,6 +100,11 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
        "variant "
        "(A) width countdictstack = count =",
        "5.0 0.0 3 0"},
+      // One that asks it where to begin
+      {"<< /CharStrings << /A <8BF8880D8B8F0C100C110C110C21EF06EF07090E> >> /Private << /lenIV -1 "
+       "/OtherSubrs [{} {} {} {} {100 200}] >> >> /Boxes variant newpath 0 0 moveto "
+       "(A) false charpath pathbbox 4 array astore ==",
+       "[2.0 1.0 3.0 2.0]"},
       {"<< /CharStrings << /A <8B8B8F0C100C110D0E> >> /Private << /lenIV -1 /OtherSubrs "
        "[{} {} {} {} {begin}] >> >> /Boxes variant {(A) show} stopped = countdictstack =",
        "true 3"},

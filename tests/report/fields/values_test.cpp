@@ -173,6 +173,21 @@ TEST(FieldValues, AGroupThatAButtonHasLeftIsWholeAfterAnUndo) {
   }
 }
 
+TEST(FieldValues, WhatAFieldReadsAsMayBeWrittenBack) {
+  const auto form = TestForm::MakeOrder();
+  form->Widget("order.note.1").SetAttribute(u"BackColor", 0xFF);
+  form->undo.Clear();
+  for (const char* const name : {"order.note", "size", "fruit", "price"}) {
+    qvObject& field = (*form)[name];
+    for (const Attribute& row : field.GetAttributeTable().Rows()) {
+      AttributeValue value;
+      if (row.Is(AttributeIsReadOnly) || FAILED(field.GetAttribute(row, value))) continue;
+      EXPECT_EQ(field.SetAttribute(row, value), S_OK);
+      EXPECT_EQ(form->undo.GetUndoLevels(), 0u) << name << qvString::FromWide(row.Name).ToUTF8();
+    }
+  }
+}
+
 TEST(FieldValues, TheSelectionFollowsTheItems) {
   const auto form = TestForm::MakeOrder();
   auto& fruit = dynamic_cast<qvChoiceField&>(*form->FindFieldByFullName(Text("fruit")));

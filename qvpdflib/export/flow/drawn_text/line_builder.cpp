@@ -184,7 +184,7 @@ qvDrawnLine qvDrawnLineBuilder::Finish() {
   for (qvDrawnRun& run : line.runs) {
     run.rise = std::fabs(run.rise - rise) > 0.08f * run.style.size ? run.rise - rise : 0;
     run.has_right_to_left = std::ranges::any_of(run.text, qvIsRightToLeft);
-    run.is_from_right = qvIsReadFromRight(run.text);
+    run.is_from_right = qvIsShownFromRight(run.text);
     if (run.has_right_to_left)
       run.text = qvInReadingOrder(qvWithSeenBrackets(std::move(run.text), typed_bracket_pairs_));
   }

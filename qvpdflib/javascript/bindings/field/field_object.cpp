@@ -43,17 +43,18 @@ qvRef<qvButtonField> JSPdfField::NeedSwitch(JSLocalRoots& roots) const {
 bool JSPdfField::Write(std::u16string_view attribute, const AttributeValue& value,
                        JSLocalRoots& roots) const {
   const qvRef<qvFieldEx> field = Need(roots);
-  const auto has_it = [&](const auto& object) {
-    return JSReadAttribute(*object, attribute) == value;
-  };
-  // A field reads the look of its first widget only; what a widget exports is its own share.
-  const bool may_differ = field->GetWidgetCount() != 1 && attribute != u"ExportValues";
-  const auto all_have_it = [&](const qvRef<qvFieldEx>& shown) {
-    return std::ranges::all_of(shown->GetWidgets(), has_it);
-  };
-  if (has_it(field) && (!may_differ || std::ranges::all_of(field->GetShownFields(), all_have_it)))
-    return true;
-  return SUCCEEDED(field->SetAttribute(attribute, value));
+  const auto has_it = [&](qvObject& object) { return JSReadAttribute(object, attribute) == value; };
+  if (!has_it(*field)) return SUCCEEDED(field->SetAttribute(attribute, value));
+  // A field reads the look of its first widget only. What a widget exports is its own share, and
+  // each has a place of its own.
+  if (attribute == u"ExportValues" || attribute == u"JSRect") return true;
+  bool is_done = true;
+  for (const qvRef<qvFieldEx>& shown : field->GetShownFields()) {
+    for (const qvRef<qvFieldWidget>& widget : shown->GetWidgets()) {
+      if (!has_it(*widget)) is_done &= SUCCEEDED(widget->SetAttribute(attribute, value));
+    }
+  }
+  return is_done;
 }
 
 // ---- Computed properties ----

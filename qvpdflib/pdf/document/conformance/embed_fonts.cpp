@@ -1,5 +1,7 @@
 #include "pdf/document/conformance/embed_fonts.h"
 
+#include <algorithm>
+#include <iterator>
 #include <unordered_set>
 
 #include "colorspace/ext_gstate.h"
@@ -186,9 +188,16 @@ bool qvPDFDocument::EmbedFont(const qvString& name, FontEmbedding embedding,
                               std::vector<qvRef<qvPDFFont>> fonts) {
   const std::string full_name = name.ToUTF8();
   const std::string short_name = WideToUTF8(qvMakePSFontName(name.ToWide()));
-  for (qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    if (font->MatchesName(full_name) || font->MatchesName(short_name))
-      fonts.push_back(std::move(font));
+  const std::vector<qvRef<qvPDFFont>> all = qvCollectFonts(*this);
+  std::ranges::copy_if(all, std::back_inserter(fonts), [&](const qvRef<qvPDFFont>& font) {
+    return font->MatchesName(full_name) || font->MatchesName(short_name);
+  });
+  // Texts that were read name the family: "P052", not "P052-Roman".
+  if (fonts.empty()) {
+    std::ranges::copy_if(all, std::back_inserter(fonts), [&](const qvRef<qvPDFFont>& font) {
+      const qvPDFFontDescriptor* const descriptor = font->GetDescendant().FontDescriptor.Get();
+      return descriptor && descriptor->FontFamily.IsEqual(name);
+    });
   }
   qvShownCodes shown(*this);
   bool is_done = !fonts.empty();

@@ -69,7 +69,10 @@ class qvPDFEncryptInfo : public qvPDFCoreObject {
   // it would have to be known, because the owner gets none of his own. For who has the owner's
   // rights.
   bool ChangePasswords(std::optional<std::string_view> owner, std::optional<std::string_view> user);
-  bool HasNoPassword() const { return owner_password_.empty() && user_password_ == ""; }
+  // Those that nobody here knows count as well.
+  bool HasOwnerPassword() const { return !has_owner_access_ || !owner_password_.empty(); }
+  bool HasUserPassword() const { return user_password_ != ""; }
+  bool HasNoPassword() const { return !HasOwnerPassword() && !HasUserPassword(); }
   bool KnowsUserPassword() const { return user_password_.has_value(); }
   // The keys up to revision 4 depend on the identifier of their file.
   void SetIdentifier(std::string_view identifier);

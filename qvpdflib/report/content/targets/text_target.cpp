@@ -130,7 +130,7 @@ std::u16string qvTextTarget::InReadingOrder() const {
 void qvTextTarget::AppendInReadingOrder(std::u16string& ordered, std::size_t start, std::size_t end,
                                         int& typed_pairs) const {
   const std::u16string line = qvWithSeenBrackets(text_.substr(start, end - start), typed_pairs);
-  if (qvIsReadFromRight(line))
+  if (qvIsShownFromRight(line))
     ordered += EmbedLineFromRight(line);
   else
     AppendTurningWords(ordered, line, inner_blanks_, start);

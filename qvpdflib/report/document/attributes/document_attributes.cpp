@@ -234,10 +234,12 @@ HRESULT RefusePassword(qvReportDoc& document, std::string_view reason) {
   return E_ACCESSDENIED;
 }
 
-HRESULT ForOwners(qvObject& object, AttributeValue&) {
+HRESULT ForOwners(qvObject& object, AttributeValue& value) {
   auto& document = static_cast<qvReportDoc&>(object);
-  if (document.HasOwnerAccess()) return S_OK;
-  return RefusePassword(document, "only who opened the document as its owner changes a password");
+  if (!document.HasOwnerAccess())
+    return RefusePassword(document, "only who opened the document as its owner changes a password");
+  if (!value.ToString().IsEqualA(qvFileAttributes::password_of_file)) return S_OK;
+  return RefusePassword(document, "these signs stand for another document's password");
 }
 
 HRESULT OfOwner(qvObject& object, AttributeValue& value) {
@@ -536,11 +538,9 @@ bool qvReportDoc::KeepsValue(const Attribute& row, const AttributeValue& value) 
     const qvReportAttachment::Choice choice = qvReportAttachment::Compare(*this, *listed);
     return choice.missing.empty() && !choice.has_others;
   }
-  // Two empty passwords end an encryption.
   const bool is_password =
       row.Id == qvSettingKey(u"OwnerPassword").id || row.Id == qvSettingKey(u"UserPassword").id;
-  return (qvIsPartOfDocument(row) || (is_password && !Pdf().IsEncrypted())) &&
-         qvPDFObject::KeepsValue(row, value);
+  return (qvIsPartOfDocument(row) || is_password) && qvPDFObject::KeepsValue(row, value);
 }
 
 void qvReportDoc::HideAdvancedProperties() {

@@ -10,6 +10,7 @@
 #include "pdf/document/metadata/print_sequence.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
+#include "report/document/saving/document_saver.h"
 #include "report/signing/document_signatures.h"
 
 namespace {
@@ -34,6 +35,12 @@ std::string_view NameOf(std::span<const std::string_view> names, const Attribute
 AttributeValue GetKept(const qvReportDoc& document, const qvSettingKey& key) {
   const AttributeValue* const value = document.FindSetting(key);
   return value ? *value : qvString();
+}
+
+AttributeValue GetPassword(const qvReportDoc& document, const qvSettingKey& key, bool is_in_file) {
+  if (is_in_file && !document.FindSetting(key))
+    return qvString::FromUTF8(qvFileAttributes::password_of_file);
+  return GetKept(document, key);
 }
 
 // Empty when the text makes no dictionary.
@@ -90,6 +97,7 @@ void SetPassword(qvReportDoc& document, const qvSettingKey& key, const Attribute
   if (encryption->HasNoPassword()) document.Pdf().EncryptInit("", "", 0, 0);
   document.SetModified(true);
   document.KeepSetting(key, value);
+  if (!password.empty()) qvStopSavingArchives(document);
 }
 
 }  // namespace
@@ -252,7 +260,8 @@ AttributeValue qvFileAttributes::GetKeyLength(Document& document) {
 }
 
 AttributeValue qvFileAttributes::GetOwnerPassword(Document& document) {
-  return GetKept(document, u"OwnerPassword");
+  const qvPDFEncryptInfo* const encryption = document.Pdf().GetEncryption();
+  return GetPassword(document, u"OwnerPassword", encryption && encryption->HasOwnerPassword());
 }
 
 void qvFileAttributes::SetOwnerPassword(Document& document, const AttributeValue& value) {
@@ -260,7 +269,8 @@ void qvFileAttributes::SetOwnerPassword(Document& document, const AttributeValue
 }
 
 AttributeValue qvFileAttributes::GetUserPassword(Document& document) {
-  return GetKept(document, u"UserPassword");
+  const qvPDFEncryptInfo* const encryption = document.Pdf().GetEncryption();
+  return GetPassword(document, u"UserPassword", encryption && encryption->HasUserPassword());
 }
 
 void qvFileAttributes::SetUserPassword(Document& document, const AttributeValue& value) {

@@ -51,6 +51,8 @@ struct qvFileAttributes {
   // ---- Encryption ----
   static AttributeValue GetPermissions(Document& document);
   static AttributeValue GetKeyLength(Document& document);
+  // What a password reads as that came with the file, so that it can be written back.
+  static constexpr const char* password_of_file = "********";
   static AttributeValue GetOwnerPassword(Document& document);
   static void SetOwnerPassword(Document& document, const AttributeValue& value);
   static AttributeValue GetUserPassword(Document& document);

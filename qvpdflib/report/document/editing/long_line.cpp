@@ -11,9 +11,9 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/rest_of_line.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
-#include "report/text/layout/visual_order.h"
 #include "report/text/object/text.h"
 
 namespace {
@@ -27,27 +27,33 @@ bool IsAlike(float a, float b) {
   return std::fabs(a - b) <= alike;
 }
 
-// Without the blanks at its ends, with which some programs fill the cells of a table. A single one
-// parts words.
-qvRectF GetBoxOfWords(const qvText& text) {
-  const qvRectF box = text.GetBoundRect().Normalized();
-  const std::u16string words = text.GetText()->ToWide();
-  const std::size_t first = words.find_first_not_of(u' ');
-  const std::size_t last = words.find_last_not_of(u' ');
-  if (words.empty() || (first <= 1 && last + 2 >= words.size())) return box;
-  if (first == words.npos) return {box.left, box.top, box.left, box.bottom};
-  const std::vector<qvRectF> rects = text.FormatText().GetTextRangeRects({first, last});
-  if (rects.size() != 1) return box;
-  return {rects[0].left, box.top, rects[0].right, box.bottom};
+// "1.399,00", "(1 300.00)", "$ 300", "300 EUR" and "-12 %", but neither dates nor plain numbers.
+bool IsAmount(const std::u16string& amount) {
+  const std::u16string_view digits = u"0123456789";
+  const std::size_t first = amount.find_first_of(digits), last = amount.find_last_of(digits);
+  if (first == amount.npos) return false;
+  std::u16string number = amount.substr(first, last + 1 - first);
+  std::u16string signs = amount.substr(0, first) + amount.substr(last + 1);
+  std::erase_if(number, IsSpace);
+  std::erase_if(signs, IsSpace);
+  constexpr std::size_t longest_signs = 4;
+  if (signs.size() > longest_signs || number.find_first_not_of(u"0123456789.,'") != number.npos)
+    return false;
+  const std::size_t point = number.find_last_of(u".,");
+  const bool has_cents = point != number.npos && number.size() == point + 3;
+  const bool is_code = signs.size() == 3 && std::ranges::all_of(signs, [](char16_t c) {
+                         return c >= u'A' && c <= u'Z';
+                       });
+  return has_cents || is_code || signs.find_first_of(u"\u20AC$\u00A3\u00A5%") != signs.npos;
 }
 
 class LongLine {
  public:
-  LongLine(const qvText& line, const qvRectF& paper)
+  LongLine(const qvText& line, qvWholeLine whole, const qvRectF& paper)
       : line_(line),
         own_(line.GetBoundRect().Normalized()),
-        paper_(paper),
-        is_from_right_(qvIsReadFromRight(line.GetText()->ToWide())) {}
+        whole_(std::move(whole)),
+        paper_(paper) {}
 
   void Add(const qvPDFObject& object) {
     const qvRectF box = object.GetBoundRect().Normalized();
@@ -71,11 +77,13 @@ class LongLine {
     words_.left = std::min(words_.left, rect.left);
     words_.right = std::max(words_.right, rect.right);
     const auto& text = static_cast<const qvText&>(object);
-    is_in_sum_ |= IsAlike(rect.right, own_.right) && IsAmount(*text.GetText());
+    is_in_sum_ |= IsAlike(rect.right, whole_.box.right) && !IsBeside(rect) &&
+                  IsAmount(text.GetText()->ToWide());
     if (text.IsJoinedParagraph()) paragraphs_.push_back(&text);
   }
 
   std::optional<qvLongLine> Find(float width, float word) {
+    CompareWithNearLines();
     BoundByTexts();
     BoundByFigures();
     const Sides column = FindColumn();
@@ -92,11 +100,15 @@ class LongLine {
     const float until_others = std::min(figures_.right - keep_off(figures_.right, own_.right),
                                         texts_.right - keep_off(texts_.right, own_.right));
     const float from_right = std::max(own_.right, std::min(column.right, until_others));
-    if (alignment == Across::Right) {
+    if (whole_.has_more_texts) {
+      const auto place = FindInLine(width, alignment, from_left, from_right);
+      // Only the last text of a line can wrap.
+      const bool is_last = !whole_.is_from_right && whole_.box.right <= own_.right + alike;
+      if (place || !is_last) return place;
+    } else if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
       return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left, left};
-    }
-    if (alignment == Across::Center) {
+    } else if (alignment == Across::Center) {
       const float middle = (own_.left + own_.right) / 2;
       const float most = std::min(middle - paper_.left, paper_.right - middle);
       const float half =
@@ -110,27 +122,36 @@ class LongLine {
                       : std::min({column.right + line, until_others, paper_.right - unprintable});
     const float farthest = std::max(from_right, end) + alike;
     if (own_.left + width <= farthest || own_.right > paper_.right) return {};
-    if (is_late_ && own_.right - width >= from_left)
-      return qvLongLine{from_left, own_.right, Across::Right, true, from_left};
+    // The texts before it need their room.
+    const float before = own_.left - whole_.box.left;
+    const float begin = std::min(std::max(from_left, paper_.left) + before, own_.left);
+    if (is_late_ && own_.right - width >= begin)
+      return qvLongLine{begin, own_.right, Across::Right, true, begin};
     const float widest = std::min(own_.left + word, std::max(paper_.right, from_right));
-    return qvLongLine{own_.left, std::max(from_right, widest), alignment,
-                      own_.left + width <= paper_.right, std::max(from_left, paper_.left)};
+    return qvLongLine{own_.left, std::max(from_right, widest), Across::Left,
+                      own_.left + width <= paper_.right, begin};
   }
 
  private:
+  // The other texts give way (rest_of_line.h).
+  std::optional<qvLongLine> FindInLine(float width, Across alignment, float from_left,
+                                       float from_right) const {
+    const float before = own_.left - whole_.box.left, behind = whole_.box.right - own_.right;
+    const float growth = width - own_.Width();
+    const float to_left = alignment == Across::Right    ? growth
+                          : alignment == Across::Center ? growth / 2
+                                                        : 0;
+    const float left = own_.left - to_left, right = left + width;
+    const bool has_room = left - before >= from_left && right + behind <= from_right;
+    if (to_left == 0 || !(has_room || growth < 0 || whole_.is_from_right)) return {};
+    return qvLongLine{left, right, alignment, true, left};
+  }
+
   struct Sides {
     float left = -infinite;
     float right = infinite;
   };
   static constexpr float unprintable = 360;  // at the edges of the paper
-
-  static bool IsAmount(const qvString& text) {
-    const std::u16string_view digits = u"0123456789";
-    const std::u16string amount = text.ToWide();
-    const std::size_t sign = amount.find_last_of(u".,");
-    return sign != amount.npos && amount.size() == sign + 3 && amount.find(u' ') == amount.npos &&
-           amount.find_first_not_of(digits, sign + 1) == amount.npos;
-  }
 
   // Links and marks lie on words, and what isn't straight belongs to a drawing.
   static bool MayStandInTheWay(const qvPDFObject& object) {
@@ -169,31 +190,51 @@ class LongLine {
 
   void AddText(const qvText& text) {
     if (!text.GetTurn().IsIdentity() || !text.HasValidText()) return;
-    const qvRectF rect = GetBoxOfWords(text);
+    const qvRectF rect = qvGetBoxOfWords(text);
     if (rect.Width() == 0) return;
     if (IsBeside(rect)) {
       if (!IsOtherColumn(text, rect)) return;
-      const float blank = own_.Height() / 4;
-      if (rect.left >= own_.right - alike) {
+      if (rect.left >= own_.right - alike)
         next_texts_.push_back(rect);
-      } else if (rect.right <= own_.left + alike && is_from_right_) {
+      else if (rect.right <= own_.left + alike)
         former_texts_.push_back(rect);
-      } else if (rect.right <= own_.left + alike) {
-        texts_.left = std::max(texts_.left, rect.right);
-        goes_on_ |= !qvIsWideGap(own_.left - rect.right, own_.Height(), blank);
-      }
       return;
     }
     const float lines_between =
         std::fabs(rect.top + rect.bottom - own_.top - own_.bottom) / 2 / own_.Height();
-    if (lines_between > 2.5f || rect.right < own_.left || rect.left > own_.right) return;
-    const bool begins_alike = IsAlike(rect.left, own_.left),
-               ends_alike = IsAlike(rect.right, own_.right);
+    if (lines_between <= 2.5f) near_texts_.push_back(rect);
+  }
+
+  // The texts above and below as lines. Many files have a text for each word, or each letter.
+  std::vector<qvRectF> JoinNearLines() {
+    std::ranges::sort(near_texts_, {}, &qvRectF::left);
+    std::vector<qvRectF> lines;
+    for (const qvRectF& text : near_texts_) {
+      const auto goes_on = [&](const qvRectF& line) {
+        return std::fabs(text.bottom - line.bottom) <= own_.Height() / 4 &&
+               !qvIsWideGap(text.left - line.right, own_.Height(), own_.Height() / 4);
+      };
+      const auto line = std::ranges::find_if(lines, goes_on);
+      if (line == lines.end())
+        lines.push_back(text);
+      else
+        *line = line->United(text);
+    }
+    return lines;
+  }
+
+  void CompareWithNearLines() {
     // The lines of a justified paragraph do both, and so do equal numbers below each other.
     constexpr int few_words = 4;
-    begins_alike_ |=
-        begins_alike && (!ends_alike || qvCountWords(*line_.GetText(), false) > few_words);
-    ends_alike_ |= ends_alike && !begins_alike;
+    const bool is_prose = qvCountWords(qvString::FromWide(whole_.words), false) > few_words;
+    const qvRectF& own = whole_.box;
+    for (const qvRectF& line : JoinNearLines()) {
+      if (line.right < own.left || line.left > own.right) continue;
+      const bool begins_alike = IsAlike(line.left, own.left),
+                 ends_alike = IsAlike(line.right, own.right);
+      begins_alike_ |= begins_alike && (!ends_alike || is_prose);
+      ends_alike_ |= ends_alike && !begins_alike;
+    }
   }
 
   void AddFigure(const qvRectF& rect) {
@@ -210,18 +251,13 @@ class LongLine {
     });
     if (other != next_texts_.end()) texts_.right = other->left;
     next_texts_.erase(other, next_texts_.end());
-    goes_on_ |= !next_texts_.empty();
-    // The same to the left, where the line is read from the right.
     std::ranges::sort(former_texts_, std::greater(), &qvRectF::right);
     float begin = own_.left;
-    for (const qvRectF& next : former_texts_) {
+    const auto former = std::ranges::find_if(former_texts_, [&](const qvRectF& next) {
       const float gap = std::exchange(begin, std::min(begin, next.left)) - next.right;
-      if (qvIsWideGap(gap, own_.Height(), own_.Height() / 4)) {
-        texts_.left = next.right;
-        break;
-      }
-      goes_on_ = true;
-    }
+      return qvIsWideGap(gap, own_.Height(), own_.Height() / 4);
+    });
+    if (former != former_texts_.end()) texts_.left = former->right;
   }
 
   void BoundByFigures() {
@@ -292,7 +328,7 @@ class LongLine {
 
   // Lines begin or end where those of their column do, or stand in its middle.
   bool StandsIn(const qvRectF& column) const {
-    const float before = own_.left - column.left, behind = column.right - own_.right;
+    const float before = whole_.box.left - column.left, behind = column.right - whole_.box.right;
     return before >= -own_.Height() && behind >= -alike &&
            (before < column.Width() / 4 || behind <= alike ||
             std::fabs(before - behind) <= 3 * alike);
@@ -326,42 +362,43 @@ class LongLine {
   }
 
   bool IsInMiddleOf(float left, float right) const {
-    const float before = own_.left - left, behind = right - own_.right;
+    const float before = whole_.box.left - left, behind = right - whole_.box.right;
     return before > 2 * own_.Height() && std::fabs(before - behind) <= 3 * alike;
   }
 
   Across FindAlignment(const Sides& column) {
     const Across given = line_.GetTextLayout().horizontal;
     if (given == Across::Right || given == Across::Center) return given;
-    if (goes_on_ && is_from_right_) return Across::Right;
-    if (begins_alike_ || goes_on_) return Across::Left;
+    if (whole_.has_more_texts && whole_.is_from_right) return Across::Right;
+    if (begins_alike_) return Across::Left;
+    const qvRectF& own = whole_.box;
     const float left = std::max(column.left, figures_.left);
     const float right = std::min(column.right, figures_.right);
     const bool is_on_paper = !is_in_paragraphs_ && left == column.left && right == column.right;
     if (is_on_paper
             ? IsInMiddleOf(words_.left, words_.right) ||
-                  (!IsAlike(own_.left, words_.left) && IsInMiddleOf(paper_.left, paper_.right))
+                  (!IsAlike(own.left, words_.left) && IsInMiddleOf(paper_.left, paper_.right))
             : IsInMiddleOf(left, right))
       return Across::Center;
-    if (is_from_right_) return Across::Right;
+    if (whole_.is_from_right) return Across::Right;
     // Beyond the middle of its own room, or one number of many below each other.
     const float begin = std::max(left, texts_.left);
-    is_late_ = own_.left > (begin + right) / 2;
-    const bool is_word = line_.GetText()->ToWide().find(u' ') == std::u16string::npos;
-    if ((ends_alike_ && (is_late_ || is_word)) || (is_in_sum_ && IsAmount(*line_.GetText())))
-      return Across::Right;
-    const float near = std::isinf(figures_.right) ? alike : own_.Height();
+    is_late_ = own.left > (begin + right) / 2;
+    const bool is_amount = IsAmount(whole_.words);
+    const bool is_word = is_amount || whole_.words.find(u' ') == std::u16string::npos;
+    if ((ends_alike_ && (is_late_ || is_word)) || (is_in_sum_ && is_amount)) return Across::Right;
+    const float near = std::isinf(figures_.right) ? alike : own.Height();
     // Another line may run into the margin.
     const bool has_same_margins =
-        is_on_paper && IsAlike(paper_.right - own_.right, words_.left - paper_.left);
-    return is_late_ && (right - own_.right <= near || has_same_margins) ? Across::Right
-                                                                        : Across::Left;
+        is_on_paper && IsAlike(paper_.right - own.right, words_.left - paper_.left);
+    return is_late_ && (right - own.right <= near || has_same_margins) ? Across::Right
+                                                                       : Across::Left;
   }
 
   const qvText& line_;
   qvRectF own_;
+  qvWholeLine whole_;  // as it was
   qvRectF paper_;
-  bool is_from_right_;
   Sides words_{infinite, -infinite};  // of all others on the page
   Sides texts_;                       // beside the line, and not going on with it
   Sides figures_;                     // the same, or around it
@@ -369,25 +406,28 @@ class LongLine {
   bool begins_alike_ = false;         // as a line above or below
   bool ends_alike_ = false;
   bool is_in_sum_ = false;  // ends as an amount, wherever that stands
-  bool goes_on_ = false;    // or another text with it
   bool is_late_ = false;    // begins beyond the middle of its room, and as no line near it
   bool is_in_paragraphs_ = false;
   std::vector<const qvText*> paragraphs_;
   std::vector<qvRectF> high_figures_;
   std::vector<qvRectF> figures_beside_;
+  std::vector<qvRectF> near_texts_;    // above and below
   std::vector<qvRectF> next_texts_;    // to the right, and then those with which the line goes on
-  std::vector<qvRectF> former_texts_;  // to the left of a line that is read from the right
+  std::vector<qvRectF> former_texts_;  // to the left
 };
 
 }  // namespace
 
-std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word) {
-  if (std::fabs(width - line.GetBoundRect().Normalized().Width()) <= 1 || !line.IsInDocument() ||
+std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvString& former_words,
+                                                 float width, float word) {
+  const qvRectF former = line.GetBoundRect().Normalized();
+  if (std::fabs(width - former.Width()) <= 1 || !line.IsInDocument() ||
       !line.GetTurn().IsIdentity())
     return {};
   qvReportPage* const page = line.GetDocument()->GetPage(static_cast<std::size_t>(line.GetPage()));
   if (!page || !page->Pdf()) return {};
-  LongLine place(line, qvShownAreaOf(*page->Pdf()));
+  LongLine place(line, qvFindWholeLine(line, former_words, former, *page),
+                 qvShownAreaOf(*page->Pdf()));
   const qvReportPage::Objects& objects = page->GetObjects();
   // What stands beside a label of a map is no other column, and a host may write into each of them.
   constexpr std::size_t most_objects = 4'000;

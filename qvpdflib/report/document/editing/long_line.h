@@ -20,8 +20,10 @@ struct qvLongLine {
   float farthest_left = 0;
 };
 
-// For its new width, and that of its widest word. Null when it simply ends further to the right.
-std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, float width, float word);
+// For its new width, and that of its widest word; the box is still that of its former words. Null
+// when it simply ends further to the right.
+std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvString& former_words,
+                                                 float width, float word);
 
 // Where a text has to go that was this large and has grown over an edge of the paper: a line to the
 // left, and several lines up.

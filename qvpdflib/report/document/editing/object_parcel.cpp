@@ -123,7 +123,7 @@ void TellLinks(const qvPDFObject& original, qvReportPage& page, qvPDFObject& cop
   const qvRectF box = original.GetCoveredRect();
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     auto* const link = dynamic_cast<qvPDFHyperLink*>(object->GetSourceAnnotation().get());
-    const qvString target = link ? qvGetLinkTarget(*link) : qvString();
+    const qvString target = link ? qvGetLinkPlace(*link) : qvString();
     if (target.IsEmpty()) continue;
     page.GetDocument()->topDocument().File().has_page_links |= qvFindLinkedPage(target).has_value();
     page.WhereShown(*object, [&] {
@@ -462,6 +462,7 @@ Objects ReadRecords(qvRecordReader& records) {
 
 void qvTellWords(const qvPDFObject& original, qvPDFObject& copy) {
   qvReportDoc* const document = original.GetDocument();
+  if (!copy.GetHyperLink().IsEmpty()) copy.SetHyperLink(qvFindLinkForCopy(original));
   if (original.GetType() != qvObjectTypeText || !document || original.GetPage() < 0) return;
   qvReportPage* const page = document->GetPage(static_cast<std::size_t>(original.GetPage()));
   if (!page) return;

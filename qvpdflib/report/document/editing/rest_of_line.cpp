@@ -34,18 +34,17 @@ bool IsOnLineOf(const qvText& text, const qvText& other) {
   return static_cast<float>(distance) <= std::max(GetEm(text), GetEm(other)) / 2;
 }
 
-// Lines that are read from the right go on at the left, so there all is seen in a mirror.
+// What goes on at the left is seen in a mirror.
 qvRectF Mirrored(const qvRectF& rect) {
   return {-rect.right, rect.top, -rect.left, rect.bottom};
 }
 
 class RestOfLine {
  public:
-  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
-             bool is_from_right)
+  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left)
       : former_(former), line_(former.Height()) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
-    const auto seen = [&](const qvRectF& rect) { return is_from_right ? Mirrored(rect) : rect; };
+    const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = seen(qvShownAreaOf(*page.Pdf())).right - unprintable;
     for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
       const qvRectF rect = seen(object->GetBoundRect().Normalized());
@@ -57,8 +56,12 @@ class RestOfLine {
                              (begins_behind || rect.left >= former.right - line_ / 4);
       if (object.get() == &text || !is_behind) continue;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
-      if (!other || IsOnLineOf(text, *other))
-        (other ? texts_ : others_).push_back({object.get(), rect});
+      if (!other) {
+        others_.push_back({object.get(), rect});
+      } else if (IsOnLineOf(text, *other)) {
+        const qvRectF words = seen(qvGetBoxOfWords(*other));
+        texts_.push_back({object.get(), words.Width() > 0 ? words : rect});
+      }
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
@@ -112,17 +115,69 @@ class RestOfLine {
 
 }  // namespace
 
+qvRectF qvGetBoxOfWords(const qvText& text) {
+  const qvRectF box = text.GetBoundRect().Normalized();
+  const std::u16string words = text.GetText()->ToWide();
+  const std::size_t first = words.find_first_not_of(u' ');
+  const std::size_t last = words.find_last_not_of(u' ');
+  if (words.empty() || (first <= 1 && last + 2 >= words.size())) return box;
+  if (first == words.npos) return {box.left, box.top, box.left, box.bottom};
+  const std::vector<qvRectF> rects = text.FormatText().GetTextRangeRects({first, last});
+  if (rects.size() != 1) return box;
+  return {first == 0 ? box.left : rects[0].left, box.top,
+          last + 1 == words.size() ? box.right : rects[0].right, box.bottom};
+}
+
+qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,
+                            const qvReportPage& page) {
+  std::vector<Neighbour> texts;
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    const auto* const other = dynamic_cast<const qvText*>(object.get());
+    if (!other || other == &text || page.PeekObjects().size() > most) continue;
+    const qvRectF box = other->GetBoundRect().Normalized();
+    const float middle = (box.top + box.bottom) / 2;
+    if (middle <= former.top || middle >= former.bottom || !IsOnLineOf(text, *other)) continue;
+    if (const qvRectF words = qvGetBoxOfWords(*other); words.Width() > 0)
+      texts.push_back({object.get(), words});
+  }
+  std::ranges::sort(texts, {}, [](const Neighbour& one) { return one.rect.left; });
+  const float line = former.Height(), blank = line / 4;
+  const auto next = std::ranges::find_if(
+      texts, [&](const Neighbour& one) { return one.rect.left >= former.right - blank; });
+  qvWholeLine whole{former, words.ToWide()};
+  for (auto one = next; one != texts.end(); ++one) {
+    if (qvIsWideGap(one->rect.left - whole.box.right, line, blank)) break;
+    whole.box.right = std::max(whole.box.right, one->rect.right);
+    whole.words += one->object->GetText()->ToWide();
+    whole.has_more_texts = true;
+  }
+  for (auto one = next; one != texts.begin();) {
+    --one;
+    if (one->rect.right > former.left + blank) continue;
+    if (qvIsWideGap(whole.box.left - one->rect.right, line, blank)) break;
+    whole.box.left = std::min(whole.box.left, one->rect.left);
+    whole.words = one->object->GetText()->ToWide() + whole.words;
+    whole.has_more_texts = true;
+  }
+  whole.is_from_right = qvIsShownFromRight(whole.words);
+  return whole;
+}
+
 std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
                                        const qvReportPage& page) {
-  const bool is_from_right = qvIsReadFromRight(text.GetText()->ToWide());
-  qvRectF now = text.GetBoundRect().Normalized(), then = former;
-  if (is_from_right) now = Mirrored(now), then = Mirrored(then);
-  const float by = now.right - then.right;
-  const bool stays = std::fabs(now.left - then.left) <= unseen &&
-                     std::fabs(now.Height() - then.Height()) <= unseen && then.Width() > 0;
-  if (!stays || std::fabs(by) < unseen || page.PeekObjects().size() > most) return {};
-  std::vector<qvPushed> pushed = RestOfLine(text, then, page, is_from_right).Push(by);
-  for (qvPushed& one : pushed)
-    one.by = is_from_right ? -one.by : one.by;
+  const qvRectF now = text.GetBoundRect().Normalized();
+  // Letters of another font may make it a little higher.
+  const bool is_line =
+      std::fabs(now.Height() - former.Height()) < former.Height() / 2 && former.Width() > 0;
+  if (!is_line || page.PeekObjects().size() > most) return {};
+  std::vector<qvPushed> pushed;
+  const auto push = [&](float by, bool to_left) {
+    if (std::fabs(by) < unseen) return;
+    const qvRectF then = to_left ? Mirrored(former) : former;
+    for (const auto& [object, way] : RestOfLine(text, then, page, to_left).Push(by))
+      pushed.push_back({object, to_left ? -way : way});
+  };
+  push(now.right - former.right, false);
+  push(former.left - now.left, true);
   return pushed;
 }

@@ -8,11 +8,26 @@
 
 class qvReportPage;
 
+// Without the blanks at its ends, with which some programs fill the cells of a table. A single one
+// parts words.
+qvRectF qvGetBoxOfWords(const qvText& text);
+
+// All texts that make a line, up to the next columns. The words of one of them are given: those
+// that it had when it was as large as its former box.
+struct qvWholeLine {
+  qvRectF box;
+  std::u16string words;  // from the left
+  bool has_more_texts = false;
+  bool is_from_right = false;  // a Latin name in it is not
+};
+qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,
+                            const qvReportPage& page);
+
 struct qvPushed {
   qvPDFObject* object;
   float by;  // to the right
 };
-// What moves after the text has changed, with its underlines. Other cells of a row and other
-// columns stay.
+// What moves after the text has changed, on the sides where it ends elsewhere now, with its
+// underlines. Other cells of a row and other columns stay.
 std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
                                        const qvReportPage& page);

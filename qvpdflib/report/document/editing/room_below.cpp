@@ -69,14 +69,18 @@ bool CanStretch(const qvPDFObject& object) {
 // What is to move, or to get longer.
 struct Shift {
   qvPDFObject* object;
-  bool stretches = false;
-  float by = 0;
-  float to_right = 0;
+  qvPointF by;
+  // Its upper left corner moves by that, and the other one as above.
+  std::optional<qvPointF> of_corner = {};
 
   void Apply() const {
-    if (!stretches) return object->Move(to_right, by);
+    if (!of_corner) return object->Move(by.x, by.y);
     qvRectF rect = object->GetBoundRect();
-    (rect.bottom < rect.top ? rect.top : rect.bottom) += by;
+    const bool is_mirrored = rect.right < rect.left, is_upside_down = rect.bottom < rect.top;
+    rect.left += is_mirrored ? by.x : of_corner->x;
+    rect.right += is_mirrored ? of_corner->x : by.x;
+    rect.top += is_upside_down ? by.y : of_corner->y;
+    rect.bottom += is_upside_down ? of_corner->y : by.y;
     object->Move(rect);
   }
 };
@@ -207,8 +211,10 @@ class RoomFinder {
   template <class GetDistance>
   std::vector<Shift> MakeShifts(std::size_t count, GetDistance get_distance) const {
     std::vector<Shift> shifts;
-    for (std::size_t index = 0; index < count; ++index)
-      shifts.push_back({below_[index]->object, below_[index]->is_edge, get_distance(index)});
+    for (std::size_t index = 0; index < count; ++index) {
+      shifts.push_back({below_[index]->object, {0, get_distance(index)}});
+      if (below_[index]->is_edge) shifts.back().of_corner = qvPointF();
+    }
     return shifts;
   }
 
@@ -315,31 +321,116 @@ void Apply(std::span<const Shift> shifts, qvReportDoc& document) {
 
 }  // namespace
 
-void qvMakeRoomBelowTable(qvTable& table, const qvRectF& former, float from) {
-  const float by = std::ceil(table.GetBoundRect().Normalized().Height() - former.Height());
+// ---- Tables ----
+
+namespace {
+
+constexpr float line_of_table = 240;
+
+// Something that is no part of it. The sides of a box around it may stand a little beside it.
+bool LiesInTable(const qvPDFObject& object, const qvRectF& table) {
+  const qvRectF rect = object.GetCoveredRect();
+  const bool is_side = rect.Width() < 3 * unseen && CanStretch(object);
+  const float reach = is_side ? line_of_table / 2 : -unseen;
+  return object.GetType() != qvObjectTypeTable && !object.IsLocked() &&
+         rect.left < table.right + reach && rect.right > table.left - reach &&
+         rect.top < table.bottom - unseen && rect.bottom > table.top + unseen &&
+         rect.bottom < table.bottom + line_of_table;
+}
+
+// Of both corners; of what can't stretch only the first one counts.
+void AddShift(qvPDFObject& object, qvPointF of_corner, qvPointF of_other,
+              std::vector<Shift>& shifts) {
+  if (CanStretch(object) && of_corner != of_other)
+    shifts.push_back({&object, of_other, of_corner});
+  else if (of_corner != qvPointF())
+    shifts.push_back({&object, of_corner});
+}
+
+}  // namespace
+
+float qvShiftOfRows::At(float y) const {
+  const auto next = std::ranges::upper_bound(steps, y, {}, &Step::from);
+  return next == steps.begin() ? 0 : std::prev(next)->by;
+}
+
+float qvShiftOfRows::OfEdge(float y) const {
+  return y < edges_from ? 0 : At(std::max(y, steps.front().from));
+}
+
+std::vector<qvLooseThing> qvFindLooseThings(const qvTable& table) {
+  std::vector<qvLooseThing> things;
+  const qvRectF area = table.GetBoundRect().Normalized();
+  qvReportPage& page = *table.GetDocument()->GetPage(static_cast<std::size_t>(table.GetPage()));
+  for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
+    if (LiesInTable(*object, area))
+      things.push_back({object->GetCoveredRect(), CanStretch(*object)});
+  }
+  return things;
+}
+
+bool qvMakeRoomForRows(qvTable& table, const qvShiftOfRows& shift) {
   qvReportDoc& document = *table.GetDocument();
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(table.GetPage()));
-  if (by <= unseen || !page || !page->Pdf()) return;
-  constexpr float line = 240;
-  RoomFinder finder(former, line, by, qvShownAreaOf(*page->Pdf()));
+  if (!page || !page->Pdf()) return true;
+  const qvRectF area = table.GetBoundRect().Normalized();
+  const float below = shift.At(area.bottom);
+  RoomFinder finder(area, line_of_table, below, qvShownAreaOf(*page->Pdf()));
   std::vector<Shift> shifts;
   for (const qvRef<qvPDFObject>& object : page->GetObjects()) {
-    const qvRectF rect = object->GetCoveredRect();
-    const bool is_inside = rect.left < former.right - unseen && rect.right > former.left + unseen &&
-                           rect.top < former.bottom - unseen && rect.bottom > from + unseen &&
-                           rect.bottom < former.bottom + line;
-    if (object.get() == &table || object->IsLocked()) continue;
-    if (!is_inside)
+    if (object.get() == &table) continue;
+    if (!LiesInTable(*object, area)) {
       finder.Add(*object);
-    else if (rect.top >= from - unseen || CanStretch(*object))
-      shifts.push_back({.object = object.get(), .stretches = rect.top < from - unseen, .by = by});
+      continue;
+    }
+    const auto [left, top, right, bottom] = object->GetCoveredRect();
+    if (CanStretch(*object))
+      AddShift(*object, {0, shift.OfEdge(top)}, {0, shift.OfEdge(bottom)}, shifts);
+    else
+      AddShift(*object, {0, shift.At((top + bottom) / 2)}, {}, shifts);
   }
-  // On a full page the table runs over what is below. That stays, and the next row must not take it
-  // for a part of the table.
-  const auto below = finder.Find();
-  if (!below) return;
-  std::ranges::copy(*below, std::back_inserter(shifts));
+  if (below > 0) {
+    const auto further_down = finder.Find();
+    if (!further_down) return false;
+    std::ranges::copy(*further_down, std::back_inserter(shifts));
+  }
   Apply(shifts, document);
+  return true;
+}
+
+float qvShiftOfColumns::At(float x) const {
+  const float moved = x <= from + unseen ? std::min(x, from + by) : x + by;
+  return left + (moved - left) * scale - x;
+}
+
+void qvMoveWithColumns(qvTable& table, const qvShiftOfColumns& shift) {
+  qvReportDoc& document = *table.GetDocument();
+  const qvRectF area = table.GetBoundRect().Normalized();
+  std::vector<Shift> shifts;
+  for (const qvRef<qvPDFObject>& object :
+       document.GetPage(static_cast<std::size_t>(table.GetPage()))->GetObjects()) {
+    if (!LiesInTable(*object, area)) continue;
+    const auto [left, top, right, bottom] = object->GetCoveredRect();
+    if (CanStretch(*object))
+      AddShift(*object, {shift.At(left), 0}, {shift.At(right), 0}, shifts);
+    else
+      AddShift(*object, {shift.At((left + right) / 2), 0}, {}, shifts);
+  }
+  Apply(shifts, document);
+}
+
+float qvFindEndBeside(const qvTable& table) {
+  const qvReportPage& page =
+      *table.GetDocument()->GetPage(static_cast<std::size_t>(table.GetPage()));
+  const qvRectF area = table.GetBoundRect().Normalized();
+  float end = page.Pdf() ? qvShownAreaOf(*page.Pdf()).right : area.right;
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    const qvRectF rect = object->GetCoveredRect();
+    if (rect.left >= area.right - unseen && rect.top < area.bottom && rect.bottom > area.top &&
+        !LiesInTable(*object, area))
+      end = std::min(end, rect.left - unseen);
+  }
+  return end;
 }
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
@@ -384,7 +475,7 @@ void qvRoomBelow::Make() const {
   if (pushes) {
     shifts.emplace();
     for (const auto& [object, to_right] : qvFindRestOfLine(*paragraph_, former_, *page))
-      shifts->push_back({.object = object, .to_right = to_right});
+      shifts->push_back({object, {to_right, 0}});
   } else if (by > unseen && is_paragraph) {
     shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
   }

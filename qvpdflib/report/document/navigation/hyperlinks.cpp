@@ -84,6 +84,10 @@ class LinkMaker {
   // A target is the title of a bookmark, a page, or an address; behind a "#" it is a bookmark or an
   // object.
   Target Find(const qvString& target) {
+    if (const qvString view = qvFindLinkedView(target); !view.IsEmpty()) {
+      qvPDFPage* const page = document_.Pdf().GetPagePtr(*qvFindLinkedPage(target));
+      return {.place = page ? qvMakeDestination(*page, view) : nullptr};
+    }
     const bool is_marked = target.GetAt(0) == u'#';
     const qvString name = is_marked ? target.Mid(1) : target;
     qvRef<qvPDFBookmark> bookmark(document_.FindBookmark(name));
@@ -226,10 +230,22 @@ qvString qvFindHyperLink(const qvPDFObject& object) {
   return link ? qvGetLinkTarget(*link) : qvString();
 }
 
+qvString qvFindLinkForCopy(const qvPDFObject& object) {
+  if (object.IsLinkSet() || !object.GetHyperLink().IsEmpty()) return object.GetHyperLink();
+  qvPDFHyperLink* const link = FindLinkOn(object);
+  return link ? qvGetLinkPlace(*link) : qvString();
+}
+
 bool qvHasLinkOfFile(const qvPDFObject& object) {
   qvReportPage* const page = object.IsAnnotation() ? nullptr : PageOf(object);
   qvPageLinks* const links = page ? page->GetLinks() : nullptr;
   return links && links->IsLinked(object);
+}
+
+qvRef<qvPDFDestination> qvFindLinkedPlace(qvReportDoc& document, const qvString& link) {
+  const qvRef<qvPDFAnnot> annotation = LinkMaker(document).Make(link);
+  auto* const inside = dynamic_cast<qvPDFHyperLinkBookmark*>(annotation.get());
+  return inside ? qvRef<qvPDFDestination>(inside->Dest.Get()) : nullptr;
 }
 
 void qvSettleLinks(std::span<const qvRef<qvPDFObject>> objects) {
@@ -273,7 +289,7 @@ std::vector<qvRef<qvPDFAnnot>> qvMakeLinks(qvReportPage& page, qvLinkStandIns* s
     if (links.empty()) continue;
     // Copies of an object have its link for their own, and so may the page.
     qvPDFHyperLink* const of_file = FindLinkOn(*object);
-    const bool is_there = of_file && qvGetLinkTarget(*of_file).IsEqual(object->GetHyperLink());
+    const bool is_there = of_file && qvLeadsTo(*of_file, object->GetHyperLink());
     for (const Link& link : links) {
       if (is_there && link.target.IsEqual(object->GetHyperLink())) continue;
       qvRef<qvPDFAnnot> annotation = maker.Make(link.target);

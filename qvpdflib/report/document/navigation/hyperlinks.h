@@ -14,6 +14,7 @@
 #include "platform/geometry.h"
 
 class qvPDFAnnot;
+class qvPDFDestination;
 class qvPDFObject;
 class qvPDFPage;
 class qvReportDoc;
@@ -31,6 +32,8 @@ void qvRemoveLinks(std::span<const qvRef<qvPDFObject>> objects, qvPDFPage& page)
 
 // The link of the object, or else the one that the file has laid over all of it.
 qvString qvFindHyperLink(const qvPDFObject& object);
+// The same with the place on the page to which it leads.
+qvString qvFindLinkForCopy(const qvPDFObject& object);
 // Has the file laid any link over the object, or over some of its words?
 bool qvHasLinkOfFile(const qvPDFObject& object);
 // Before some of the objects are moved by a distance: the links among them go to where they are
@@ -39,10 +42,14 @@ void qvSettleLinks(std::span<const qvRef<qvPDFObject>> objects);
 
 // The index of the page to which  "Pages[3]"  or  "#Pages[3]"  leads.
 std::optional<std::size_t> qvFindLinkedPage(const qvString& link);
+// How it shows that page, if it says so:  "Pages[3] XYZ 30 200 null".
+qvString qvFindLinkedView(const qvString& link);
 // The objects and cells of the known pages of which a link, or one of their characters, passes the
 // test.
 std::vector<qvPDFObject*> qvFindLinked(qvReportDoc& document,
                                        const std::function<bool(const qvString&)>& test);
+// Where the value leads in the document, as its files will say; null for an address.
+qvRef<qvPDFDestination> qvFindLinkedPlace(qvReportDoc& document, const qvString& link);
 // Before their links change.
 void qvRecordLinks(std::vector<qvPDFObject*> linked, qvUndoManager& undo);
 // Changes the link of the object, and those of its characters.

@@ -9,11 +9,24 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
+// Up to the view, which stands behind a blank.
+static std::u16string_view PathOf(std::u16string_view link) {
+  const std::size_t bracket = link.find(u"] ");
+  return bracket == link.npos ? link : link.substr(0, bracket + 1);
+}
+
 std::optional<std::size_t> qvFindLinkedPage(const qvString& link) {
   const std::u16string text = link.ToWide();
-  std::u16string_view path = std::u16string_view(text).substr(text.starts_with(u'#'));
+  std::u16string_view path = PathOf(text).substr(text.starts_with(u'#'));
   const auto page = qvTakePathIndex(path, u"Pages");
   return path.empty() ? page : std::nullopt;
+}
+
+qvString qvFindLinkedView(const qvString& link) {
+  const std::u16string text = link.ToWide();
+  const std::size_t path = PathOf(text).size();
+  return qvFindLinkedPage(link) && path < text.size() ? link.Mid(static_cast<int>(path) + 1)
+                                                      : qvString();
 }
 
 void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change) {
@@ -80,8 +93,10 @@ void qvFollowPages(qvReportDoc& document,
     qvChangeLinks(*object, [&](const qvString& link) {
       const auto page = qvFindLinkedPage(link);
       if (!page) return link;
-      const std::u16string mark = link.GetAt(0) == u'#' ? u"#" : u"";
-      return qvString::FromWide(mark + qvMakePathStep(u"Pages", new_index(*page)));
+      const std::u16string text = link.ToWide();
+      const std::u16string mark = text.starts_with(u'#') ? u"#" : u"";
+      return qvString::FromWide(mark + qvMakePathStep(u"Pages", new_index(*page)) +
+                                text.substr(PathOf(text).size()));
     });
   }
 }

@@ -1,6 +1,7 @@
 #include "report/document/showing/pointed_object.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "colorspace/images/image.h"
@@ -11,6 +12,7 @@
 #include "report/fields/widgets/widget.h"
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"
+#include "report/objects/pictures/opaque_parts.h"
 #include "report/objects/pictures/picture.h"
 #include "report/objects/shapes/shape.h"
 #include "report/pages/report_page.h"
@@ -170,20 +172,35 @@ qvPointedObject::Closeness qvPointedObject::LookAtPicture(qvPDFObject& object) c
   const qvPDFImage* const image = picture.GetImage();
   const auto& transparency = object.GetTransparency();
   const auto to_square = picture.GetPlacement().Inverse();
-  const bool has_holes = !image || !to_square || image->IsStencil() || !image->Mask.IsEmpty() ||
-                         image->SMask.Get() || (transparency && transparency->soft_mask);
-  if (has_holes) return LookAtPixels(object);
-  const qvPointF in_square = to_square->Apply(place_);
+  if (!image || !to_square || (transparency && transparency->soft_mask) || object.GetAlpha() == 0)
+    return LookAtPixels(object);
   if (!ShowsAt(object.GetClip(), place_)) return Closeness::Around;
-  return qvRectF{0, 0, 1, 1}.Contains(in_square.x, in_square.y) ? Closeness::On : Closeness::Near;
+  const bool has_holes = image->IsStencil() || !image->Mask.IsEmpty() || image->SMask.Get();
+  if (!has_holes) {
+    const qvPointF in_square = to_square->Apply(place_);
+    return qvRectF{0, 0, 1, 1}.Contains(in_square.x, in_square.y) ? Closeness::On : Closeness::Near;
+  }
+  const float pixel = static_cast<float>(1 / GetScale());
+  const auto shows_within = [&](float pixels) {
+    const qvRectF spot{place_.x, place_.y, place_.x, place_.y};
+    return picture.FindOpaqueParts().AreIn(
+        to_square->BoundsOf(spot.Inflated(pixels * pixel, pixels * pixel)));
+  };
+  return shows_within(0.5f)   ? Closeness::On
+         : shows_within(2.5f) ? Closeness::Near
+                              : Closeness::Around;
+}
+
+// Pixels of the screen to a twip.
+double qvPointedObject::GetScale() const {
+  return std::max(document_.GetSetting(u"ZoomFactor").ToInteger(), 1) / 2000.0;
 }
 
 // Draws the spot under the mouse as the screen shows it.
 qvPointedObject::Closeness qvPointedObject::LookAtPixels(qvPDFObject& object) const {
   constexpr int reach = 2, side = 2 * reach + 1;
   const qvPageWork work;
-  const int zoom = std::max(document_.GetSetting(u"ZoomFactor").ToInteger(), 1);
-  const double scale = zoom / 2000.0;
+  const double scale = GetScale();
   const float margin = static_cast<float>((reach + 1) / scale);
   qvCanvas spot(side, side);
   spot.SetMatrix(
@@ -191,7 +208,7 @@ qvPointedObject::Closeness qvPointedObject::LookAtPixels(qvPDFObject& object) co
   {
     qvGdiplusDC dc(spot);
     dc.visible = {place_.x - margin, place_.y - margin, place_.x + margin, place_.y + margin};
-    dc.zoom = zoom;
+    dc.zoom = static_cast<int>(std::lround(scale * 2000));
     dc.LimitWork();
     object.Draw(dc);
   }

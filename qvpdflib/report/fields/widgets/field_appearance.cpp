@@ -12,6 +12,7 @@
 #include "pdf/syntax/reading/lexer.h"
 #include "pdf/syntax/stream_wrapper.h"
 #include "platform/page_work.h"
+#include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/content_context.h"
 #include "report/document/report_doc.h"
@@ -34,6 +35,12 @@ bool HasText(const qvFieldEx& field) {
          field.GetType() == qvObjectTypeChoiceFormField;
 }
 
+// Typesetters write the words of a button on the page below it, where its frame lets them through.
+// Its picture says them once more.
+bool IsOnlyFrame(const qvPDFAppearanceMK& look) {
+  return !look.BC.IsEmpty() && look.BG.IsEmpty() && look.CA.IsEmpty() && look.I.IsEmpty();
+}
+
 // In points, before it is turned.
 qvRectF GetUprightSize(const Keys& widget, int rotation) {
   qvRectF size{0, 0, widget.GetRect().Width(), widget.GetRect().Height()};
@@ -46,14 +53,15 @@ qvWidgetPainter MakePainter(const qvFieldEx& field, Keys& widget, const qvRectF&
   return {field, widget, {0, -qvPointsToTwips(size.bottom), qvPointsToTwips(size.right), 0}};
 }
 
-qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearance when, bool on) {
+// In place of the value, it may show a content that uses the resources.
+qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearance when, bool on,
+                              std::string_view shown = {}, qvResourceMap resources = {}) {
   qvReportDoc* const document = field.GetDocument();
   if (!document) return nullptr;
   const int rotation = qvWidgetLook(document, widget).GetRotation();
   const qvRectF size = GetUprightSize(widget, rotation);
 
   StreamWrapper stream;
-  qvResourceMap resources;
   const qvWidgetPainter painter = MakePainter(field, widget, size);
   {
     qvPdfDC dc(stream, 0, resources);
@@ -62,9 +70,11 @@ qvRef<qvPDFResource> MakeForm(const qvFieldEx& field, Keys& widget, PDFAppearanc
   // Readers that fill the field later replace what is marked so.
   const bool has_text = HasText(field);
   if (has_text) stream.WriteString("/Tx BMC\n");
-  {
+  if (shown.empty()) {
     qvPdfDC dc(stream, 0, resources);
     painter.DrawValue(dc, when, on);
+  } else {
+    stream.WriteString(shown);
   }
   if (has_text) stream.WriteString("EMC\n");
   if (stream.Failed()) return nullptr;
@@ -134,6 +144,39 @@ bool qvShowsHint(const qvFieldEx& field, const Keys& widget) {
          qvShowsStoredText(widget);
 }
 
+qvKeptHint::qvKeptHint(qvReportDoc* document, Keys& widget) : widget_(widget) {
+  const qvFieldEx* const field = document && widget.drawn == Keys::Drawn::ByOthers
+                                     ? document->GetForm().ReadFieldOf(widget)
+                                     : nullptr;
+  if (!field || !qvShowsHint(*field, widget)) return;
+  const qvRef<qvPDFResource> shown = widget.FindAppearanceByState();
+  const auto* const form = dynamic_cast<const qvPDFImage*>(shown.get());
+  const std::optional<Bytes> read = form ? qvReadOwnContent(*shown) : std::nullopt;
+  if (!read || !form->GetMatrix().IsIdentity() || form->GetBBox().IsEmpty()) return;
+  // What isn't marked as the text is the box.
+  const std::string all(read->begin(), read->end());
+  constexpr std::string_view begin = "/Tx BMC", end = "EMC";
+  const std::size_t first = all.find(begin), last = all.rfind(end);
+  if (first == all.npos || last == all.npos || last < first) return;
+  const qvRectF box = form->GetBBox(), rect = widget.GetRect();
+  content_ = "q";
+  const float scale_x = rect.Width() / box.Width(), scale_y = rect.Height() / box.Height();
+  for (const float number : {scale_x, 0.0f, 0.0f, scale_y, -box.left * scale_x, -box.top * scale_y})
+    WriteNumber(content_ += ' ', number);
+  content_ += " cm " + all.substr(first + begin.size(), last - first - begin.size()) + "\nQ\n";
+  resources_ = shown->GetResources();
+  field_ = field;
+}
+
+qvKeptHint::~qvKeptHint() {
+  if (!field_ || widget_.drawn != Keys::Drawn::Outdated) return;
+  const qvRef<qvPDFResource> form =
+      MakeForm(*field_, widget_, PDFAppearance::Normal, false, content_, resources_);
+  if (!form) return;
+  widget_.AP = qvVariant::Dictionary({{"N", qvVariant::Object(form)}});
+  widget_.drawn = Keys::Drawn::ByOthers;
+}
+
 int qvCountListRows(const qvFieldEx& list, Keys& widget) {
   const int rotation = qvWidgetLook(list.GetDocument(), widget).GetRotation();
   return MakePainter(list, widget, GetUprightSize(widget, rotation)).CountRows();
@@ -147,10 +190,10 @@ bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   if (widget.drawn != Keys::Drawn::ByOthers) return widget.drawn == Keys::Drawn::Outdated;
   qvReportDoc* const document = field.GetDocument();
   if (!document || !document->GetForm().NeedsAppearances()) return false;
-  // The picture of a button is often all that says how it looks.
+  // The picture of another button is often all that says how it looks.
   const qvPDFAppearanceMK* const look = widget.MK.Get();
   const bool has_box = look && (!look->BC.IsEmpty() || !look->BG.IsEmpty());
-  return HasText(field) || (AsSwitch(field) && has_box);
+  return HasText(field) || (has_box && (AsSwitch(field) || IsOnlyFrame(*look)));
 }
 
 qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget) {

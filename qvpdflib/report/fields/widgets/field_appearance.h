@@ -2,9 +2,12 @@
 // here needs a page: a picture is drawn in the widget's own rectangle.
 #pragma once
 
+#include <string>
+
 #include "pdf/document/forms/acro_form.h"
 
 class qvFieldEx;
+class qvReportDoc;
 
 // Has it a picture at all? A check box needs one for being on.
 bool qvHasAppearance(const qvFieldEx& field, const qvPDFAcroFormField& widget);
@@ -15,6 +18,21 @@ bool qvShowsStoredText(const qvPDFAcroFormField& widget);
 
 // A field without a value may say in its picture what belongs there. Nothing could draw that anew.
 bool qvShowsHint(const qvFieldEx& field, const qvPDFAcroFormField& widget);
+// While one lives, the look of a widget changes around the hint that it shows.
+class qvKeptHint {
+ public:
+  // The widget may be one without a document.
+  qvKeptHint(qvReportDoc* document, qvPDFAcroFormField& widget);
+  ~qvKeptHint();
+  qvKeptHint(const qvKeptHint&) = delete;
+  qvKeptHint& operator=(const qvKeptHint&) = delete;
+
+ private:
+  const qvFieldEx* field_ = nullptr;  // null without a hint
+  qvPDFAcroFormField& widget_;
+  std::string content_;
+  qvResourceMap resources_;
+};
 // The whole items that a list box has room for; at least one.
 int qvCountListRows(const qvFieldEx& list, qvPDFAcroFormField& widget);
 

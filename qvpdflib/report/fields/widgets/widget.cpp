@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "core/text/font_names.h"
 #include "pdf/document/layers/optional_content.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
@@ -195,19 +196,21 @@ bool qvFieldWidget::CanBeDrawnAnew() const {
          keys_->AP.IsEmpty();
 }
 
-// Its text and its border are sized by numbers of their own, or stretched with its pictures.
+// Its pictures are stretched with the page; what is drawn later goes by the numbers of its text and
+// border.
 void qvFieldWidget::TransformWithContents(const qvMatrix& matrix) {
-  using enum qvWidgetLook::Pictures;
   qvAnnotation::TransformWithContents(matrix);
   const double scale = matrix.MeanScale();
-  qvWidgetLook look(GetDocument(), *keys_, CanBeDrawnAnew() ? Outdate : Keep);
+  qvWidgetLook look(GetDocument(), *keys_, qvWidgetLook::Pictures::Keep);
   look.SetBorderWidth(static_cast<float>(look.GetBorderWidth() * scale));
-  std::optional<qvFontRecord> font = qvParseFontKey(look.GetFontKey().ToWide());
+  std::optional<qvFontRecord> font = qvParseFieldFontKey(look.GetFontKey().ToWide());
   if (font && font->size > 0) {
     font->size = std::max(static_cast<std::int32_t>(std::lround(font->size * scale)), 1);
     look.SetFontKey(qvString::FromWide(qvMakeFontKey(*font)));
   }
+  const Keys::Drawn drawn = keys_->drawn;
   WritePlace();
+  keys_->drawn = drawn;
 }
 
 void qvFieldWidget::WriteFlags() {

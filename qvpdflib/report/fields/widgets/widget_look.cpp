@@ -9,6 +9,7 @@
 #include "platform/text.h"
 #include "report/document/report_doc.h"
 #include "report/fields/form.h"
+#include "report/fields/widgets/field_appearance.h"
 #include "report/fields/widgets/pictured_look.h"
 #include "report/objects/annotations/annotation_keys.h"
 
@@ -65,7 +66,7 @@ void qvWidgetLook::SetColor(Part part, const Color& given) {
   for (float& component : color)
     component = component > 0 ? std::min(component, 1.0f) : 0;
   if (part == Part::Text) {
-    Outdate();
+    OutdateText();
     qvDefaultAppearance text = GetText();
     text.components = color;
     return WriteText(text);
@@ -109,6 +110,14 @@ void qvWidgetLook::Outdate() {
     SetCaption(PDFAppearance::Normal, qvString::FromWide(std::u16string(1, shown->sign)));
   if (!shown->text.empty() && shown->text != GetColor(Part::Text))
     SetColor(Part::Text, shown->text);
+}
+
+// A hint has a look of its own, and nothing could draw it anew.
+void qvWidgetLook::OutdateText() {
+  const qvFieldEx* const field = document_ && keys_.drawn == Keys::Drawn::ByOthers
+                                     ? document_->GetForm().ReadFieldOf(keys_)
+                                     : nullptr;
+  if (!field || !qvShowsHint(*field, keys_)) Outdate();
 }
 
 qvPDFAppearanceMK& qvWidgetLook::ChangeCharacteristics() {
@@ -173,7 +182,7 @@ int qvWidgetLook::GetAlignment() const {
 }
 
 void qvWidgetLook::SetAlignment(int alignment) {
-  if (keys_.GetFieldType() != "Btn") Outdate();  // whose captions are centred
+  if (keys_.GetFieldType() != "Btn") OutdateText();  // whose captions are centred
   keys_.SetJustification(std::clamp(alignment, 0, 2));
 }
 
@@ -201,7 +210,7 @@ qvString qvWidgetLook::GetFontKey() const {
 void qvWidgetLook::SetFontKey(const qvString& key) {
   const std::optional<qvFontRecord> font = qvParseFieldFontKey(key.ToWide());
   if (!font || key.IsEmpty() || !document_) return;
-  Outdate();
+  OutdateText();
   qvDefaultAppearance text = GetText();
   text.size = std::max(static_cast<float>(font->size) / font_key_units, 0.0f);
   if (!qvSameFontKey(key.ToWide(), text.font_key.ToWide()))
@@ -246,6 +255,10 @@ void qvSavedLook::ApplyTo(qvPDFAcroFormField& widget) const {
   widget.MK = characteristics_;
   widget.BS = border_;
   if (widget.GetDefaultAppearance() != text_) widget.DA = text_;
+  // No field above it had any either, to be inherited.
+  for (auto* field = text_.empty() ? widget.Parent.Get() : nullptr; field;
+       field = field->Parent.Get())
+    field->DA = {};
   if (widget.GetJustification() != alignment_) widget.SetJustification(alignment_);
   widget.AS = state_;
   // References mean something in their own file only.

@@ -59,6 +59,7 @@ class qvWidgetLook {
 
  private:
   bool HasBox() const;
+  void OutdateText();
   qvPDFAppearanceMK& ChangeCharacteristics();
   qvPDFAnnotBorder& ChangeBorder();
   void WriteText(const qvDefaultAppearance& text);

@@ -9,6 +9,7 @@
 #include "pdf/document/pages/page.h"
 #include "platform/text.h"
 #include "report/document/engine_state.h"
+#include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
 #include "report/model/object_rows.h"
 #include "report/model/records/record.h"
@@ -211,6 +212,17 @@ void qvAction::SetNext(const AttributeValue::Objects& actions) {
   }
 }
 
+// Each reading makes other objects for the actions that follow.
+bool qvAction::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  const auto* const given = value.As<AttributeValue::Objects>();
+  if (!given) return qvObject::KeepsValue(row, value);
+  const auto is_same = [](const qvRef<qvObject>& own, const qvRef<qvObject>& other) {
+    const auto* const next = dynamic_cast<const qvAction*>(other.get());
+    return next && !next->WasSet() && static_cast<const qvAction&>(*own).action_ == next->action_;
+  };
+  return std::ranges::equal(GetNext(), *given, is_same);
+}
+
 // ---- Attributes ----
 
 namespace {
@@ -267,56 +279,17 @@ void qvGotoAction::SetPage(std::int32_t page) {
   go.D.Set(std::move(destination));
 }
 
-namespace {
-
-// The ways to show a page, with the count of their numbers.
-struct View {
-  std::string_view kind;
-  std::size_t numbers;
-};
-constexpr View views[] = {{"XYZ", 3},   {"FitR", 4},  {"FitH", 1}, {"FitV", 1},
-                          {"FitBH", 1}, {"FitBV", 1}, {"Fit", 0},  {"FitB", 0}};
-
-}  // namespace
-
 qvString qvGotoAction::GetView() const {
   const qvPDFDestination* const destination = As<qvPDFActionGoTo>().GetDestination();
-  const auto* const view =
-      destination ? std::ranges::find(views, destination->GetKind(), &View::kind) : std::end(views);
-  if (view == std::end(views) || GetPage() < 0) return {};
-  std::string text(view->kind);
-  for (std::size_t i = 0; i < view->numbers; ++i) {
-    text += ' ';
-    if (const std::optional<double> number = destination->GetParameter(i))
-      WriteNumber(text, *number);
-    else
-      text += "null";
-  }
-  return qvString::FromUTF8(text);
+  return destination && GetPage() >= 0 ? qvDescribeView(*destination) : qvString();
 }
 
 void qvGotoAction::SetView(const qvString& text) {
   auto& go = As<qvPDFActionGoTo>();
   const qvPDFDestination* const former = go.GetDestination();
-  std::istringstream words(text.ToUTF8());
-  std::string word;
-  words >> word;
-  const auto* const view = std::ranges::find(views, word, &View::kind);
-  if (view == std::end(views) || !former || !former->GetPage()) return;
-  std::optional<double> numbers[4];
-  for (std::size_t i = 0; i < view->numbers && words >> word; ++i) {
-    std::size_t used = 0;
-    const double number = ReadNumber(word, &used);
-    if (used > 0) numbers[i] = number;
-  }
-  const auto& [first, second, third, fourth] = numbers;
-  auto destination = qvMakeRef<qvPDFDestination>();
-  if (view->numbers == 0) destination->Set(former->GetPage(), view->kind);
-  if (view->numbers == 1) destination->Set(former->GetPage(), view->kind, {first});
-  if (view->numbers == 3) destination->Set(former->GetPage(), view->kind, {first, second, third});
-  if (view->numbers == 4)
-    destination->Set(former->GetPage(), view->kind, {first, second, third, fourth});
-  go.D.Set(std::move(destination));
+  qvPDFPage* const page = former ? former->GetPage() : nullptr;
+  if (qvRef<qvPDFDestination> now = page ? qvMakeDestination(*page, text) : nullptr)
+    go.D.Set(std::move(now));
 }
 
 const AttributeTable& qvGotoAction::GetAttributeTable() const {

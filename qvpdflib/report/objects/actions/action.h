@@ -41,6 +41,7 @@ class qvAction : public qvObject {
   bool CopyFrom(qvObject& source) override;
 
  protected:
+  bool KeepsValue(const Attribute& row, const AttributeValue& value) override;
   template <class Action>
   Action& As() const {
     return static_cast<Action&>(*action_);

@@ -14,6 +14,7 @@
 #include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/form_xobject.h"
+#include "report/objects/pictures/opaque_parts.h"
 #include "report/objects/pictures/picture_files.h"
 #include "report/objects/pictures/picture_helpers.h"
 #include "report/objects/pictures/picture_image.h"
@@ -536,6 +537,11 @@ void qvPicture::DrawImage(qvDC& dc, const qvMatrix& to_page) const {
 
 void qvPicture::DrawSeenImage(qvDC& dc, const qvMatrix& to_page) const {
   DrawImage(dc, qvMatrixOf(settings_.turn).Then(to_page));
+}
+
+const qvOpaqueParts& qvPicture::FindOpaqueParts() const {
+  if (!pixels_.opaque) pixels_.opaque = std::make_shared<const qvOpaqueParts>(*this);
+  return *pixels_.opaque;
 }
 
 void qvPicture::DrawBorder(qvDC& dc, bool force) {

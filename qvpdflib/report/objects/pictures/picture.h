@@ -16,6 +16,7 @@
 #include "report/objects/pdf_object.h"
 #include "report/objects/pictures/picture_bitmap.h"
 
+class qvOpaqueParts;
 struct qvPictureFromFile;
 
 class qvPicture : public qvPDFObject {
@@ -80,6 +81,8 @@ class qvPicture : public qvPDFObject {
   void DrawImage(qvDC& dc, const qvMatrix& to_page) const;
   // The same as it is seen, which a photo need not be stored as.
   void DrawSeenImage(qvDC& dc, const qvMatrix& to_page) const;
+  // Where it has no holes; kept for the next question.
+  const qvOpaqueParts& FindOpaqueParts() const;
   // In pixels, or as many of their widths where they are no squares.
   qvPointF GetSeenSize() const;
   void DrawBorder(qvDC& dc, bool force = false) override;
@@ -127,7 +130,8 @@ class qvPicture : public qvPDFObject {
     std::int32_t stored_as = NotEncoded;
     bool was_on_screen = false;
     std::shared_ptr<qvDrawnImage> on_screen;  // decoded for the next repaint
-    std::shared_ptr<const Bytes> file;        // made for a host that asked for encoded data
+    std::shared_ptr<const qvOpaqueParts> opaque;
+    std::shared_ptr<const Bytes> file;  // made for a host that asked for encoded data
   };
   // What only hosts set.
   struct Settings {

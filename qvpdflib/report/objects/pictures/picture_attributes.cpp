@@ -334,8 +334,10 @@ HRESULT qvPicture::OnGetAttribute(const Attribute& attribute) {
   return S_OK;
 }
 
-// A file may hold another picture by now.
+// A file may hold another picture by now. What can't be read has no data to lose.
 bool qvPicture::KeepsValue(const Attribute& row, const AttributeValue& value) {
+  const auto* const data = value.As<AttributeValue::Data>();
+  if (data && data->empty() && FAILED(OnGetAttribute(row))) return true;
   const bool reads_file = row.Type == AttributeType::File && !value.ToString().IsEmpty();
   return !reads_file && qvPDFObject::KeepsValue(row, value);
 }

@@ -224,6 +224,8 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
     content.font = nullptr;
   }
 
+  if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines) content.paragraph = model.text;
+
   bool shows_its_letters = true, knows_places = needs_places;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {

@@ -26,7 +26,8 @@ struct qvCellContent {
   qvTextStyle style;
   qvRef<qvPDFFont> font;
   bool is_single_line = true;
-  qvPointF start;  // of the first baseline
+  qvRef<qvText> paragraph;  // that is all of it, where it has several lines; or null
+  qvPointF start;           // of the first baseline
   // Where each character of a single line begins on the page, and the last one ends; empty where
   // nobody knows.
   std::vector<float> places;

@@ -174,6 +174,7 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
+  if (!material_.IsOnlyRead()) grid.LendWriting();
   return table;
 }
 
@@ -326,13 +327,18 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   qvCellAlignment alignment = entry.alignment;
   if (alignment == Unclear) alignment = qvAlignmentIn(entry.box, cell.GetIntegerRect());
   if (alignment == Unclear) alignment = NumericAlignment(content.text.GetPlainText());
-  content.style.horizontal_alignment = static_cast<std::int16_t>(alignment);
+  const bool is_paragraph = content.paragraph && !material_.IsOnlyRead();
+  if (!is_paragraph) {
+    content.style.horizontal_alignment = static_cast<std::int16_t>(alignment);
+    content.style.gap = cell.GetTextStyle().gap;
+  }
   content.style.vertical_alignment = entry.vertical_alignment;
-  content.style.gap = cell.GetTextStyle().gap;
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font));
   cell.SetSingleLine(content.is_single_line);
-  if (!material_.IsOnlyRead())
+  if (is_paragraph)
+    cell.KeepOnPage(*content.paragraph);
+  else if (!material_.IsOnlyRead())
     cell.KeepOnPage(content.start, static_cast<float>(entry.box.right), content.places);
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;

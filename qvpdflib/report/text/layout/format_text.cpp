@@ -91,7 +91,7 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
       if (needed[at] == not_drawn) needed[at] = needed[at - 1];
     }
     return qvMakeTextParts(rich_text_, has_ligatures ? needed : shown_,
-                           {font.document, font_key_, font.own, font.faces});
+                           {font.document, font_key_, font.own, font.faces, font.colors});
   };
   std::vector<qvTextPart> parts = make_parts(joins);
   if (!joins && font.own && FindLigatures(parts, *font.own)) {
@@ -366,7 +366,7 @@ qvFormatText::Piece qvFormatText::MakePiece(const qvTextPart& part, std::size_t 
     const std::size_t at = next;
     const char32_t character = NextCharacter(characters, next);
     if (character == not_drawn) {
-      const bool ends_ligature = at > start && qvIsSignOfLigature(shown_[at - 1]);
+      const bool ends_ligature = at > start && text_[at] != soft_hyphen;
       if (ends_ligature && at < advances.size()) piece.adjustments.back() += advances[at];
       continue;
     }
@@ -648,9 +648,10 @@ void qvFormatText::PlaceLines() {
   const float top = layout_.box.top + std::max(offset, 0.0f);
   const bool keeps_places = KeepsLinePlaces();
   for (std::size_t i = 0; i < lines_.size(); ++i) {
-    const float down = keeps_places ? (*layout_.line_places)[i].down : 0;
-    AlignLine(i, top + (static_cast<float>(i) + down) * line_height_);
+    const qvLinePlace place = keeps_places ? (*layout_.line_places)[i] : qvLinePlace();
+    AlignLine(i, top + (static_cast<float>(i) + place.down) * line_height_);
     Line& line = lines_[i];
+    line.origin.x += place.along * line_height_;
     const std::uint32_t blanks = blanks_[line.visible_end] - blanks_[line.start];
     if (keeps_places && line.extra_spacing * static_cast<float>(blanks) < line_height_ / 4)
       line.extra_spacing = 0;

@@ -19,11 +19,13 @@
 class qvDC;
 
 // A line that isn't as far below the one before as the others are: one with a raised sign in it
-// often has more room. Counts for as long as each line begins at its character; until then,
-// justified ones also end where they did, however little that is before the edge.
+// often has more room. Or it begins a little beside them, as makers of books set quotes and round
+// letters. Counts for as long as each line begins at its character; until then, justified ones also
+// end where they did, however little that is before the edge.
 struct qvLinePlace {
   std::size_t start = 0;
   float down = 0;  // from where it would be, in line heights
+  float along = 0;
 };
 using qvLinePlaces = std::shared_ptr<const std::vector<qvLinePlace>>;
 
@@ -206,6 +208,8 @@ class qvFormatText {
   void StartParagraph(qvDC& dc) const;
   void DrawBackgrounds(qvDC& dc) const;
   void DrawLine(qvDC& dc, std::size_t index, bool has_links) const;
+  void DrawWithoutLines(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
+                        std::size_t end) const;
   void DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                 std::size_t end) const;
   void TellOrder(qvDC& dc, const Line& line) const;
@@ -248,4 +252,5 @@ class qvFormatText {
 // Shapes and then turns about the start of a baseline, as a layout does.
 qvMatrix qvTurnText(qvPointF origin, float angle, const qvMatrix& shape);
 // Paints a rectangle that the matrix leads to the page. The device's state stays as it is.
-void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color);
+void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color,
+                const qvDocumentColorRef& document_color = nullptr);

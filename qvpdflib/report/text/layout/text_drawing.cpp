@@ -12,11 +12,12 @@
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/visual_order.h"
 
-void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color) {
+void qvFillArea(qvDC& dc, const qvRectF& area, const qvMatrix& to_page, COLORREF color,
+                const qvDocumentColorRef& document_color) {
   qvPathBuilder outline;
   outline.AddRectangle(area);
   dc.SaveState();
-  dc.SetColors(nullptr, nullptr);
+  dc.SetColors(document_color, nullptr);
   dc.SelectPen(qvPen::None());
   dc.SelectBrush(qvFill::Solid(color));
   dc.DrawPath(outline.Finish()->Transformed(to_page), FillRule::Winding);
@@ -198,10 +199,21 @@ void qvFormatText::DrawLine(qvDC& dc, std::size_t index, bool has_links) const {
   if (layout_.right_to_left) TellOrder(dc, line);
   ForEachPart(line.start, line.end, [&](const qvTextPart& part, std::size_t from, std::size_t to) {
     if (has_links) dc.SetCurrentObject(WideToUTF8(qvGetRegisteredFontName(part.link)));
+    const bool has_color = part.document_color && qvEngineState().keep_original_colors;
+    if (has_color) {
+      dc.SetColors(part.document_color, nullptr);
+      dc.SelectBrush(qvFill::Solid(part.color));
+    }
+    // Joined lines end with a blank beneath which the page had no line.
+    const bool has_lines = part.font && (part.font->IsUnderlined() || part.font->IsStruckOut());
+    const std::size_t end =
+        layout_.breaks_at_hyphens && has_lines ? std::clamp(line.visible_end, from, to) : to;
     if (part.has_codes)
-      DrawWithWords(dc, line, part, from, to);
-    else if (part.font)
-      DrawPart(dc, line, part, from, to);
+      DrawWithWords(dc, line, part, from, end);
+    else if (part.font && from < end)
+      DrawPart(dc, line, part, from, end);
+    if (end < to) DrawWithoutLines(dc, line, part, end, to);
+    if (has_color) dc.SetColors(nullptr, nullptr);
   });
   dc.EndLine(index + 1 < lines_.size() && lines_[index + 1].start > line.end);
 }
@@ -241,6 +253,14 @@ void qvFormatText::DrawWithWords(qvDC& dc, const Line& line, const qvTextPart& p
   if (start < end) DrawPart(dc, line, part, start, end);
 }
 
+void qvFormatText::DrawWithoutLines(qvDC& dc, const Line& line, const qvTextPart& part,
+                                    std::size_t start, std::size_t end) const {
+  const bool is_underlined = part.font->IsUnderlined(), is_struck_out = part.font->IsStruckOut();
+  part.font->SetLines(false, false);
+  DrawPart(dc, line, part, start, end);
+  part.font->SetLines(is_underlined, is_struck_out);
+}
+
 // Parts of all sizes stand on one baseline; a device finds it from the top of the part's own font.
 void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, std::size_t start,
                             std::size_t end) const {
@@ -271,7 +291,8 @@ void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, 
     const float em = qvPointsToTwips(font.GetSize());
     const float middle = rule.down * em, half = rule.thickness * em / 2;
     const qvTextLine text(font, run);
-    qvFillArea(dc, {0, middle - half, text.Width(), middle + half}, text.ToPage(), part.color);
+    qvFillArea(dc, {0, middle - half, text.Width(), middle + half}, text.ToPage(), part.color,
+               dc.State().fill_color);
   };
   if (under && is_underlined) draw_rule(*under);
   if (through && is_struck_out) draw_rule(*through);

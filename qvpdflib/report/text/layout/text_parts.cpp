@@ -56,6 +56,12 @@ class FormatFonts {
     return font && source_.own && &font->GetRoot() == &source_.own->GetRoot();
   }
 
+  qvDocumentColorRef FindDocumentColor(COLORREF look) const {
+    if (!source_.colors) return nullptr;
+    const auto found = std::ranges::find(*source_.colors, look, &qvTextColor::look);
+    return found == source_.colors->end() ? nullptr : found->color;
+  }
+
   void ReportMissing(const qvPDFFont* font, std::u16string_view characters) const {
     if (!source_.document || !Misses(font, characters)) return;
     const auto problem = font ? qvContentProblem::MissingGlyph : qvContentProblem::MissingFont;
@@ -154,8 +160,11 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
     const bool has_codes = at < codes.size() && !codes[at].empty();
     shown.resize(next, has_codes || font.FindShownCode(character).has_value());
   }
-  constexpr char16_t first_ideograph = 0x2E80;  // they make no words that could be told
-  const auto ends_word = [](char16_t c) { return c == u' ' || c >= first_ideograph; };
+  // Ideographs make no words that could be told. Among them stand ligatures and the forms of Arabic.
+  constexpr char16_t first_ideograph = 0x2E80, first_form = 0xFB00, last_form = 0xFEFF;
+  const auto ends_word = [](char16_t c) {
+    return c == u' ' || (c >= first_ideograph && (c < first_form || c > last_form));
+  };
   for (std::size_t start = 0, end; start < text.size(); start = end + 1) {
     end = static_cast<std::size_t>(
         std::find_if(text.begin() + static_cast<std::ptrdiff_t>(start), text.end(), ends_word) -
@@ -182,11 +191,13 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
   FormatFonts::Fonts& fonts = all.Of(format);
   if (!all.IsOfText(fonts.own)) codes = {};
   const float em = qvPointsToTwips(static_cast<float>(fonts.record.size) / 10'000);
+  const auto color = static_cast<COLORREF>(format.Get(TextAttribute::Colour));
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
     all.ReportMissing(font.get(), characters.substr(0, length));
     parts.push_back({.length = length,
                      .font = std::move(font),
-                     .color = static_cast<COLORREF>(format.Get(TextAttribute::Colour)),
+                     .color = color,
+                     .document_color = all.FindDocumentColor(color),
                      .background = static_cast<COLORREF>(format.Get(TextAttribute::Highlight)),
                      .link = format.Get(TextAttribute::Name),
                      .stands_for = std::move(stands_for),

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/text/font_names.h"
+#include "dc/drawing/graphics_state.h"
 #include "dc/drawing/pen.h"
 #include "fonts/font.h"
 #include "fonts/rich_text/rich_text.h"
@@ -24,6 +25,13 @@ using qvTextFaces = std::shared_ptr<const std::vector<qvTextFace>>;
 // Finds out how they look. Null without any.
 qvTextFaces qvMakeTextFaces(std::vector<qvTextFace> faces);
 
+// What the plain colours of some words are in the document, like the inks of a printer.
+struct qvTextColor {
+  COLORREF look = 0;
+  qvDocumentColorRef color = {};
+};
+using qvTextColors = std::shared_ptr<const std::vector<qvTextColor>>;
+
 // Where the fonts of a text come from. Without a document there is only `own`, and without that
 // nothing is measured or drawn.
 struct qvTextFont {
@@ -34,6 +42,7 @@ struct qvTextFont {
   qvRef<qvPDFFont> own = {};
   // Other words have these. Styles that neither has come from an installed face.
   qvTextFaces faces = {};
+  qvTextColors colors = {};  // of texts that have several
 
   // The key that counts.
   qvString GetKey() const;
@@ -46,6 +55,7 @@ struct qvTextPart {
   std::size_t length = 0;
   qvRef<qvPDFFont> font = {};
   COLORREF color = 0;
+  qvDocumentColorRef document_color = {};  // what that is there; may be null
   COLORREF background = qvNoColor;
   std::int32_t link = -1;  // its number (fonts/rich_text/rich_text_names.h)
   // The font that lacks these characters, or their style. Its heights count, so that the line stays

@@ -129,7 +129,7 @@ std::vector<std::size_t> FindOrder(std::u16string_view line, Way of_line) {
 }
 
 Way WayOfShown(std::u16string_view line) {
-  return qvIsReadFromRight(line) ? Way::Right : Way::Left;
+  return qvIsShownFromRight(line) ? Way::Right : Way::Left;
 }
 
 // From the left: how many pairs begin with a closing one, less those that begin with an opening
@@ -198,4 +198,14 @@ std::vector<std::size_t> qvFindReadingOrder(std::u16string_view line) {
 bool qvIsReadFromRight(std::u16string_view text) {
   const auto from_right = std::ranges::count(text, Way::Right, WayOf);
   return from_right > 0 && from_right >= std::ranges::count(text, Way::Left, WayOf);
+}
+
+bool qvIsShownFromRight(std::u16string_view line) {
+  if (qvIsReadFromRight(line)) return true;
+  constexpr std::u16string_view signs = u":;,\u060C\u061B";
+  for (std::size_t sign = line.find_first_of(signs, 1); sign < line.size() - 1;
+       sign = line.find_first_of(signs, sign + 1)) {
+    if (IsSpace(line[sign - 1]) && qvIsRightToLeft(line[sign + 1])) return true;
+  }
+  return false;
 }

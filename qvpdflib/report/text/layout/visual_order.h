@@ -34,3 +34,6 @@ std::vector<std::size_t> qvFindReadingOrder(std::u16string_view line);
 std::u16string qvWithSeenBrackets(std::u16string line, int& typed_pairs);
 // Whether most of its letters are read from the right.
 bool qvIsReadFromRight(std::u16string_view text);
+// The same for a line as glyphs show it from the left. There a sign behind a word tells it, too,
+// where an address follows a label.
+bool qvIsShownFromRight(std::u16string_view line);

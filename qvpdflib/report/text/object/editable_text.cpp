@@ -27,7 +27,7 @@ std::u16string TurnLines(std::u16string_view text, Turn turn) {
 
 std::u16string qvEditableText::ToOwnOrder(std::u16string typed) const {
   if (!IsAsSeen()) return typed;
-  const bool is_from_right = qvIsReadFromRight(text.GetPlainText().ToWide());
+  const bool is_from_right = qvIsShownFromRight(text.GetPlainText().ToWide());
   if (!is_from_right && std::ranges::none_of(typed, qvIsRightToLeft)) return typed;
   return TurnLines(
       typed, [=](std::u16string line) { return qvInVisualOrder(std::move(line), is_from_right); });

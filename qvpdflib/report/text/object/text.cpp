@@ -234,6 +234,7 @@ const qvTextStyle& qvText::GetTextStyle() const {
 
 qvTextFont qvText::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
+  font.colors = NeedSettings().colors;
   if (!IsOwnFont(font.key)) return font;
   font.own = settings_->own_font;
   font.faces = settings_->faces;
@@ -290,8 +291,10 @@ void qvText::ClearGlyphPositions() {
 
 void qvText::SetRichText(const FString& text) {
   const qvPointF origin = GetOrigin();
-  NeedSettings().text = text;
+  Settings& settings = NeedSettings();
+  settings.former_text = std::exchange(settings.text, text);
   LayOutAnew(origin);
+  settings.former_text = {};
 }
 
 bool qvText::IsJoinedParagraph() const {
@@ -527,7 +530,9 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
   if (!(em > 0)) return false;
   if (FindLastGap(*GetText(), laid_out, em).second > 0) return false;
-  const auto place = qvFindPlaceForLongLine(*this, width, word);
+  const FString& former = settings_->former_text;
+  const qvString& words = former.IsEmpty() ? *GetText() : former.GetPlainText();
+  const auto place = qvFindPlaceForLongLine(*this, words, width, word);
   if (!place) return false;
   qvRectF rect = GetBoundRect().Normalized();
   rect.left = place->left;
@@ -576,7 +581,7 @@ bool qvText::HasRoomToWrap(const qvRectF& box) const {
 void qvText::ReadFromRight() {
   FString& text = settings_->text;
   const std::u16string seen = text.GetPlainText().ToWide();
-  if (settings_->right_to_left || !qvIsReadFromRight(seen)) return;
+  if (settings_->right_to_left || !qvIsShownFromRight(seen)) return;
   settings_->right_to_left = true;
   FString read;
   for (const std::size_t at : qvFindReadingOrder(seen))

@@ -143,8 +143,8 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
           [](const qvText& text) {
             AttributeValue::Floats numbers;
             if (const qvLinePlaces& places = text.NeedSettings().line_places) {
-              for (const auto& [start, down] : *places)
-                numbers.insert(numbers.end(), {static_cast<float>(start), down});
+              for (const qvLinePlace& place : *places)
+                numbers.insert(numbers.end(), {static_cast<float>(place.start), place.down});
             }
             return numbers;
           },
@@ -160,6 +160,32 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
                 places.empty()
                     ? nullptr
                     : std::make_shared<const std::vector<qvLinePlace>>(std::move(places));
+          })};
+
+  // For each of these lines how far it is out of step with the left edge.
+  static constexpr Attribute LineStarts{
+      .Id = 50,
+      .Name = u"LineStarts",
+      .Type = AttributeType::FloatArray,
+      .Options = AttributeIsHidden,
+      .Access = qvAccess<qvText>(
+          [](const qvText& text) {
+            const qvLinePlaces& places = text.NeedSettings().line_places;
+            const auto is_flush = [](const qvLinePlace& place) { return place.along == 0; };
+            AttributeValue::Floats numbers;
+            if (!places || std::ranges::all_of(*places, is_flush)) return numbers;
+            for (const qvLinePlace& place : *places)
+              numbers.push_back(place.along);
+            return numbers;
+          },
+          [](qvText& text, AttributeValue&& value) {
+            qvLinePlaces& places = text.NeedSettings().line_places;
+            const auto numbers = value.Take<AttributeValue::Floats>();
+            if (!places || numbers.size() != places->size()) return;
+            std::vector<qvLinePlace> changed = *places;
+            for (std::size_t i = 0; i < changed.size(); ++i)
+              changed[i].along = std::fabs(numbers[i]) < 1 ? static_cast<float>(numbers[i]) : 0;
+            places = std::make_shared<const std::vector<qvLinePlace>>(std::move(changed));
           })};
 
   // For each character how many codes it has (FString::GetCodes), and these.
@@ -245,6 +271,7 @@ const AttributeTable& qvText::GetAttributeTable() const {
       Rows::FaceIds,
       Rows::FaceStretches,
       Rows::LinePlaces,
+      Rows::LineStarts,
       Rows::Codes,
       Rows::HyperLink,
       Rows::Locked,
@@ -351,7 +378,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
-  const FString former_text = std::exchange(settings_->former_text, {});
+  const FString& former_text = settings_->former_text;
   if (is_text && settings_->faces) {
     const bool has_tags = attribute.Id == Rows::FormattedText.Id;
     qvKeepFormats(former_text, settings_->text,
@@ -372,6 +399,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
              (IsJoinedParagraph() && Rows::IsSide(attribute))) {
     FitTo(FormatText());
   }
+  settings_->former_text = {};
   room.Make();
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   SetModified(true);
@@ -429,6 +457,7 @@ void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
   settings.own_font = fonts.own;
   settings.key_of_own_font = {};
   settings.faces = fonts.faces;
+  settings.colors = fonts.colors;
   if (context) context_ = std::move(context);
   if (fonts.key.IsEmpty()) return;
   qvTextStyle style = GetTextStyle();

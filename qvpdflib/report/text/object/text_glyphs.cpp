@@ -201,6 +201,7 @@ void qvTextGlyphs::ReadText() {
 void qvTextGlyphs::TellFormsOfLetters() const {
   constexpr char16_t filler = 0xFFFF;
   const std::u16string text = text_.ToWide();
+  if (text.size() == 1) return;  // its word goes on in other texts
   const std::u16string joined = qvJoinSeenArabic(text, filler);
   std::size_t at = 0;
   for (std::size_t i = 0; i < codes_.size(); ++i) {

@@ -21,6 +21,7 @@ struct qvText::Settings {
   qvRef<qvPDFFont> own_font;
   qvString key_of_own_font;  // the last one that did so; every layout asks
   qvTextFaces faces;         // that go with it
+  qvTextColors colors;
   COLORREF background = qvNoColor;
   float horizontal_scale = 100;
   std::int32_t indentation = 0;

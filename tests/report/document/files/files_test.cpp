@@ -191,6 +191,9 @@ TEST(Files, APasswordStaysUntilItIsSetItself) {
       ASSERT_TRUE(editing->SaveFile(editing.folder / "before.pdf"));
       ASSERT_EQ(opened->OpenFile(editing.folder / "before.pdf", one.opened_with),
                 PDFOpenResult::Opened);
+      for (const char16_t* const name : {u"OwnerPassword", u"UserPassword"})
+        EXPECT_EQ(opened->SetAttribute(name, Get(*opened.document, name)), S_OK);
+      EXPECT_FALSE(opened->IsModified());
       EXPECT_EQ(opened->SetAttribute(one.name, qvString::FromUTF8(one.given)), one.result);
       EXPECT_EQ(WhoOpens(opened), one.who);
     }

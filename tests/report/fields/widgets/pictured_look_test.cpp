@@ -95,7 +95,17 @@ TEST(PicturedLook, AHintIsScaledWithItsFieldUntilThatHasAValue) {
       {"/Type /Annot /Subtype /Widget /T (a) /FT /Tx /F 4 /Rect [50 50 140 70] /AP << /N 11 0 R >>",
        MakeStream("/Tx BMC BT /F 12 Tf 2 5 Td (surname) Tj ET EMC", keys)});
   EXPECT_EQ(form->ScalePageContents(0, 80, qvScalePageCenter), S_OK);
-  EXPECT_THAT(ReadWords(form->SaveChecked()), HasSubstr("surname"));
+  EXPECT_EQ(form->Widget("a").SetAttribute(u"TextColor", 0xFF), S_OK);
+  EXPECT_EQ(form->Widget("a").SetAttribute(u"BackColor", 0xFF), S_OK);
+  EXPECT_EQ(form->Widget("a").SetAttribute(u"TextFont", u"Courier,0"), S_OK);
+  const std::filesystem::path path = form->SaveChecked();
+  EXPECT_THAT(ReadWords(path), HasSubstr("surname"));
+  const PagePicture page = DrawWith(Reader::Mu, path);
+  EXPECT_EQ(ColorAt(page, 80, 28), 0xFF0000);
+  EXPECT_EQ(form->ScalePageContents(0, 50, qvScalePageCenter), S_OK);
+  AttributeValue font;
+  form->Widget("a").GetAttribute(u"TextFont", font);
+  EXPECT_THAT(font.ToString().ToUTF8(), HasSubstr("Courier,0.0000")) << "as large as fits";
   EXPECT_EQ(form->Fill("a", "Lovelace"), S_OK);
   EXPECT_THAT(ReadWords(form->SaveChecked()), Not(HasSubstr("surname")));
 }

@@ -116,6 +116,10 @@ TEST(Actions, ThatHostsSetGoIntoTheFile) {
   const qvRef<qvObject> go = document.CreateObject(qvObjectTypeActionGoTo);
   go->SetAttribute(u"Page", 2);
   go->SetAttribute(u"Next", AttributeValue::Objects{MakeScript(document, u"next"), go});
+  document.SetModified(false);
+  ASSERT_EQ(go->GetAttribute(u"Next", value), S_OK);
+  go->SetAttribute(u"Next", value);
+  EXPECT_FALSE(document.IsModified());
   // As it comes back from a record.
   qvRecordWriter writer;
   go->Save(writer);

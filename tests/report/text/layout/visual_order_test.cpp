@@ -24,10 +24,12 @@ TEST(VisualOrder, TurnsWhatIsReadFromTheRightButNotItsNumbers) {
 }
 
 TEST(VisualOrder, ShownLinesAreReadFromWhereMostOfTheirLettersBegin) {
-  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"one CBA, two", u"one ABC, two"},
-                                                               {u"BA Type one.", u"AB Type one."},
-                                                               {u".pdf CBA BA", u"AB ABC pdf."},
-                                                               {u"12 (CBA)", u"(ABC) 12"}};
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"one CBA, two", u"one ABC, two"},
+      {u"BA Type one.", u"AB Type one."},
+      {u".pdf CBA BA", u"AB ABC pdf."},
+      {u"12 (CBA)", u"(ABC) 12"},
+      {u"me@home.org :CBA", u"ABC: me@home.org"}};
   for (const auto& [shown, read] : cases)
     EXPECT_EQ(qvInReadingOrder(hebrew(shown)), hebrew(read));
 }
