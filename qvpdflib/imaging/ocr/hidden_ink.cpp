@@ -130,6 +130,7 @@ Samples RemoveStrokes(Samples samples, std::size_t width, First first, Second se
 struct Tile {
   int dark = 0, light = 0;  // how much of such strokes there is
   int strongest_dark = 0, strongest_light = 0;
+  bool has_light_ink = false;
   bool is_hidden = false;
 
   void Add(const Tile& other) {
@@ -137,11 +138,8 @@ struct Tile {
     light += other.light;
     strongest_dark = std::max(strongest_dark, other.strongest_dark);
     strongest_light = std::max(strongest_light, other.strongest_light);
-    is_hidden = is_hidden || other.is_hidden;
   }
-  // Between dark letters there are light strokes, too, but more of them.
-  bool HasLightInk() const { return light < dark; }
-  int Contrast() const { return HasLightInk() ? strongest_light : strongest_dark; }
+  int Contrast() const { return has_light_ink ? strongest_light : strongest_dark; }
 };
 
 class Tiles {
@@ -155,21 +153,22 @@ class Tiles {
 
   Tile& At(int x, int y) { return tiles_[IndexOf(x, y)]; }
   const Tile& At(int x, int y) const { return tiles_[IndexOf(x, y)]; }
+  std::span<Tile> All() { return tiles_; }
   std::span<const Tile> All() const { return tiles_; }
 
-  // Each gets what those around it have.
-  void Join(int columns_around, int rows_around) {
+  // Each gets what those at that distance around it have.
+  void Join(int distance) {
     const std::vector<Tile> alone = tiles_;
     for (int row = 0; row < rows_; ++row) {
       for (int column = 0; column < columns_; ++column) {
-        Tile joined;
-        for (int y = std::max(row - rows_around, 0); y <= std::min(row + rows_around, rows_ - 1);
-             ++y) {
-          for (int x = std::max(column - columns_around, 0);
-               x <= std::min(column + columns_around, columns_ - 1); ++x)
-            joined.Add(alone[std::size_t(y * columns_ + x)]);
+        Tile& tile = tiles_[std::size_t(row * columns_ + column)];
+        tile = {.has_light_ink = tile.has_light_ink};
+        const int bottom = std::min(row + distance, rows_ - 1);
+        const int right = std::min(column + distance, columns_ - 1);
+        for (int y = std::max(row - distance, 0); y <= bottom; ++y) {
+          for (int x = std::max(column - distance, 0); x <= right; ++x)
+            tile.Add(alone[std::size_t(y * columns_ + x)]);
         }
-        tiles_[std::size_t(row * columns_ + column)] = joined;
       }
     }
   }
@@ -196,20 +195,19 @@ class Ink {
         tiles_.At(x, y).Add({dark, light, dark, light});
       }
     }
-    tiles_.Join(1, 1);
+    FindLightInk();
+    tiles_.Join(1);
     FindHidden(picture);
   }
 
   std::shared_ptr<const qvCanvas> ShowHidden() const {
-    constexpr int a_few_letters = 6;
-    if (std::ranges::count_if(tiles_.All(), &Tile::is_hidden) < a_few_letters) return nullptr;
-    Tiles shown = tiles_;
-    shown.Join(4, 1);
+    constexpr int short_word = 10;
+    if (std::ranges::count_if(tiles_.All(), &Tile::is_hidden) < short_word) return nullptr;
     const auto canvas = std::make_shared<qvCanvas>(width_, height_, 0xFFFFFFFF);
     for (int y = 0; y < height_; ++y) {
       for (int x = 0; x < width_; ++x) {
         const Tile& tile = tiles_.At(x, y);
-        if (!shown.At(x, y).is_hidden || tile.Contrast() < least_contrast) continue;
+        if (tile.Contrast() < least_contrast) continue;
         const int ink = StrengthAt(x, y, tile);
         const int brightness = 255 - std::min(255 * ink / tile.Contrast(), 255);
         canvas->Row(y)[std::size_t(x)] = 0xFF000000 | 0x010101 * std::uint32_t(brightness);
@@ -229,7 +227,16 @@ class Ink {
     return samples_[IndexOf(x, y)] - without_light_[IndexOf(x, y)];
   }
   int StrengthAt(int x, int y, const Tile& tile) const {
-    return tile.HasLightInk() ? LightAt(x, y) : DarkAt(x, y);
+    return tile.has_light_ink ? LightAt(x, y) : DarkAt(x, y);
+  }
+
+  // Between dark letters there are light strokes, too, but more of them.
+  void FindLightInk() {
+    constexpr double clearly_less = 1.1;
+    Tiles around = tiles_;
+    around.Join(2);
+    for (std::size_t i = 0; i < around.All().size(); ++i)
+      tiles_.All()[i].has_light_ink = clearly_less * around.All()[i].light < around.All()[i].dark;
   }
 
   // Hidden is where the library sees as much ink between the strokes as in them.
