@@ -131,7 +131,6 @@ struct Tile {
   int dark = 0, light = 0;  // how much of such strokes there is
   int strongest_dark = 0, strongest_light = 0;
   bool has_light_ink = false;
-  bool is_hidden = false;
 
   void Add(const Tile& other) {
     dark += other.dark;
@@ -197,12 +196,21 @@ class Ink {
     }
     FindLightInk();
     tiles_.Join(1);
-    FindHidden(picture);
   }
 
-  std::shared_ptr<const qvCanvas> ShowHidden() const {
+  // Does the library see as much ink between some letters as in them?
+  bool IsHidden(const qvCanvas& picture) const {
     constexpr int short_word = 10;
-    if (std::ranges::count_if(tiles_.All(), &Tile::is_hidden) < short_word) return nullptr;
+    const SeenInk seen(picture);
+    int hidden = 0;
+    for (int top = 0; top < height_; top += Tiles::size) {
+      for (int left = 0; left < width_; left += Tiles::size)
+        hidden += IsHidden(picture, seen, left, top) ? 1 : 0;
+    }
+    return hidden >= short_word;
+  }
+
+  std::shared_ptr<const qvCanvas> Show() const {
     const auto canvas = std::make_shared<qvCanvas>(width_, height_, 0xFFFFFFFF);
     for (int y = 0; y < height_; ++y) {
       for (int x = 0; x < width_; ++x) {
@@ -239,30 +247,24 @@ class Ink {
       tiles_.All()[i].has_light_ink = clearly_less * around.All()[i].light < around.All()[i].dark;
   }
 
-  // Hidden is where the library sees as much ink between the strokes as in them.
-  void FindHidden(const qvCanvas& picture) {
+  bool IsHidden(const qvCanvas& picture, const SeenInk& seen, int left, int top) const {
     struct Count {
       double all = 0, seen = 0;
       double Part() const { return seen / std::max(all, 1.0); }
     };
-    const SeenInk seen(picture);
     constexpr double part_of_letter = 12, clear_difference = 0.5;
-    for (int top = 0; top < height_; top += Tiles::size) {
-      for (int left = 0; left < width_; left += Tiles::size) {
-        Tile& tile = tiles_.At(left, top);
-        if (tile.Contrast() < least_contrast) continue;
-        Count strokes, ground;
-        for (int y = top; y < std::min(top + Tiles::size, height_); ++y) {
-          for (int x = left; x < std::min(left + Tiles::size, width_); ++x) {
-            Count& count = 2 * StrengthAt(x, y, tile) < tile.Contrast() ? ground : strokes;
-            ++count.all;
-            count.seen += seen.Has(picture.Row(y)[std::size_t(x)]) ? 1 : 0;
-          }
-        }
-        tile.is_hidden = strokes.all >= part_of_letter &&
-                         std::fabs(strokes.Part() - ground.Part()) < clear_difference;
+    const Tile& tile = tiles_.At(left, top);
+    if (tile.Contrast() < least_contrast) return false;
+    Count strokes, ground;
+    for (int y = top; y < std::min(top + Tiles::size, height_); ++y) {
+      for (int x = left; x < std::min(left + Tiles::size, width_); ++x) {
+        Count& count = 2 * StrengthAt(x, y, tile) < tile.Contrast() ? ground : strokes;
+        ++count.all;
+        count.seen += seen.Has(picture.Row(y)[std::size_t(x)]) ? 1 : 0;
       }
     }
+    return strokes.all >= part_of_letter &&
+           std::fabs(strokes.Part() - ground.Part()) < clear_difference;
   }
 
   int width_, height_;
@@ -274,6 +276,11 @@ class Ink {
 
 }  // namespace
 
+std::shared_ptr<const qvCanvas> qvShowInk(const qvCanvas& picture) {
+  return Ink(picture).Show();
+}
+
 std::shared_ptr<const qvCanvas> qvShowHiddenInk(const qvCanvas& picture) {
-  return Ink(picture).ShowHidden();
+  const Ink ink(picture);
+  return ink.IsHidden(picture) ? ink.Show() : nullptr;
 }

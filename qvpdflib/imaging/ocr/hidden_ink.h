@@ -6,5 +6,7 @@
 
 class qvCanvas;
 
-// Such words alone, black on white; null where there are none.
+// All strokes of the page, black on white.
+std::shared_ptr<const qvCanvas> qvShowInk(const qvCanvas& picture);
+// The same; null where the library sees them all by itself.
 std::shared_ptr<const qvCanvas> qvShowHiddenInk(const qvCanvas& picture);

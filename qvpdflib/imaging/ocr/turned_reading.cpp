@@ -167,7 +167,9 @@ bool ReadAllInk(const std::shared_ptr<const qvCanvas>& picture, const qvPictureR
     for (OCRElement& other : line.words) {
       const auto is_there = [&](const OCRElement& word) { return ShareArea(word.box, other.box); };
       const bool is_read = std::ranges::any_of(words, [&](const OCRElement& word) {
-        return word.confidence >= least_confidence && is_there(word);
+        const bool is_better =
+            word.confidence >= least_confidence || word.text.size() > other.text.size();
+        return is_better && is_there(word);
       });
       if (is_read) continue;
       std::erase_if(words, is_there);
