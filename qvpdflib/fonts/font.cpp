@@ -419,17 +419,19 @@ static bool HasNameOfBoldFace(const std::string& name) {
                         (is_style("medi") && !is_style("medium"))));
 }
 
-// Some producers force all faces of a document to be bold, also those that they say to be thin.
-static bool SaysBold(const qvPDFFontDescriptor& descriptor) {
+// Some producers force faces to be bold that they say to be thin, or whose programs are regular.
+static bool IsForcedBold(qvPDFFontDescriptor& descriptor) {
   constexpr double thickest_of_regular = 99;
-  const bool is_thin = descriptor.StemV > 0 && descriptor.StemV <= thickest_of_regular;
-  return descriptor.FontWeight >= 600 ||
-         (descriptor.Has(qvPDFFontDescriptor::ForceBold) && !is_thin);
+  if (!descriptor.Has(qvPDFFontDescriptor::ForceBold)) return false;
+  if (descriptor.StemV > 0 && descriptor.StemV <= thickest_of_regular) return false;
+  const auto face = descriptor.FontFile2.IsEmpty() ? nullptr : descriptor.GetFace();
+  return !face || face->IsBold();
 }
 
 bool qvPDFFont::IsBold() const {
-  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  return (descriptor && SaysBold(*descriptor)) || HasNameOfBoldFace(GetBaseName());
+  if (HasNameOfBoldFace(GetBaseName())) return true;
+  qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return descriptor && (descriptor->FontWeight >= 600 || IsForcedBold(*descriptor));
 }
 
 bool qvPDFFont::IsItalic() const {

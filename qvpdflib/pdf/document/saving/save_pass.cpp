@@ -480,7 +480,9 @@ bool qvPDFSavePass::WriteLayers() {
 void qvPDFSavePass::PrepareInfo() {
   const qvPDFSaveSettings& settings = document_.GetSaveSettings();
   const bool is_kept = settings.conformance == PDFConformance::External;
-  if (!is_kept || qvReadClaim(document_.GetCatalog()).part == 0) {
+  // A new file that is to have no identifier is compared with its equals.
+  const bool is_compared = !document_.GetSource() && document_.GetFileIdentifier(0).empty();
+  if (!is_compared && (!is_kept || qvReadClaim(document_.GetCatalog()).part == 0)) {
     const std::int64_t now = document_.GetSaveTime();
     qvPDFCoreObject& info = document_.GetInfo();
     SetDate(info, "ModDate", now);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/metadata/doc_info.h"
 #include "pdf/document/metadata/private_data.h"
 #include "pdf/document/saving/signature.h"
 #include "pdf/syntax/reading/source.h"
@@ -325,6 +326,18 @@ TEST(Save, WritesNewDocuments) {
     OpenedPDF saved(file);
     EXPECT_EQ(saved.GetPageCount(), 2u);
     EXPECT_EQ(saved.GetFileIdentifier(0), document.GetFileIdentifier(0));
+  }
+}
+
+// Or the fonts of texts that are copied one after the other would be others each second.
+TEST(Save, PutsNoDatesIntoNewFilesWithoutIdentifiers) {
+  const TemporaryFolder folder;
+  for (const bool has_identifier : {true, false}) {
+    OpenedPDF document;
+    document.SetPageCount(1);
+    if (!has_identifier) document.SetFileIdentifier({}, {});
+    ASSERT_TRUE(document.Save(folder / "new.pdf"));
+    EXPECT_EQ(dynamic_cast<qvPDFDocInfo&>(document.GetInfo()).ModDate != 0, has_identifier);
   }
 }
 
