@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "fonts/codes/to_unicode.h"
+#include "fonts/glyph_text.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/lasting_work.h"
 #include "platform/text.h"
@@ -346,20 +347,30 @@ float qvPDFFont::GetBoxEdge(std::size_t edge) const {
   return static_cast<float>(root.FontBBox[edge] * root.GetFontMatrix().d);
 }
 
-// An m is some 0.6 em wide, and any other glyph half an em.
+static bool IsEastAsian(std::u16string_view text) {
+  return !text.empty() && text.front() >= 0x2E80 && text.front() < 0xE000;
+}
+
+// An m is some 0.6 em wide, a Chinese sign a whole one, and any other glyph half an em.
 float qvPDFFont::GetApparentEm() const {
   if (GetKind() != FontKind::Type3) return 1;
   float letter = 0;
   float any = 0;
+  std::uint32_t code_of_any = 0;
   for (std::uint32_t code = 0; code < 256; ++code) {
     const std::string_view name = GetCodes().GetName(code);
     const float advance = name.empty() ? 0 : GetAdvance(code);
     if (advance <= 0) continue;
     if (name == "m") return advance / 0.6f;
     if (letter == 0 && name.size() == 1) letter = advance;
-    if (any == 0) any = advance;
+    if (any == 0) {
+      any = advance;
+      code_of_any = code;
+    }
   }
-  return letter != 0 ? 2 * letter : any != 0 ? 2 * any : 1;
+  if (letter != 0) return 2 * letter;
+  if (any == 0) return 1;
+  return IsEastAsian(qvTextOfCode(*this, code_of_any)) ? any : 2 * any;
 }
 
 float qvPDFFont::GetAscent() const {

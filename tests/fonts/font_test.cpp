@@ -400,6 +400,14 @@ TEST(Font, TurnsTheDashOfASubstituteInColumns) {
   EXPECT_NEAR(target.box.bottom, 100, 10);
 }
 
+TEST(Font, GlyphProceduresTellHowLargeTheirTextLooks) {
+  for (const auto& [glyph, width] : {std::pair("x", "50"), {"uni6F22", "100"}}) {
+    const auto font = MakeFont("/Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 1/Widths[" +
+                               std::string(width) + "]/Encoding<</Differences[1/" + glyph + "]>>");
+    EXPECT_FLOAT_EQ(font->GetApparentEm(), 1) << glyph;
+  }
+}
+
 TEST(Font, LetsTheTargetRunGlyphProcedures) {
   const auto procedure = qvMakeRef<qvPDFCoreObject>();
   Source().AddObject(7, procedure);

@@ -411,8 +411,10 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
   }
   if (keys.Get("CA").IsEmpty() && GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
   // The new picture won't tell how the text stands.
-  if (change.look == AnnotationChange::Look::FromKeys && keys.Get("Subtype").IsName("FreeText"))
-    keys.Set("Rotate", qvVariant::Integer(qvFindTurnOfText(GetAnnotationSource()->AsRead())));
+  if (change.look == AnnotationChange::Look::FromKeys && keys.Get("Subtype").IsName("FreeText")) {
+    const int turn = qvFindTurnOfText(GetAnnotationSource()->AsRead());
+    if (turn != 0) keys.Set("Rotate", qvVariant::Integer(turn));
+  }
   keys.Set("AP", {});
   keys.Set("AS", {});
 }
