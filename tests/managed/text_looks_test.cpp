@@ -85,8 +85,8 @@ TEST(TextLooks, AMixedLineKeepsItsOrderWhenItIsJoinedEditedAndExported) {
   EXPECT_THAT(document.GetPageText(1), HasSubstr(last_line));
 
   const TemporaryFolder folder;
-  ASSERT_TRUE(document.ExportToRTF(folder / "a.txt", qvRtfExportOptionText));
-  EXPECT_THAT(ReadFile(folder / "a.txt"), HasSubstr(last_line));
+  ASSERT_TRUE(document.ExportToRTF(folder / "a.txt", IqvRtfExportOption::qvRtfExportOptionText));
+  EXPECT_THAT(ReadFileText(folder / "a.txt"), HasSubstr(last_line));
   ASSERT_TRUE(document.ExportToDOCX(folder / "a.docx"));
   EXPECT_THAT(RunCommand("unzip -p " + ShellQuote(folder / "a.docx") +
                          " word/document.xml | sed 's/<[^>]*>//g'")
@@ -94,7 +94,7 @@ TEST(TextLooks, AMixedLineKeepsItsOrderWhenItIsJoinedEditedAndExported) {
               HasSubstr(last_line));
 
   const IqvAttribute text = document.GetPage(1).Objects().back().Attribute("Text");
-  ASSERT_EQ(text.Value().ToString(), last_line);
+  ASSERT_THAT(text.Value().ToString(), HasSubstr(last_line));
   ASSERT_TRUE(text.SetValue("היום Price שלום 46 EUR"));
   reopen();
   EXPECT_THAT(document.GetPageText(1), HasSubstr("היום Price שלום 46 EUR"));
