@@ -10,6 +10,7 @@
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
 #include "report/tables/conversion/column_gaps.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -119,6 +120,7 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
   const bool is_unseen =
       use_ == Use::OnlyRead && State().text_render_mode == TextRenderMode::Invisible;
   text->SetRun(nullptr, shown, is_unseen ? TextRenderMode::Invisible : TextRenderMode::Fill);
+  if (typed_line_) text->SetTypedLine(std::exchange(typed_line_, nullptr));
   if (use_ == Use::OnlyRead) text->ForgetGlyphPositions();
   AddText(std::move(text));
 }
@@ -139,6 +141,8 @@ void qvTableMaterial::BeginActualText(std::u16string_view text) {
 
 void qvTableMaterial::EndActualText() {
   const std::size_t first = pieces.size();
+  if (words_ && marked_.empty() && std::ranges::any_of(*words_, qvIsRightToLeft))
+    typed_line_ = std::make_shared<const std::u16string>(*words_);
   if (words_) qvCutMarkedTexts(marked_, *std::exchange(words_, std::nullopt), pieces);
   // Like the narrow blank between the digits of a number.
   if (first == pieces.size() && !marked_.empty()) blank_ = std::move(marked_.back().text);

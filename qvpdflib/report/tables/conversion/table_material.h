@@ -79,6 +79,7 @@ class qvTableMaterial : public qvDC {
   // What the texts since then stand for.
   std::optional<std::u16string> words_;
   std::vector<qvMarkedText> marked_;
-  qvRef<qvText> blank_;  // the last text, if that was only blank
+  std::shared_ptr<const std::u16string> typed_line_;  // of the next text
+  qvRef<qvText> blank_;                               // the last text, if that was only blank
   std::vector<std::pair<qvRect, COLORREF>> areas_;
 };
