@@ -138,6 +138,20 @@ TEST(Replacing, LeavesNoHoleWhereEachLetterIsAText) {
       IqvRectangle());
 }
 
+TEST(Replacing, AFullLineOfSeveralTextsWraps) {
+  const std::string full = "(Mr Smith) Tj ( saw Ann at home) Tj";
+  for (const IqvFindRequest::Kind kind : {Replace, ReplaceAll}) {
+    LineEditor editor(SamplePage{SampleText(10, 70, full) + Text(10, 20, "below")}.Open());
+    editor.SendFind({FindNext, "Smith"});
+    editor.SendFind({kind, "Smith", "Smith and Christopher-Jones"});
+    EXPECT_EQ(SavedFile(editor.document).Texts()[0],
+              "Mr Smith and Christopher-Jones saw Ann at home below");
+    EXPECT_EQ(editor.document.UndoLevels(), 1);
+    EXPECT_TRUE(editor.document.Undo());
+    EXPECT_EQ(SavedFile(editor.document).Texts()[0], "Mr Smith saw Ann at home below");
+  }
+}
+
 // Capitals stand for small ones: an "a" has two codes, "FI" is one sign that is called "i", and
 // nobody knows what "X" is.
 TEST(Replacing, LeavesTheGlyphsOfOtherLetters) {
