@@ -238,7 +238,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Files saved from now on open with these passwords only, the owner's or the user's; who has the
   // user's may do no more than is permitted. The key has 40, 128 or 256 bits; false for other
   // lengths. 40 bits are for old readers and protect nothing: use Encrypt256. Without any password,
-  // the files are not encrypted. A document that was opened encrypted stays so by itself.
+  // the files are not encrypted. A document that was opened encrypted stays so by itself. PDF/A has
+  // no passwords: one that is set after an archive was saved ends that option of Save.
   //
   // What the permissions of such a document forbid to whoever has only the user's password is
   // refused to the host as well: members answer false or an empty handle, and those without an

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "fonts/codes/to_unicode.h"
+#include "fonts/glyph_text.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/lasting_work.h"
 #include "platform/text.h"
@@ -346,20 +347,30 @@ float qvPDFFont::GetBoxEdge(std::size_t edge) const {
   return static_cast<float>(root.FontBBox[edge] * root.GetFontMatrix().d);
 }
 
-// An m is some 0.6 em wide, and any other glyph half an em.
+static bool IsEastAsian(std::u16string_view text) {
+  return !text.empty() && text.front() >= 0x2E80 && text.front() < 0xE000;
+}
+
+// An m is some 0.6 em wide, a Chinese sign a whole one, and any other glyph half an em.
 float qvPDFFont::GetApparentEm() const {
   if (GetKind() != FontKind::Type3) return 1;
   float letter = 0;
   float any = 0;
+  std::uint32_t code_of_any = 0;
   for (std::uint32_t code = 0; code < 256; ++code) {
     const std::string_view name = GetCodes().GetName(code);
     const float advance = name.empty() ? 0 : GetAdvance(code);
     if (advance <= 0) continue;
     if (name == "m") return advance / 0.6f;
     if (letter == 0 && name.size() == 1) letter = advance;
-    if (any == 0) any = advance;
+    if (any == 0) {
+      any = advance;
+      code_of_any = code;
+    }
   }
-  return letter != 0 ? 2 * letter : any != 0 ? 2 * any : 1;
+  if (letter != 0) return 2 * letter;
+  if (any == 0) return 1;
+  return IsEastAsian(qvTextOfCode(*this, code_of_any)) ? any : 2 * any;
 }
 
 float qvPDFFont::GetAscent() const {
@@ -419,17 +430,19 @@ static bool HasNameOfBoldFace(const std::string& name) {
                         (is_style("medi") && !is_style("medium"))));
 }
 
-// Some producers force all faces of a document to be bold, also those that they say to be thin.
-static bool SaysBold(const qvPDFFontDescriptor& descriptor) {
+// Some producers force faces to be bold that they say to be thin, or whose programs are regular.
+static bool IsForcedBold(qvPDFFontDescriptor& descriptor) {
   constexpr double thickest_of_regular = 99;
-  const bool is_thin = descriptor.StemV > 0 && descriptor.StemV <= thickest_of_regular;
-  return descriptor.FontWeight >= 600 ||
-         (descriptor.Has(qvPDFFontDescriptor::ForceBold) && !is_thin);
+  if (!descriptor.Has(qvPDFFontDescriptor::ForceBold)) return false;
+  if (descriptor.StemV > 0 && descriptor.StemV <= thickest_of_regular) return false;
+  const auto face = descriptor.FontFile2.IsEmpty() ? nullptr : descriptor.GetFace();
+  return !face || face->IsBold();
 }
 
 bool qvPDFFont::IsBold() const {
-  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  return (descriptor && SaysBold(*descriptor)) || HasNameOfBoldFace(GetBaseName());
+  if (HasNameOfBoldFace(GetBaseName())) return true;
+  qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
+  return descriptor && (descriptor->FontWeight >= 600 || IsForcedBold(*descriptor));
 }
 
 bool qvPDFFont::IsItalic() const {

@@ -193,7 +193,10 @@ bool qvPDFFont::EmbedByNames(bool whole) {
   std::set<std::string> known;
   const auto add = [&](std::string name, qvCFFGlyph glyph) {
     glyph.name = name;
-    if (known.insert(std::move(name)).second) glyphs.push_back(std::move(glyph));
+    if (known.insert(std::move(name)).second) return glyphs.push_back(std::move(glyph));
+    // Codes without a width may come first, and no page shows them.
+    const auto before = std::ranges::find(glyphs, glyph.name, &qvCFFGlyph::name);
+    if (before->width == 0) *before = std::move(glyph);
   };
   std::map<std::uint32_t, std::string> names;
   for (std::uint32_t code = 0; code < 256; ++code) {

@@ -320,6 +320,23 @@ TEST(Font, KnowsBoldFacesByTheNamesOfTheirFamilies) {
   }
 }
 
+TEST(Font, EmbedsGlyphsAsWideAsTheCodesThatAreShown) {
+  const auto font = MakeFont(
+      "/Subtype/TrueType/BaseFont/Arial/FirstChar 66/LastChar 66/Widths[700]"
+      "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[66/A]>>");
+  ASSERT_TRUE(font->EmbedSubstitute());
+  font->BuildGlyphInfo();
+  const qvFontFace& face = *font->GetFace();
+  EXPECT_NEAR(face.Advance(font->GetGlyphIndex(66)), 0.7 * face.UnitsPerEm(), 1);
+}
+
+TEST(Font, IsAsBoldAsItsTrueTypeProgramSays) {
+  const char* const bold = "/usr/share/fonts/truetype/liberation/LiberationSans-Bold.ttf";
+  constexpr int forced = 32 + qvPDFFontDescriptor::ForceBold;
+  EXPECT_FALSE(MakeFont("/Subtype/TrueType/BaseFont/Any", sans, forced)->IsBold());
+  EXPECT_TRUE(MakeFont("/Subtype/TrueType/BaseFont/Any", bold, forced)->IsBold());
+}
+
 TEST(Font, IsNotBoldByForceWhereItsStemsAreThin) {
   for (const auto& [stem, is_bold] : {std::pair{"80", false}, {"140", true}, {"0", true}}) {
     EXPECT_EQ(MakeFont(std::string("/Subtype/TrueType/BaseFont/Lora/FontDescriptor"
@@ -381,6 +398,14 @@ TEST(Font, TurnsTheDashOfASubstituteInColumns) {
   EXPECT_NEAR(target.box.right, 0, 20);
   EXPECT_NEAR(target.box.top, 0, 10);
   EXPECT_NEAR(target.box.bottom, 100, 10);
+}
+
+TEST(Font, GlyphProceduresTellHowLargeTheirTextLooks) {
+  for (const auto& [glyph, width] : {std::pair("x", "50"), {"uni6F22", "100"}}) {
+    const auto font = MakeFont("/Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 1/Widths[" +
+                               std::string(width) + "]/Encoding<</Differences[1/" + glyph + "]>>");
+    EXPECT_FLOAT_EQ(font->GetApparentEm(), 1) << glyph;
+  }
 }
 
 TEST(Font, LetsTheTargetRunGlyphProcedures) {

@@ -113,6 +113,48 @@ TEST(AnnotationLooks, ACloudStaysACloudAndEmptyFiguresStayEmpty) {
   }
 }
 
+// How many columns or rows of that part of the page have ink.
+int CountInked(const Picture& picture, const IqvRectangle& part, bool columns) {
+  int inked = 0;
+  for (int i = columns ? part.left : part.top; i < (columns ? part.right : part.bottom); ++i) {
+    bool has_ink = false;
+    for (int j = columns ? part.top : part.left; j < (columns ? part.bottom : part.right); ++j)
+      has_ink |= (columns ? picture.At(i, j) : picture.At(j, i)) != 0xFFFFFFu;
+    inked += has_ink;
+  }
+  return inked;
+}
+
+TEST(AnnotationLooks, AFreeTextInAnotherFontKeepsItsCloudAndItsPlace) {
+  for (const std::string effect : {"", "/BE<</S/C/I 2>>"}) {
+    IqvDocument document = OpenComment("/Subtype/FreeText/DA(/F 9 Tf 0 g)" + effect, "");
+    for (int round = 0; round < 3; ++round) {
+      const IqvObject comment = document.GetPage(1).Objects().back();
+      EXPECT_EQ(comment.CoordinatesF().Width(), 2000);
+      ASSERT_TRUE(comment.Attribute("TextFont").SetValue("Courier," + std::to_string(9 + round)));
+      document = ReopenPlainly(document);
+    }
+    const int left_edge = CountInked(SavedFile(document).Show(Reader::Mu), {45, 60, 75, 75}, true);
+    EXPECT_EQ(left_edge > 3, !effect.empty()) << left_edge;
+  }
+}
+
+TEST(AnnotationLooks, AFreeTextOnATurnedPageStaysUpright) {
+  for (const std::string turn : {"90", "180", "270"}) {
+    IqvDocument document = SamplePage{.page_keys = "/Rotate " + turn}.Open();
+    const IqvObject text = AddText(document.GetPage(1), "words", {200, 400, 1800, 1000});
+    ASSERT_TRUE(text.SetAnnotation(true));
+    for (int round = 0; round < 2; ++round) {
+      document = ReopenPlainly(document);
+      const IqvObject same = document.GetPage(1).Objects().back();
+      ASSERT_TRUE(same.Attribute("TextFont").SetValue(round ? "Courier,12" : "Courier,14"));
+    }
+    const Picture shown = SavedFile(document).Show(Reader::Mu);
+    const IqvRectangle part{5, 15, 95, 55};
+    EXPECT_GT(CountInked(shown, part, true), 2 * CountInked(shown, part, false)) << turn;
+  }
+}
+
 TEST(AnnotationLooks, OnlyWhatThePictureCallsMakesItTranslucent) {
   for (const std::string call : {"/G gs ", ""}) {
     IqvDocument document = OpenComment("/Subtype/Square/C[1 0 0]", call + "0 0 200 100 re S");

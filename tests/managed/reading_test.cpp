@@ -318,6 +318,7 @@ TEST(Reading, GoesOnBehindADamagedOperatorUnlessNoiseFollows) {
   const std::pair<std::string, const char*> cases[] = {
       {SampleText(0, 50, "(read on) Tj"), "read on\n"},
       {noise + SampleText(0, 50, "(read on) Tj"), "read on\n"},
+      {"(be) Tj (twe) Tj (en) Tj damage) and again) ", "between\n"},
       {noise + noise, ""}};
   for (const auto& [content, text] : cases) {
     const SamplePage sample{.content = "BT /F 10 Tf ET /Fm Do",

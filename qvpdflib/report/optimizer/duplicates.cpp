@@ -143,16 +143,20 @@ void TakeIn(Offsets& offsets, const qvTextPiece& twin, const qvTextPiece& piece)
 
 // With an outline, the letters are as bold as all of them were together.
 void Embolden(qvTextPiece& piece, const Offsets& offsets) {
-  constexpr float unseen = 1, smoothed = 2;  // twips: their edges got darker
-  const float distance = std::max(offsets.Width(), offsets.Height());
-  if (distance < unseen) return;
+  constexpr float unseen = 1;  // twips
+  if (std::max(offsets.Width(), offsets.Height()) < unseen) return;
+  // Twins beside each other only made the upright strokes bolder, an outline does it to all.
+  constexpr float in_all_directions = 2 / 3.0f;
+  const float width = (offsets.Width() + offsets.Height()) * in_all_directions;
   const auto middle =
       qvMatrix::Translation((offsets.left + offsets.right) / 2, (offsets.top + offsets.bottom) / 2);
   piece.text = piece.text->MakeWithGlyphs(piece.glyphs->Transformed(middle)->AsShown(),
                                           piece.glyphs->GetWords());
   const Attribute& mode = *piece.text->FindAttribute(u"TextRenderingMode");
   mode.Access.set(*piece.text, mode, static_cast<std::int32_t>(TextRenderMode::FillAndStroke));
-  piece.text->SetPen(qvPen(distance + smoothed, piece.GetColor()));
+  qvPen outline(width, piece.GetColor());
+  outline.SetLineJoin(LineJoin::Round);  // no twin has longer tips
+  piece.text->SetPen(outline);
   piece.glyphs = piece.text->GetGlyphs();
 }
 

@@ -201,6 +201,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
     // Runs too, but they never step back from piece to piece, as the letters of a word may.
     std::uint32_t first_position;
     std::uint32_t last_position;
+    bool is_in_typed_line;  // which was told, because it isn't seen that it begins at the right
   };
 
   // ---- While the page is drawn ----
@@ -365,7 +366,8 @@ void qvSearchablePage::Reading::OnAdded(const Place& place, std::size_t glyph) {
   }
   const std::uint32_t least = pieces_.empty() ? 0 : pieces_.back().last_position;
   pieces_.push_back({first_unit, Count(text_), first_place, Count(places_), source.first_run,
-                     std::max(least, source.first_run), std::max(least, source.last_run)});
+                     std::max(least, source.first_run), std::max(least, source.last_run),
+                     IsInTypedLine(glyph)});
 }
 
 void qvSearchablePage::Reading::OnJoined(std::span<const std::size_t> blanks) {
@@ -458,6 +460,8 @@ bool qvSearchablePage::Reading::IsInLineFromRight(std::size_t unit) const {
   const auto line_end = static_cast<char16_t>(qvSearchBreak::Line);
   const std::size_t start = unit == 0 ? 0 : text_.rfind(line_end, unit - 1) + 1;
   const std::size_t end = std::min(text_.find(line_end, unit), text_.size());
+  const auto piece = std::ranges::lower_bound(pieces_, unit, {}, &Piece::first_unit);
+  if (piece != pieces_.end() && piece->is_in_typed_line) return true;
   return qvIsShownFromRight(std::u16string_view(text_).substr(start, end - start));
 }
 

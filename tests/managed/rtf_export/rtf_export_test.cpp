@@ -66,6 +66,12 @@ TEST(PlainTextExport, WhatIsSetAgainForItsLookComesOnce) {
   EXPECT_EQ(ExportedAs(document, qvRtfExportOptionText),
             "\xEF\xBB\xBF Fake\r\n Shadow\r\n outer line\r\n seen and read\r\n");
   EXPECT_EQ(document.GetPageText(1), "Fake\nouter line\nShadow\nseen and read\n");
+
+  // One of the words is on the scan alone.
+  document =
+      SamplePage{SampleText(6, 20, "(for 17) Tj") + SampleText(6, 20, "3 Tr (for 17 pens) Tj")}
+          .Open();
+  EXPECT_THAT(document.GetPageText(1), HasSubstr("pens"));
 }
 
 TEST(PlainTextExport, ALineMayBeDrawnFromTheRightInAnyNumberOfParts) {

@@ -31,6 +31,23 @@ TEST(RtfFiles, SignsAtTheCodesOfLettersAreFound) {
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("✓✓✓"));
 }
 
+// Hebrew among Latin words and numbers.
+TEST(RtfFiles, LinesFromTheRightAreReadAndFoundAsTheyWereTyped) {
+  std::istringstream stream(R"({\rtf1\pard\rtlpar\qr Price \u1488 ?\u1489 ? 45 EUR\par)"
+                            R"(\u1488 ?\u1489 ?\u1490 ? {\b A} 7 \u1491 ? B\par})");
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(stream));
+  for (int round = 0; round < 2; ++round) {
+    for (const std::string line : {"Price אב 45 EUR", "אבג A 7 ד B"}) {
+      EXPECT_THAT(document.GetPageText(1), HasSubstr(line));
+      EXPECT_EQ(document.FindAll(line).size(), 1u) << line;
+    }
+    std::stringstream file;
+    ASSERT_TRUE(document.Save(file));
+    ASSERT_TRUE(document.Open(file));
+  }
+}
+
 TEST(RtfFiles, AreImportedFromTheFirstPageOnByTwoThreadsAtOnce) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "in.rtf", two_pages);

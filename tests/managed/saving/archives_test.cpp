@@ -201,4 +201,19 @@ TEST(SavedFileOfADamagedOne, HasAVersionAndTheKeysOfThePageTree) {
   EXPECT_THAT(saved.Ask("pdfinfo {}"), HasSubstr("Tagged:          yes"));
 }
 
+// The option of a save counts for later ones, too.
+TEST(Archive, GivesWayToAPassword) {
+  for (const bool by_attribute : {true, false}) {
+    IqvDocument document = SamplePage{}.Open();
+    SaveArchive(document, 2);
+    if (by_attribute)
+      document.Attribute("OwnerPassword").SetValue("secret");
+    else
+      EXPECT_TRUE(document.Encrypt256("secret", ""));
+    IqvMemoryStream stream;
+    ASSERT_TRUE(document.Save(stream));
+    EXPECT_THAT(SavedFile(stream).Ask("pdfinfo {}"), HasSubstr("Encrypted:       yes"));
+  }
+}
+
 }  // namespace

@@ -273,6 +273,15 @@ TEST_F(Excel, WordsOfCloseLettersStayWords) {
   EXPECT_EQ(Read(), Lines{"0 0 0 'Close letters'"});
 }
 
+TEST_F(Excel, AnInitialMixesNoLines) {
+  document = SamplePage{"BT /F 40 Tf 10 62 Td (R) Tj ET" + Word(42, 74, "beside") +
+                        Word(42, 62, "an") + Word(56, 62, "open") + Word(82, 62, "view") +
+                        Word(10, 50, "Sip") + Word(31, 50, "green") + Word(64, 50, "tea")}
+                 .Open();
+  EXPECT_THAT(Read(),
+              AllOf(Contains(HasSubstr("an open view'")), Contains(HasSubstr("'Sip green tea'"))));
+}
+
 TEST_F(Excel, ValuesStayAtTheirLabels) {
   // In a frame whose other lines are single texts.
   document = SamplePage{"5 40 190 55 re S" + Word(10, 85, "Heading") + Word(10, 73, "No.") +

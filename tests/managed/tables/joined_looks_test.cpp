@@ -1,4 +1,6 @@
 // What joined lines write anew looks as what was there: places, glyphs and colours.
+#include <numeric>
+
 #include "tests/managed/tables/page_texts.h"
 
 namespace {
@@ -40,6 +42,24 @@ TEST(JoinedLooks, AreThoseOfThePage) {
     EXPECT_EQ(PageTextsOf(document.GetPage(1)), texts);
     EXPECT_TRUE(SavedFile(document).Ask("pdftoppm -r 300 {}") == before);
   }
+}
+
+TEST(JoinedLooks, WordsPaintedBesideThemselvesStayAsBold) {
+  IqvDocument document =
+      SamplePage{
+          "BT /F 10 Tf 6 80 Td (bold words) Tj .25 0 Td (bold words) Tj "
+          ".25 0 Td (bold words) Tj ET"}
+          .Open();
+  const auto measure_ink = [&] {
+    const std::string picture = SavedFile(document).Ask("pdftoppm -r 300 {}");
+    return std::accumulate(picture.begin(), picture.end(), 0.0, [](double ink, char channel) {
+      return ink + 255 - static_cast<unsigned char>(channel);
+    });
+  };
+  const double before = measure_ink();
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_EQ(PageTextsOf(document.GetPage(1)), std::vector<std::string>{"bold words"});
+  EXPECT_NEAR(measure_ink() / before, 1, 0.06);
 }
 
 TEST(JoinedLooks, FormsAreReadWhereTheyWere) {

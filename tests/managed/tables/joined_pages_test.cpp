@@ -110,6 +110,20 @@ TEST(JoinedPage, OpensNoFormsThatNobodyCouldHold) {
   EXPECT_EQ(document.GetPage(1).ObjectCount(), 1);
 }
 
+// It would be painted once more for each time that it was opened.
+TEST(JoinedPage, OpensNoFormThatShowsItself) {
+  IqvDocument document =
+      SamplePage{
+          .content = "/X Do",
+          .resources = "/XObject<</X 10 0 R>>",
+          .objects = {SampleForm(At(6, 80, "two") + At(30, 80, "words") + "1 0 0 1 1 0 cm /X Do",
+                                 "/Resources<</XObject<</X 10 0 R>>>>")}}
+          .Open();
+  const Picture before = PictureOf(document);
+  ASSERT_TRUE(document.OptimizeDocument(2));
+  EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
+}
+
 // What a leader stands for began at a blank.
 TEST(JoinedPage, SaysLeadersAsTheirMarksDo) {
   IqvDocument document = SamplePage{At(6, 80, "pay") + "/Span<</ActualText(. . . . )>>BDC" +

@@ -4,6 +4,8 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/decorations.h"
 #include "export/docx/structure/links.h"
+#include "platform/units.h"
+#include "report/content/targets/repeated_text.h"
 
 namespace {
 
@@ -49,6 +51,30 @@ void RemoveOverprints(zwDocxElementList<zwDocxTextWriter>& runs) {
     }
     if (!run->detached) kept = run;
   }
+  runs.RemoveDetached();
+}
+
+// Copies may be cut in other places, or be drawn between other lines.
+void RemoveRepeatedText(zwDocxElementList<zwDocxTextWriter>& runs) {
+  qvRepeatedText text;
+  for (const zwDocxTextWriter* run : runs) {
+    // An index may stand below an exponent that says the same.
+    text.StartRun(true);
+    if (run->rotation != 0 || run->script != 0 || run->advances.size() != run->text.size())
+      continue;
+    const auto baseline = static_cast<float>(run->baseline);
+    auto left = static_cast<float>(run->bounds.left);
+    for (std::size_t i = 0; i < run->text.size(); ++i) {
+      const float right = left + static_cast<float>(run->advances[i]);
+      if (run->text[i] != u' ')
+        text.AddLetter({&run->text[i], 1}, {left, baseline}, {right, baseline},
+                       qvPointsToTwips(run->fontSize));
+      left = right;
+    }
+  }
+  const std::vector<bool> is_repeat = text.Find();
+  for (std::size_t i = 0; i < runs.size(); ++i)
+    runs[i]->detached = is_repeat[i];
   runs.RemoveDetached();
 }
 
@@ -207,6 +233,7 @@ void zwDocxPageLayout::CleanUpRunsAndShapes() {
     }
     runs.Sort(zwDocxRowOrder());
     RemoveOverprints(runs);
+    RemoveRepeatedText(runs);
     const std::vector<zwDocxTextWriter*> drawn(runs.begin(), runs.end());
     for (std::size_t i = 0; i < drawn.size() && HasTimeFor(i); ++i)
       DetectLateScript(*drawn[i]);

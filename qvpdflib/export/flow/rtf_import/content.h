@@ -105,6 +105,7 @@ struct ParagraphFormat {
   bool spacing_is_multiple = false;
   std::int32_t least_line_height = 0;
   bool starts_page = false;
+  bool is_from_right = false;
   COLORREF background = qvNoColor;
   Borders borders;
   std::vector<TabStop> tabs;

@@ -45,6 +45,11 @@ int WithTurn(int angle, int turn) {
   return (angle % 360 + turn + 360) % 360;
 }
 
+int TurnOf(const qvMatrix& matrix) {
+  const long quarters = std::lround(std::atan2(matrix.b, matrix.a) * 2 / std::numbers::pi);
+  return WithTurn(static_cast<int>(quarters) * 90, 0);
+}
+
 // "/Helv 12 Tf": 12 becomes another size, 0 stays as large as fits.
 std::string WithFontSize(std::string text, double scale) {
   constexpr std::string_view blanks = " \t\r\n";
@@ -82,11 +87,15 @@ void TurnLook(qvPDFLink<qvPDFAppearanceMK>& look, int turn) {
 
 }  // namespace
 
-qvAnnotMove::qvAnnotMove(const qvMatrix& matrix)
-    : matrix_(matrix),
-      turn_(WithTurn(
-          static_cast<int>(std::lround(std::atan2(matrix.b, matrix.a) * 2 / std::numbers::pi)) * 90,
-          0)) {}
+int qvFindTurnOfText(const qvPDFAnnot& annotation) {
+  const qvVariant said = annotation.Get("Rotate");
+  if (said.IsNumber()) return WithTurn(said.ToInteger(), 0);
+  const qvRef<qvPDFResource> picture = annotation.FindAppearanceByState();
+  const auto* const form = dynamic_cast<const qvPDFImage*>(picture.get());
+  return form ? TurnOf(form->GetMatrix()) : 0;
+}
+
+qvAnnotMove::qvAnnotMove(const qvMatrix& matrix) : matrix_(matrix), turn_(TurnOf(matrix)) {}
 
 void qvAnnotMove::Move(qvPDFAnnot& annotation) {
   if (matrix_.IsIdentity()) return;
@@ -122,10 +131,8 @@ void qvAnnotMove::MoveUpright(qvPDFAnnot& annotation) const {
 void qvAnnotMove::TurnText(qvPDFAnnot& annotation) const {
   if (auto* const field = dynamic_cast<qvPDFAcroFormField*>(&annotation))
     return TurnLook(field->MK, turn_);
-  if (annotation.Subtype == "FreeText") {
-    const int angle = annotation.Get("Rotate").ToInteger();
-    annotation.Set("Rotate", qvVariant::Integer(WithTurn(angle, turn_)));
-  }
+  if (annotation.Subtype == "FreeText")
+    annotation.Set("Rotate", qvVariant::Integer(WithTurn(qvFindTurnOfText(annotation), turn_)));
   auto* const markup = dynamic_cast<qvPDFAnnotEx*>(&annotation);
   if (!markup || !markup->comment) return;
   qvPDFAnnotEx::Comment& comment = markup->comment.Edit();

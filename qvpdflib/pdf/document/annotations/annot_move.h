@@ -7,6 +7,10 @@
 
 #include "pdf/document/annotations/annot.h"
 
+// How the text of a "FreeText" stands, in degrees against the clock. On turned pages many programs
+// say it only by the matrix of its picture.
+int qvFindTurnOfText(const qvPDFAnnot& annotation);
+
 class qvAnnotMove {
  public:
   // In points; it turns by whole quarters.

@@ -35,7 +35,9 @@ std::optional<std::size_t> OperandsOf(std::string_view name) {
 }  // namespace
 
 std::size_t qvFindSoundOperators(ByteView content, std::size_t position) {
-  constexpr int enough = 8;  // of noise, hardly two in a row make sense
+  // Of noise, hardly two in a row make sense, and those are mostly single letters.
+  constexpr int enough = 8;
+  constexpr int enough_with_operands = 3;
   constexpr int enough_at_end = 3;
   qvPDFLexer lexer(content);
   lexer.SetPos(static_cast<std::int64_t>(position));
@@ -43,6 +45,7 @@ std::size_t qvFindSoundOperators(ByteView content, std::size_t position) {
   std::size_t operands = 0;
   int depth = 0;  // of arrays and dictionaries, which count as one
   int sound = 0;
+  int with_operands = 0;
   while (true) {
     switch (lexer.NextToken()) {
       case PDFToken::End:
@@ -63,11 +66,15 @@ std::size_t qvFindSoundOperators(ByteView content, std::size_t position) {
         const std::optional<std::size_t> needed = OperandsOf(lexer.GetText());
         const bool makes_sense =
             depth == 0 && needed && (*needed == any_number || *needed == operands);
-        if (makes_sense && ++sound == enough) return start;
+        if (makes_sense) {
+          ++sound;
+          with_operands += operands > 0;
+          if (sound == enough || with_operands == enough_with_operands) return start;
+        }
         operands = 0;
         depth = 0;
         if (makes_sense) break;
-        sound = 0;
+        sound = with_operands = 0;
         start = static_cast<std::size_t>(lexer.GetPos());
         break;
       }

@@ -110,17 +110,20 @@ std::vector<bool> qvRepeatedText::Find() const {
     return std::pair(line.is_visible, line.letters.size());
   });
   const bool needs_words = !lines.empty() && lines.front().is_visible && !lines.back().is_visible;
-  Spots letters, words;
+  Spots letters, words, places;
   for (const Line& line : lines) {
     const std::vector<Letter> own_words =
         needs_words ? JoinWords(line.letters) : std::vector<Letter>();
-    if (HasLetters(letters, line.letters) || (!line.is_visible && HasWords(words, own_words))) {
+    if (HasLetters(letters, line.letters) ||
+        (!line.is_visible && HasWords(words, own_words) && AreCovered(places, own_words))) {
       for (const std::size_t run : line.runs)
         is_repeat[run] = true;
       continue;
     }
     letters.Add(line.letters);
-    if (line.is_visible) words.Add(own_words);
+    if (!needs_words || !line.is_visible) continue;
+    words.Add(own_words);
+    places.Add(WithoutTexts(line.letters));
   }
   return is_repeat;
 }
@@ -185,6 +188,21 @@ bool qvRepeatedText::HasWords(const Spots& spots, Letters words) {
     return spots.HasNear(word, {}, 1, [](qvPointF) { return true; });
   });
   return !words.empty() && 3 * found >= 2 * std::ssize(words);
+}
+
+// A single word may be on the picture alone, where others of its line were set anew.
+bool qvRepeatedText::AreCovered(const Spots& places, Letters words) {
+  return std::ranges::all_of(words, [&](const Letter& word) {
+    const qvPointF to_middle{(word.end.x - word.start.x) / 2, (word.end.y - word.start.y) / 2};
+    return places.HasNear({0, word.start, word.end, word.size}, to_middle, 1,
+                          [](qvPointF) { return true; });
+  });
+}
+
+std::vector<qvRepeatedText::Letter> qvRepeatedText::WithoutTexts(std::vector<Letter> letters) {
+  for (Letter& letter : letters)
+    letter.text = 0;
+  return letters;
 }
 
 std::vector<qvRepeatedText::Letter> qvRepeatedText::JoinWords(Letters letters) {

@@ -49,6 +49,8 @@ class qvRepeatedText {
   static bool GoesOn(const Letter& last, const Letter& next);
   static bool HasLetters(const Spots& spots, Letters letters);
   static bool HasWords(const Spots& spots, Letters words);
+  static bool AreCovered(const Spots& places, Letters words);
+  static std::vector<Letter> WithoutTexts(std::vector<Letter> letters);
   static std::vector<Letter> JoinWords(Letters letters);
 
   std::vector<Run> runs_;

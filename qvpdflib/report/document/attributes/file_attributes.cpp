@@ -10,6 +10,7 @@
 #include "pdf/document/metadata/print_sequence.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/report_doc.h"
+#include "report/document/saving/document_saver.h"
 #include "report/signing/document_signatures.h"
 
 namespace {
@@ -96,6 +97,7 @@ void SetPassword(qvReportDoc& document, const qvSettingKey& key, const Attribute
   if (encryption->HasNoPassword()) document.Pdf().EncryptInit("", "", 0, 0);
   document.SetModified(true);
   document.KeepSetting(key, value);
+  if (!password.empty()) qvStopSavingArchives(document);
 }
 
 }  // namespace

@@ -216,3 +216,11 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();
   return error == PDFSaveError::None ? copy : nullptr;
 }
+
+void qvStopSavingArchives(qvReportDoc& document) {
+  using enum Varkel::Folvane::IqvFileSaveOption;
+  const auto option =
+      Varkel::Folvane::IqvFileSaveOption{document.GetSetting(u"FileSaveOption").ToInteger()};
+  if (option == qvFileSavePDFA || option == qvFileSavePDFA_7)
+    document.KeepSetting(u"FileSaveOption", static_cast<std::int32_t>(qvFileSaveView));
+}

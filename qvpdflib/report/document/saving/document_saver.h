@@ -66,3 +66,7 @@ class qvDocumentSaver {
 
   qvReportDoc& document_;
 };
+
+// No archive has a password. Who gives one doesn't want the next file to be what an earlier save was
+// asked for.
+void qvStopSavingArchives(qvReportDoc& document);

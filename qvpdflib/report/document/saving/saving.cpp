@@ -25,6 +25,7 @@ bool qvReportDoc::Encrypt(std::string_view owner_password, std::string_view user
   SetModified(true);
   KeepSetting(u"OwnerPassword", qvString::FromBytes(owner_password));
   KeepSetting(u"UserPassword", qvString::FromBytes(user_password));
+  if (Pdf().GetEncryption()) qvStopSavingArchives(*this);
   return true;
 }
 

@@ -35,6 +35,12 @@ bool HasText(const qvFieldEx& field) {
          field.GetType() == qvObjectTypeChoiceFormField;
 }
 
+// Typesetters write the words of a button on the page below it, where its frame lets them through.
+// Its picture says them once more.
+bool IsOnlyFrame(const qvPDFAppearanceMK& look) {
+  return !look.BC.IsEmpty() && look.BG.IsEmpty() && look.CA.IsEmpty() && look.I.IsEmpty();
+}
+
 // In points, before it is turned.
 qvRectF GetUprightSize(const Keys& widget, int rotation) {
   qvRectF size{0, 0, widget.GetRect().Width(), widget.GetRect().Height()};
@@ -184,10 +190,10 @@ bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   if (widget.drawn != Keys::Drawn::ByOthers) return widget.drawn == Keys::Drawn::Outdated;
   qvReportDoc* const document = field.GetDocument();
   if (!document || !document->GetForm().NeedsAppearances()) return false;
-  // The picture of a button is often all that says how it looks.
+  // The picture of another button is often all that says how it looks.
   const qvPDFAppearanceMK* const look = widget.MK.Get();
   const bool has_box = look && (!look->BC.IsEmpty() || !look->BG.IsEmpty());
-  return HasText(field) || (AsSwitch(field) && has_box);
+  return HasText(field) || (has_box && (AsSwitch(field) || IsOnlyFrame(*look)));
 }
 
 qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget) {

@@ -130,7 +130,7 @@ qvRectF qvAnnotationKeys::GetFigureRect() const {
 }
 
 float qvAnnotationKeys::GetCloudRadius() const {
-  static constexpr std::string_view figures[] = {"Square", "Circle", "Polygon"};
+  static constexpr std::string_view figures[] = {"Square", "Circle", "Polygon", "FreeText"};
   const qvAnnotationKeys effect = GetPart("BE");
   if (!effect.Get("S").IsName("C") ||
       std::ranges::find(figures, Get("Subtype").Bytes()) == std::end(figures))

@@ -6,6 +6,7 @@
 
 #include "colorspace/ext_gstate.h"
 #include "pdf/document/annotations/annot_ex.h"
+#include "pdf/document/annotations/annot_move.h"
 #include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/own_content.h"
@@ -409,6 +410,11 @@ void qvPDFObject::ApplyChange(const AnnotationChange& change, qvAnnotationKeys& 
     keys.SetNumbers("RD", free);
   }
   if (keys.Get("CA").IsEmpty() && GetAlpha() < 1) keys.Set("CA", qvVariant::Real(GetAlpha()));
+  // The new picture won't tell how the text stands.
+  if (change.look == AnnotationChange::Look::FromKeys && keys.Get("Subtype").IsName("FreeText")) {
+    const int turn = qvFindTurnOfText(GetAnnotationSource()->AsRead());
+    if (turn != 0) keys.Set("Rotate", qvVariant::Integer(turn));
+  }
   keys.Set("AP", {});
   keys.Set("AS", {});
 }

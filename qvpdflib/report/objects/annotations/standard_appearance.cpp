@@ -103,10 +103,11 @@ class Painter {
     const auto look = qvReadDefaultAppearance(document_, keys_.Get("DA").Bytes());
     pen_.SetColor(look.color);
     const float width = qvTwipsToPoints(pen_.GetWidth());
-    const qvRectF box = keys_.GetInnerRect();
+    const bool is_cloud = keys_.GetCloudRadius() > 0;
+    const qvRectF box = is_cloud ? keys_.GetFigureRect() : keys_.GetInnerRect();
     qvPathBuilder frame;
-    frame.AddRectangle(box.Inflated(-width / 2, -width / 2));
-    Paint(frame, pen_, color_);
+    frame.AddRectangle(is_cloud ? box : box.Inflated(-width / 2, -width / 2));
+    Figure(std::move(frame), color_);
 
     const Points callout = keys_.GetPoints("CL");
     Paint(MakeLine(callout), pen_);
@@ -275,13 +276,15 @@ class Painter {
     dc_.DrawPath(path.Finish()->Transformed(to_page_), FillRule::Winding);
   }
 
-  void Figure(qvPathBuilder outline) {
+  void Figure(qvPathBuilder outline) { Figure(std::move(outline), keys_.GetColor("IC")); }
+
+  void Figure(qvPathBuilder outline, COLORREF fill) {
     const float radius = keys_.GetCloudRadius();
     if (radius > 0 && !outline.IsEmpty()) {
       outline = qvMakeCloud(*outline.Finish(), radius);
       pen_.SetLineJoin(LineJoin::Round);
     }
-    Paint(std::move(outline), pen_, keys_.GetColor("IC"));
+    Paint(std::move(outline), pen_, fill);
   }
 
   void LineWithEnds(const Points& points) {
@@ -432,7 +435,8 @@ float qvStandardReach(const qvAnnotationKeys& keys, const qvStandardLook& look) 
   const qvPen pen = keys.GetPen();
   const bool has_ends = keys.Get("LE").GetArray() != nullptr;  // those of a callout lie inside
   const float ends = !has_ends ? 0 : LineEndSize(pen) + qvTwipsToPoints(pen.GetWidth());
-  return ends + length("LL") + length("LLE") + keys.GetCloudRadius();
+  const bool lies_inside = keys.Get("Subtype").IsName("FreeText");  // its cloud, too
+  return ends + length("LL") + length("LLE") + (lies_inside ? 0 : keys.GetCloudRadius());
 }
 
 // ---- Notes ----

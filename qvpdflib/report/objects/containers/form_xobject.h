@@ -42,6 +42,7 @@ class qvFormXObject : public qvPDFObject {
   // lies inside of itself.
   qvReportDoc* GetContentDocument();
   bool HasContentDocument() const { return content_ != nullptr; }
+  bool LiesInItself() const;
   // The one that it was made of; null for one that a host has made.
   const qvPDFImage* GetForm() const { return source_.form.get(); }
   // Those of that page.
@@ -98,7 +99,6 @@ class qvFormXObject : public qvPDFObject {
   qvEditableContent::Source GetContentSource(ByteView bytes) const;
   const qvResourceMap& GetResources() const;
   void ReadObjects();
-  bool LiesInItself() const;
   const qvMembers& GetMembers() const;
   bool IsContentChanged() const;
   // With what happened to its objects, and with resources of its own. Null when that fails.

@@ -67,6 +67,7 @@ qvShownByForms::Count qvShownByForms::CountIn(const qvMembers& objects) {
   const auto add = [&](const Count& more) {
     count.letters = std::min(count.letters + more.letters, most);
     count.objects = std::min(count.objects + more.objects, most);
+    count.has_endless |= more.has_endless;
   };
   for (const qvRef<qvPDFObject>& object : objects) {
     if (object->IsAnnotation()) continue;
@@ -88,6 +89,7 @@ qvShownByForms::Count qvShownByForms::CountIn(qvFormXObject& form) {
     read_objects_ += objects.size();
     return CountIn(objects);
   };
+  if (form.LiesInItself()) return {.has_endless = true};
   if (form.HasContentDocument()) return count();  // they may have changed
   const qvPDFImage* const shown = form.GetForm();
   if (!shown || !known_.try_emplace(shown).second) return known_[shown];
@@ -107,7 +109,9 @@ Bytes qvOpenedForms::Open(ByteView content, const qvMembers& objects, std::size_
   for (const qvRef<qvPDFObject>& object : objects) {
     auto* const form = dynamic_cast<qvFormXObject*>(object.get());
     const qvPDFObject::SourceRange range = object->GetSourceRange();
-    if (!form || range.end == 0 || shown_.CountIn(*form).letters == 0) continue;
+    if (!form || range.end == 0) continue;
+    const qvShownByForms::Count inside = shown_.CountIn(*form);
+    if (inside.letters == 0 || inside.has_endless) continue;
     const std::optional<Bytes> opened = Write(*form);
     if (!opened) continue;
     copy_to(range.start + shift);

@@ -19,6 +19,7 @@ class qvShownByForms {
   struct Count {
     std::size_t letters = 0;
     std::size_t objects = 0;
+    bool has_endless = false;  // a form that shows itself, which is drawn only once
   };
   Count CountIn(const qvMembers& objects);
   Count CountIn(qvFormXObject& form);

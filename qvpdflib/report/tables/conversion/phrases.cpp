@@ -24,10 +24,17 @@ bool SaysSomething(const qvTextPiece& piece) {
   return piece.kind != qvTextPiece::Kind::Turned && !qvIsAllBlanks(*piece.text->GetText());
 }
 
+// Several lines stand beside it.
+bool IsInitialOf(const qvTextPiece& large, const qvTextPiece& small) {
+  const char16_t first = large.text->GetText()->GetAt(0);
+  return small.em < 0.4f * large.em && ToLower(first) != first;
+}
+
 bool AreOnOneLine(const qvTextPiece& a, const qvTextPiece& b) {
-  const auto [small, large] = std::minmax(a.em, b.em);
-  const float reach = small < 0.9f * large ? 0.55f : 0.25f;
-  return static_cast<float>(std::abs(a.baseline - b.baseline)) <= reach * large;
+  const auto [small, large] = std::ranges::minmax(a, b, {}, &qvTextPiece::em);
+  const auto distance = static_cast<float>(std::abs(a.baseline - b.baseline));
+  if (IsInitialOf(large, small)) return distance <= 0.25f * small.em;
+  return distance <= (small.em < 0.9f * large.em ? 0.55f : 0.25f) * large.em;
 }
 
 class PhraseFinder {

@@ -152,20 +152,28 @@ bool qvTextGlyphs::HasGapBefore(std::size_t glyph) const {
   return std::ranges::binary_search(gaps_, glyph);
 }
 
-// In the unit of the places, as qvTighteningOf.
-float qvTextGlyphs::GetTightening(float em) const {
+// Before each glyph but the first one.
+std::vector<qvLetterGap> qvTextGlyphs::MeasureGaps(float em) const {
   std::vector<qvLetterGap> gaps;
+  std::u16string before = codes_.empty() ? u"" : TextOf(0);
   for (std::size_t i = 1; i < codes_.size(); ++i) {
     const float end = OffsetOf(places_[i - 1]) + codes_[i - 1].advance * along_;
+    std::u16string text = TextOf(i);
     gaps.push_back({.room = (OffsetOf(places_[i]) - end) / em,
-                    .holds_blank = codes_[i - 1].blank || codes_[i].blank});
+                    .holds_blank = codes_[i - 1].blank || codes_[i].blank,
+                    .before = before.empty() ? u'\0' : before.back(),
+                    .behind = text.empty() ? u'\0' : text.front()});
+    before = std::move(text);
   }
-  return em > 0 ? qvTighteningOf(gaps) * em : 0;
+  return gaps;
 }
 
 void qvTextGlyphs::ReadText() {
   const float em = codes_.size() > 1 ? along_ * font_->GetApparentEm() : along_;
-  const float tightening = GetTightening(em);
+  const std::vector<qvLetterGap> letter_gaps =
+      em > 0 ? MeasureGaps(em) : std::vector<qvLetterGap>(codes_.size());
+  const float tightening = qvTighteningOf(letter_gaps) * em;
+  const std::vector<bool> is_spacing = qvFindSpacedLetters(letter_gaps);
   const auto is_blank = [](char16_t c) { return c == u' ' || c == u'\u00A0'; };
   std::u16string text;
   float last_start = 0, end = 0;  // of the last glyph that says something
@@ -174,8 +182,8 @@ void qvTextGlyphs::ReadText() {
     AppendTextOf(i, text);
     if (text.size() == length) continue;
     const float start = OffsetOf(places_[i]);
-    if (length > 0 && qvIsBlankGap(start - end + tightening, em) && !is_blank(text[length - 1]) &&
-        !is_blank(text[length])) {
+    if (length > 0 && !is_spacing[i - 1] && qvIsBlankGap(start - end + tightening, em) &&
+        !is_blank(text[length - 1]) && !is_blank(text[length])) {
       text.insert(length, 1, u' ');
       gaps_.push_back(i);
     }

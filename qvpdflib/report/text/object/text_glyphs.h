@@ -11,6 +11,8 @@
 #include "fonts/font.h"
 #include "report/text/object/glyph_words.h"
 
+struct qvLetterGap;
+
 class qvTextGlyphs {
  public:
   // Of one code at least.
@@ -56,7 +58,7 @@ class qvTextGlyphs {
   void FindAxes();
   void FindEnds();
   float OffsetOf(qvPointF place) const;
-  float GetTightening(float em) const;
+  std::vector<qvLetterGap> MeasureGaps(float em) const;
   void ReadText();
   void TellFormsOfLetters() const;
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;

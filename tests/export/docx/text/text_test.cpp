@@ -135,6 +135,10 @@ TEST(DocxRuns, WhatIsDrawnTwiceIsBoldAndOtherTextOverItStays) {
   const DocxFile twice({{ShowText(100, 100, "Heading") + ShowText(100.3, 100, "Heading")}});
   EXPECT_THAT(twice.Paragraphs(), ElementsAre("Heading"));
   EXPECT_THAT(twice.Part("word/styles.xml"), HasSubstr("<w:b/>"));
+  // All of it again, and cut in other places.
+  const DocxFile again({{ShowText(100, 100, "Heading ") + ShowText(100, 300, "Others") +
+                         ShowText(100, 100, "Heading on")}});
+  EXPECT_THAT(again.Paragraphs(), testing::UnorderedElementsAre("Heading on", "Others"));
 
   const std::string body =
       DocxFile({{ShowText(100, 100, "first words") + ShowText(100, 101, "second words")}}).Body();

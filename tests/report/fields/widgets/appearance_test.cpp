@@ -217,6 +217,21 @@ TEST(FieldAppearance, AButtonShowsItsIconAndResetsWhatItDoesNotSpare) {
   EXPECT_EQ(form->ValueOf("a") + form->ValueOf("b"), "2");
 }
 
+TEST(FieldAppearance, AFrameAroundWordsOfThePageDoesNotSayThemTwice) {
+  for (const auto& [look, inside] :
+       {std::pair{"/BC [1 0 0]", 0xFFFFFFFF}, {"/BC [1 0 0] /CA (Send)", 0xFF0000FF}}) {
+    const auto form = TestForm::Make(
+        "/Fields [10 0 R] /NeedAppearances true", {"10 0 R"},
+        {"/Subtype /Widget /F 4 /T (send) /FT /Btn /Ff 65536 /Rect [0 0 50 50] /AP << /N 11 0 R >> "
+         "/MK << " +
+             std::string(look) + " >>",
+         "<< /Subtype /Form /BBox [0 0 1 1] /Length 21 >>\nstream\n0 0 1 rg 0 0 1 1 re "
+         "f\nendstream"});
+    const auto page = form->RenderPageToImage(0, {});
+    EXPECT_EQ(page->Row(280)[20], inside) << look;
+  }
+}
+
 TEST(FieldAppearance, WidgetsDescribeThemselvesToDevicesThatMakeControls) {
   struct Controls : qvDC {
     void BeginFormField(const FormField& field) override {

@@ -84,6 +84,8 @@ bool ApplyParagraphWord(std::string_view word, Number number, ParagraphState& pa
       {"qc", [](auto& p, Number) { p.format.alignment = Center; }},
       {"qr", [](auto& p, Number) { p.format.alignment = Right; }},
       {"qj", [](auto& p, Number) { p.format.alignment = Justify; }},
+      {"ltrpar", [](auto& p, Number) { p.format.is_from_right = false; }},
+      {"rtlpar", [](auto& p, Number) { p.format.is_from_right = true; }},
       {"li", [](auto& p, Number n) { p.format.left_indent = n.Offset(); }},
       {"ri", [](auto& p, Number n) { p.format.right_indent = n.Offset(); }},
       {"fi", [](auto& p, Number n) { p.format.first_indent = n.Offset(); }},

@@ -119,6 +119,8 @@ TextLine BreakLine(const Setting& setting, const ParagraphFormat& format, const 
 
 void AlignLine(TextLine& line, const MeasuredText& text, Alignment alignment) {
   const float free_width = static_cast<float>(line.room.right) - line.edges.back();
+  if (alignment == Alignment::Justify && !line.is_wrapped && text.IsFromRight())
+    alignment = Alignment::Right;
   if (free_width <= 0 || alignment == Alignment::Left) return;
   if (alignment != Alignment::Justify) {
     for (float& edge : line.edges)

@@ -83,7 +83,11 @@ class PieceMaker {
     auto layout = std::make_unique<LineLayout>(line_.top, line_.height);
     for (std::size_t start = line_.range.start; start < line_.range.end;) {
       const Range piece{start, FindEnd(start)};
-      if (qvRef<qvPDFObject> object = MakePiece(piece)) layout->AppendObject(std::move(object));
+      if (text_.HasRightToLeft())
+        AppendInOrder(*layout, Trimmed(piece));
+      else if (piece.start < piece.end)
+        layout->AppendObject(
+            MakePiece(piece, line_.GetEdge(piece.start), line_.GetEdge(piece.end)));
       start = piece.end + (piece.end < line_.range.end && characters_[piece.end] == u'\t');
     }
     return layout;
@@ -94,8 +98,8 @@ class PieceMaker {
     const std::span<const MeasuredText::Span> spans = text_.GetSpans({start, line_.range.end});
     std::size_t end = start;
     for (const MeasuredText::Span& span : spans) {
-      if (&span != &spans[0] &&
-          (text_.HasRightToLeft() || !MeasuredText::GoTogether(spans[0], span)))
+      if (&span != &spans[0] && !text_.HasRightToLeft() &&
+          !MeasuredText::GoTogether(spans[0], span))
         break;
       for (; end < std::min(span.range.end, line_.range.end); ++end) {
         if (characters_[end] == u'\t') return end;
@@ -104,24 +108,51 @@ class PieceMaker {
     return end;
   }
 
-  // Null where nothing is to be seen.
-  qvRef<qvPDFObject> MakePiece(Range range) const {
-    if (text_.HasRightToLeft()) range = Trimmed(range);
-    if (range.start == range.end) return nullptr;
+  // What was typed in one look can stand apart, so the words are ordered before they are parted.
+  void AppendInOrder(LineLayout& layout, Range range) const {
+    if (range.start == range.end) return;
+    const bool is_from_right = text_.IsFromRight();
+    float left = is_from_right ? line_.edges.front() + line_.edges.back() - line_.GetEdge(range.end)
+                               : line_.GetEdge(range.start);
+    std::u16string words(characters_.substr(range.start, range.end - range.start));
+    if (is_from_right && text_.GetSpans(range).size() == 1) {
+      const float right = left + line_.GetEdge(range.end) - line_.GetEdge(range.start);
+      const qvRef<qvPDFObject> typed = MakePiece(range, left, right, qvSpellArabic(words));
+      typed->SetAttribute(u"RightToLeft", AttributeValue(true));
+      return layout.AppendObject(typed);
+    }
+    // A line goes by its first letter, so a Latin one is lent to it.
+    const std::size_t lent = is_from_right ? 0 : 1;
+    words.insert(0, lent, u'A');
+    const std::vector<std::size_t> order = qvFindVisualOrder(words, is_from_right);
+    const std::u16string seen = qvInVisualOrder(words, is_from_right);
+    const auto typed_at = [&](std::size_t place) {
+      const std::size_t at = range.start + order[place] - lent;
+      return Range{at, at + 1};
+    };
+    for (std::size_t first = lent, end = lent; first < order.size(); first = end) {
+      const MeasuredText::Span* const look = &text_.GetSpans(typed_at(first))[0];
+      float right = left;
+      for (; end < order.size() && &text_.GetSpans(typed_at(end))[0] == look; ++end)
+        right += line_.GetEdge(typed_at(end).end) - line_.GetEdge(typed_at(end).start);
+      layout.AppendObject(MakePiece(typed_at(first), left, right, seen.substr(first, end - first)));
+      left = right;
+    }
+  }
+
+  qvRef<qvPDFObject> MakePiece(Range range, float left, float right,
+                               const std::optional<std::u16string>& shown = {}) const {
     const MeasuredText::Span& first = text_.GetSpans(range)[0];
     const Heights heights = text_.GetHeights(range);
     const float baseline = static_cast<float>(line_.top) + line_.ascent;
-    qvRectF box{line_.GetEdge(range.start), baseline - heights.above, line_.GetEdge(range.end),
-                baseline + heights.below};
-    if (RunsLeft())
-      box = box.Offset(line_.edges.front() + line_.edges.back() - box.left - box.right, 0);
+    qvRectF box{left, baseline - heights.above, right, baseline + heights.below};
     if (first.picture) return MakePicture(setting_, *first.picture, box);
 
     qvTextStyle style = text_.GetStyle(range);
     if (line_.word_spacing != 0 && range.start >= GetBehindLastTab())
       style.word_spacing =
           qvRounded(line_.word_spacing * 1000 / static_cast<float>(first.format.scale));
-    const qvRef<qvText> text = text_.MakeText(range, style);
+    const qvRef<qvText> text = text_.MakeText(range, style, shown);
     text->SetLineLayout({.single_line = true});
     if (first.rise != 0) box.top = baseline - first.rise - first.heights.above;
     text->SetBoundRect(box);
@@ -133,14 +164,6 @@ class PieceMaker {
   }
   std::size_t GetBehindLastTab() const {
     return line_.range.start + GetLineText().rfind(u'\t') + 1;
-  }
-
-  // By its first letter.
-  bool RunsLeft() const {
-    if (!text_.HasRightToLeft()) return false;
-    const std::u16string_view line = GetLineText();
-    const auto letter = std::ranges::find_if(line, [](char16_t c) { return c >= u'A'; });
-    return letter != line.end() && qvIsRightToLeft(*letter);
   }
 
   Range Trimmed(Range range) const {

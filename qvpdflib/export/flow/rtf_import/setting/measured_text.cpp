@@ -71,6 +71,9 @@ MeasuredText::MeasuredText(Setting& setting, const Paragraph& paragraph, std::in
       AddText(runs_left ? qvJoinArabic(shown) : shown, run.format);
     }
   }
+  const auto letter = std::ranges::find_if(text_, [](char16_t c) { return c >= u'A'; });
+  is_from_right_ =
+      has_right_to_left_ && (paragraph.format.is_from_right || qvIsRightToLeft(*letter));
   if (text_.empty() || text_.back() == u'\n') AddText({}, paragraph.mark);
 }
 
@@ -155,7 +158,6 @@ FString MeasuredText::GetRichText(Range range) const {
     const std::size_t start = std::max(span.range.start, range.start);
     std::u16string text = text_.substr(start, std::min(span.range.end, range.end) - start);
     std::ranges::replace(text, u'\n', u'\r');
-    if (has_right_to_left_) text = qvInVisualOrder(std::move(text));
     all.AppendText(FString(qvString::FromWide(text), ToTextFormat(span.format)));
   }
   return all;
@@ -177,14 +179,17 @@ qvTextStyle MeasuredText::GetStyle(Range range) const {
           .character_spacing = format.spacing * 10};
 }
 
-qvRef<qvText> MeasuredText::MakeText(Range range, const qvTextStyle& style) const {
+qvRef<qvText> MeasuredText::MakeText(Range range, const qvTextStyle& style,
+                                     const std::optional<std::u16string>& shown) const {
   setting_.CountObject();
   const auto text = qvMakeRef<qvText>(&setting_.document);
   if (const std::int32_t scale = GetSpans(range)[0].format.scale; scale != 100)
     text->SetAttribute(u"Horizontal Scale", AttributeValue(static_cast<float>(scale)));
   text->SetTextStyle(style);
   text->SetFill(qvFill::Solid(style.color));
-  text->SetRichText(GetRichText(range));
+  text->SetRichText(
+      shown ? FString(qvString::FromWide(*shown), ToTextFormat(GetSpans(range)[0].format))
+            : GetRichText(range));
   return text;
 }
 

@@ -1,6 +1,8 @@
 // The characters of a paragraph with their widths and heights, and text objects for parts of them.
 #pragma once
 
+#include <optional>
+
 #include "export/flow/rtf_import/setting/area.h"
 #include "fonts/rich_text/rich_text.h"
 #include "report/text/object/text.h"
@@ -38,6 +40,8 @@ class MeasuredText {
   const std::u16string& GetText() const { return text_; }
   float GetWidth(std::size_t index) const { return widths_[index]; }
   bool HasRightToLeft() const { return has_right_to_left_; }
+  // Whether its lines begin at the right: as the file says, or else its first letter.
+  bool IsFromRight() const { return is_from_right_; }
   // Those that the range touches; that of the paragraph's mark behind the last character.
   std::span<const Span> GetSpans(Range range) const;
   Heights GetHeights(Range range) const;
@@ -47,8 +51,9 @@ class MeasuredText {
 
   FString GetRichText(Range range) const;
   qvTextStyle GetStyle(Range range) const;
-  // With its characters and its look, but without a place.
-  qvRef<qvText> MakeText(Range range, const qvTextStyle& style) const;
+  // With its look and its characters, or others in place of those, but without a place.
+  qvRef<qvText> MakeText(Range range, const qvTextStyle& style,
+                         const std::optional<std::u16string>& shown = {}) const;
 
  private:
   void AddText(std::u16string_view text, const CharacterFormat& format);
@@ -60,6 +65,7 @@ class MeasuredText {
   std::vector<float> widths_;
   std::vector<Span> spans_;
   bool has_right_to_left_ = false;
+  bool is_from_right_ = false;
 };
 
 // Nothing but blanks and tabs, none of which can be seen.
