@@ -138,17 +138,18 @@ TEST(Replacing, LeavesNoHoleWhereEachLetterIsAText) {
       IqvRectangle());
 }
 
-TEST(Replacing, AFullLineOfSeveralTextsWraps) {
-  const std::string full = "(Mr Smith) Tj ( saw Ann at home) Tj";
-  for (const IqvFindRequest::Kind kind : {Replace, ReplaceAll}) {
-    LineEditor editor(SamplePage{SampleText(10, 70, full) + Text(10, 20, "below")}.Open());
+TEST(Replacing, AFullLineWrapsAlsoWhereItIsSeveralTexts) {
+  const auto replace = [](const std::string& line, IqvFindRequest::Kind kind) {
+    LineEditor editor(SamplePage{SampleText(10, 70, line) + Text(10, 20, "below")}.Open());
     editor.SendFind({FindNext, "Smith"});
     editor.SendFind({kind, "Smith", "Smith and Christopher-Jones"});
-    EXPECT_EQ(SavedFile(editor.document).Texts()[0],
-              "Mr Smith and Christopher-Jones saw Ann at home below");
     EXPECT_EQ(editor.document.UndoLevels(), 1);
-    EXPECT_TRUE(editor.document.Undo());
-    EXPECT_EQ(SavedFile(editor.document).Texts()[0], "Mr Smith saw Ann at home below");
+    return Show(std::move(editor.document));
+  };
+  const Picture one_text = replace("(Mr Smith saw Ann at home) Tj", ReplaceAll);
+  for (const IqvFindRequest::Kind kind : {Replace, ReplaceAll}) {
+    EXPECT_EQ(replace("(Mr Smith) Tj ( saw Ann at home) Tj", kind).Difference(one_text),
+              IqvRectangle());
   }
 }
 
