@@ -226,15 +226,15 @@ bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bo
     return Advance(query, document_.GetCurrentPageIndex(), is_left) != nullptr;
 
   InvalidateMark();
+  qvTextMatch replaced = *last_;
   std::optional<qvUndoManager::Attempt> attempt(document_.GetUndoManager());
   change.Apply();
   if (change.HasFullLines() && attempt->TakeBack()) {
     attempt.reset();
-    ReplaceInJoinedLines(query, replacement, change);
+    replaced = ReplaceInJoinedLines(query, replaced, change, replacement);
   } else if (round_) {
     round_->replaced.Add(change);
   }
-  const qvTextMatch replaced = *last_;
   // The runs of the page are other ones now.
   last_ = replaced;
   last_->last = replaced.first;
@@ -249,31 +249,34 @@ bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bo
   return Advance(query, document_.GetCurrentPageIndex(), is_left) != nullptr;
 }
 
-// The last match, which is the same one of its page afterwards.
-void qvTextSearch::ReplaceInJoinedLines(const Query& query, const qvString& replacement,
-                                        const qvReplacement& refused) {
+// Answers the match as it was found in them. Hosts hear of all this, and may search meanwhile.
+qvTextMatch qvTextSearch::ReplaceInJoinedLines(const Query& query, const qvTextMatch& match,
+                                               const qvReplacement& refused,
+                                               const qvString& replacement) {
   qvUndoManager* const undo = document_.GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step with_joined_lines(undo);
-  const std::vector<qvTextMatch> before = GetMatches(query, last_->page);
+  const std::vector<qvTextMatch> before = GetMatches(query, match.page);
   std::vector<std::size_t> replaced;
   for (std::size_t index = 0; index < before.size(); ++index) {
     if (round_ && round_->replaced.Has(before[index])) replaced.push_back(index);
   }
-  const auto own = std::ranges::find(before, last_->first, &qvTextMatch::first) - before.begin();
+  const auto own = std::ranges::find(before, match.first, &qvTextMatch::first) - before.begin();
 
   qvUndoManager::Attempt joining(undo);
   refused.JoinFullLines();
-  if (GetMatches(query, last_->page).size() != before.size()) joining.TakeBack();
-  const std::vector<qvTextMatch> matches = GetMatches(query, last_->page);
-  if (matches.size() != before.size()) return;
-  for (const std::size_t index : replaced)
-    round_->replaced.Add(matches[index]);
-  last_ = matches[static_cast<std::size_t>(own)];
+  if (GetMatches(query, match.page).size() != before.size()) joining.TakeBack();
+  const std::vector<qvTextMatch> matches = GetMatches(query, match.page);
+  if (matches.size() != before.size() || own == std::ssize(before)) return match;
+  for (const std::size_t index : replaced) {
+    if (round_) round_->replaced.Add(matches[index]);
+  }
+  const qvTextMatch& joined = matches[static_cast<std::size_t>(own)];
   qvReplacement change(document_, replacement);
-  change.Add(*last_);
+  change.Add(joined);
   change.Apply();
   if (round_) round_->replaced.Add(change);
+  return joined;
 }
 
 std::size_t qvTextSearch::ReplaceAll(const qvString& text, const qvString& replacement,
