@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "imaging/ocr/hidden_ink.h"
 #include "platform/canvas/canvas.h"
 #include "platform/rounding.h"
 
@@ -154,6 +155,30 @@ void TakeBetter(std::vector<Line>& lines, std::vector<Line> others) {
   }
 }
 
+// Adds the words that the library is blind to, where it has found none that make sense.
+bool ReadAllInk(const std::shared_ptr<const qvCanvas>& picture, const qvPictureReading& read,
+                std::vector<OCRElement>& words) {
+  if (!read(picture, words)) return false;
+  const std::shared_ptr<const qvCanvas> hidden = qvShowHiddenInk(*picture);
+  std::vector<OCRElement> found;
+  if (!hidden || !read(hidden, found)) return true;
+  for (Line& line : JoinLines(std::move(found))) {
+    if (!line.MakesSense()) continue;
+    for (OCRElement& other : line.words) {
+      const auto is_there = [&](const OCRElement& word) { return ShareArea(word.box, other.box); };
+      const bool is_read = std::ranges::any_of(words, [&](const OCRElement& word) {
+        const bool is_better =
+            word.confidence >= least_confidence || word.text.size() > other.text.size();
+        return is_better && is_there(word);
+      });
+      if (is_read) continue;
+      std::erase_if(words, is_there);
+      words.push_back(std::move(other));
+    }
+  }
+  return true;
+}
+
 std::vector<OCRElement> WordsOf(const std::vector<Line>& lines) {
   std::vector<OCRElement> words;
   for (const Line& line : lines)
@@ -217,8 +242,13 @@ double qvFindSkew(const std::vector<OCRElement>& words) {
   return 0;
 }
 
-bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture, const qvPictureReading& read,
-                    qvSidewaysLines sideways, std::vector<OCRElement>& words) {
+bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
+                    const qvPictureReading& read_once, qvSidewaysLines sideways,
+                    std::vector<OCRElement>& words) {
+  const auto read = [&](const std::shared_ptr<const qvCanvas>& turned,
+                        std::vector<OCRElement>& found) {
+    return ReadAllInk(turned, read_once, found);
+  };
   if (!read(picture, words)) return false;
   std::vector<Line> lines = JoinLines(std::exchange(words, {}));
   // Signatures, logos and dust look like a few letters on any page.

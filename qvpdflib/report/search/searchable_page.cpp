@@ -5,13 +5,16 @@
 #include <map>
 
 #include "fonts/glyph_text.h"
+#include "imaging/ocr/unread_lines.h"
 #include "platform/page_work.h"
+#include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
 #include "report/content/targets/tiny_text.h"
 #include "report/document/report_doc.h"
+#include "report/document/showing/rendering.h"
 #include "report/search/column_text.h"
 #include "report/search/search_text.h"
 #include "report/text/layout/visual_order.h"
@@ -129,6 +132,21 @@ class qvSearchablePage::Reading : private qvTextTarget {
            });
   }
 
+  // Only recognition leaves words that nobody sees on a picture.
+  bool IsRecognisedScan() const {
+    constexpr float part_of_picture = 0.5f;
+    return has_unseen_text_ &&
+           area_of_pictures_ >= part_of_picture * paper_.Width() * paper_.Height();
+  }
+  const qvRectF& GetPaper() const { return paper_; }
+  std::vector<qvRectF> GetGlyphBoxes() const {
+    std::vector<qvRectF> boxes;
+    boxes.reserve(places_.size());
+    for (const Place& place : places_)
+      boxes.push_back(place.GetBox());
+    return boxes;
+  }
+
   enum class Lines { All, FromRight };
 
   void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page, Lines lines,
@@ -223,6 +241,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
       return true;
     }
     runs_.push_back(std::move(run));
+    has_unseen_text_ |= State().text_render_mode == TextRenderMode::Invisible;
     return qvTextTarget::TakeText(text);
   }
   bool NeedsImage(const qvRectF& box) override {
@@ -275,6 +294,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
   Extent extent_;
   ActualTexts actual_texts_;
   bool has_actual_text_ = false;
+  bool has_unseen_text_ = false;
   float area_of_pictures_ = 0;  // scans may be cut into strips
   bool is_in_actual_text_ = false;
   std::vector<TinyText> tiny_texts_;
@@ -527,6 +547,22 @@ qvSearchablePage::~qvSearchablePage() = default;
 
 bool qvSearchablePage::IsPictureOfText() const {
   return as_meant_->IsPictureOfText();
+}
+
+bool qvSearchablePage::HasUnreadWords(qvReportDoc& document) const {
+  if (!as_meant_->IsRecognisedScan()) return false;
+  constexpr double dots_per_inch = 100, pixels_per_twip = dots_per_inch / 1440;
+  const qvRectF& paper = as_meant_->GetPaper();
+  const std::unique_ptr<qvCanvas> picture = document.RenderPageToImage(
+      page_, {.area = paper, .dots_per_inch = dots_per_inch, .annotations = false});
+  if (!picture) return true;
+  std::vector<qvRect> words;
+  for (const qvRectF& box : as_meant_->GetGlyphBoxes()) {
+    const auto pixel = [](float twips) { return qvRounded(twips * pixels_per_twip); };
+    words.push_back({pixel(box.left - paper.left), pixel(box.top - paper.top),
+                     pixel(box.right - paper.left), pixel(box.bottom - paper.top)});
+  }
+  return qvHasUnreadLines(*picture, words);
 }
 
 std::vector<qvTextMatch> qvSearchablePage::FindAcross(const qvSearchablePage& next,

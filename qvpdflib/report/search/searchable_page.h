@@ -44,6 +44,8 @@ class qvSearchablePage {
   std::vector<qvTextMatch> Find(std::u16string_view text, bool case_sensitive) const;
   // Is it a scan, as far as one can tell, whose words nobody has recognised?
   bool IsPictureOfText() const;
+  // Is it one whose words were recognised, but not all of them?
+  bool HasUnreadWords(qvReportDoc& document) const;
   // What the page says at the first of them, with some words around it; empty without any.
   std::u16string Quote(std::u16string_view text, bool case_sensitive) const;
   // What begins at the end of this page and ends at the start of the next one, perhaps between

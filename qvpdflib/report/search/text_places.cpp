@@ -47,7 +47,7 @@ void FindOnPages(qvReportDoc& document, const qvWantedText& wanted, Places& plac
         std::make_unique<qvSearchablePage>(document, index, qvSearchablePage::Extent::Everything);
     add(number, {}, wanted.FindOn(*page));
     if (before) add(number - 1, "perhaps across its end", wanted.FindAcross(*before, *page));
-    if (page->IsPictureOfText())
+    if (page->IsPictureOfText() || page->HasUnreadWords(document))
       places.push_back({number, "perhaps in its picture", wanted.Get(), true});
     if (qvPageWork::IsOver()) places.push_back({number, std::string(too_long), wanted.Get(), true});
     before = std::move(page);

@@ -139,6 +139,37 @@ TEST(Recognition, WordsOfATurnedScanAreFoundAndBlackedOutAsTheyLie) {
       std::ranges::all_of(left.pixels, [](char sample) { return std::uint8_t(sample) > 200; }));
 }
 
+TEST(Recognition, ReadsTintedGroundAndNamesWhatHasNoWords) {
+  const auto add_lines = [](IqvDocument& document) {
+    return AddText(document.GetPage(1),
+                   "the contract has been signed by all members\n"
+                   "and the office keeps a copy of every letter",
+                   {1440, 1440, 9000, 2400}, "Times New Roman,12");
+  };
+  const auto is_doubtful = [](const IqvDocument& document) {
+    return std::ranges::any_of(document.FindEverywhere("secret"), [](const auto& place) {
+      return place.place == "perhaps in its picture";
+    });
+  };
+  for (const bool all : {false, true}) {
+    SCOPED_TRACE(all);
+    IqvDocument scan;
+    scan.InitBlank();
+    add_lines(scan);
+    AddBox(scan.GetPage(1), {1300, 2900, 9000, 3900}, IqvColor(128, 128, 128));
+    AddText(scan.GetPage(1), "the account is unmistakable\nand its holder lives abroad",
+            {1440, 3000, 9000, 3800}, "Times New Roman,12");
+    scan.FlattenPageContents(1, 300);
+    if (all) {
+      ASSERT_TRUE(scan.OCRPageRange(1, 1)) << scan.ExportErrorText();
+      EXPECT_THAT(scan.GetPageText(1), HasSubstr("unmistakable"));
+    } else {
+      ASSERT_TRUE(add_lines(scan).Attribute("TextRenderingMode").SetValue(3));
+    }
+    EXPECT_EQ(is_doubtful(scan), !all);
+  }
+}
+
 TEST(Recognition, PagesWhoseWordsMakeNoSenseStayPictures) {
   IqvDocument document =
       MakeScan("\u5408\u540C\u7F16\u53F7\u548C\u5BA2\u6237\u5730\u5740\u4E0D\u5F97\u516C\u5F00");
