@@ -75,7 +75,6 @@ qvTextPiece Succeed(JoinedPieces pieces, qvRef<qvText> text) {
 }
 
 qvTextPiece JoinStyles(JoinedPieces pieces, const qvStyledLine& styles) {
-  const qvTextPiece& head = *pieces.front();
   const qvRef<qvText> text = styles.Make();
   const int blank = text->GetText()->FindCharW(u' ');
   if (blank >= 0 && blank + 1 < text->GetText()->GetLength()) {

@@ -284,7 +284,12 @@ void qvReplacement::ChangeInPlace(qvPDFObject& object, std::vector<Piece> pieces
     const qvUndoManager::Pause one_level(undo);
     if (!Change(object, pieces)) return object.SetBoundRect(own);
   }
-  if (!pieces.front().is_copy) room.Make();
+  if (!pieces.front().is_copy && !room.Make()) full_pages_.insert(object.GetPage());
+}
+
+void qvReplacement::JoinFullLines() const {
+  for (const std::int32_t page : full_pages_)
+    document_.OptimizeDocument(1, page);
 }
 
 bool qvReplacement::Change(qvPDFObject& object, const std::vector<Piece>& pieces) {
@@ -325,6 +330,14 @@ void qvReplacedPlaces::Add(const qvReplacement& change) {
   }
   if (const qvString* const text = object->GetText(); text && length > 0)
     places_.push_back({object, piece.first, text->Mid(piece.first, length).ToWide()});
+}
+
+void qvReplacedPlaces::Add(const qvTextMatch& match) {
+  const std::vector<qvReplacement::Piece> pieces = qvReplacement::Locate(match);
+  if (pieces.empty()) return;
+  const auto& [object, first, end, begun_in, match_end, is_copy] = pieces.front();
+  if (const qvString* const text = object->GetText())
+    places_.push_back({object.get(), first, text->Mid(first, end - first).ToWide()});
 }
 
 bool qvReplacedPlaces::Has(const qvTextMatch& match) const {

@@ -3,6 +3,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,10 @@ class qvReplacement {
   // Afterwards it no longer counts those that an object has refused.
   void Apply();
   std::size_t GetCount() const { return count_; }
+  // Whether lines of several texts have become too long for their place. Once their pages have
+  // whole lines, they can wrap: take it back, join them, and replace again.
+  bool HasFullLines() const { return !full_pages_.empty(); }
+  void JoinFullLines() const;
 
  private:
   friend class qvReplacedPlaces;
@@ -51,6 +56,7 @@ class qvReplacement {
     qvPointF from_original;
   };
   std::vector<Copy> copies_;
+  std::set<std::int32_t> full_pages_;
   std::size_t count_ = 0;
 };
 
@@ -60,6 +66,8 @@ class qvReplacedPlaces {
  public:
   // After a change of one match; also one that its object has refused.
   void Add(const qvReplacement& change);
+  // The same, as it stands in other objects now.
+  void Add(const qvTextMatch& match);
   // Does the match begin in one of them, as long as that says the same?
   bool Has(const qvTextMatch& match) const;
 

@@ -8,6 +8,7 @@
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "report/content/reading/content_context.h"
+#include "report/document/editing/undo_manager.h"
 #include "report/document/engine_state.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
@@ -225,9 +226,15 @@ bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bo
     return Advance(query, document_.GetCurrentPageIndex(), is_left) != nullptr;
 
   InvalidateMark();
-  const qvTextMatch replaced = *last_;
+  qvTextMatch replaced = *last_;
+  std::optional<qvUndoManager::Attempt> attempt(document_.GetUndoManager());
   change.Apply();
-  if (round_) round_->replaced.Add(change);
+  if (change.HasFullLines() && attempt->TakeBack()) {
+    attempt.reset();
+    replaced = ReplaceInJoinedLines(query, replaced, change, replacement);
+  } else if (round_) {
+    round_->replaced.Add(change);
+  }
   // The runs of the page are other ones now.
   last_ = replaced;
   last_->last = replaced.first;
@@ -242,19 +249,60 @@ bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bo
   return Advance(query, document_.GetCurrentPageIndex(), is_left) != nullptr;
 }
 
+// Answers the match as it was found in them. Hosts hear of all this, and may search meanwhile.
+qvTextMatch qvTextSearch::ReplaceInJoinedLines(const Query& query, const qvTextMatch& match,
+                                               const qvReplacement& refused,
+                                               const qvString& replacement) {
+  qvUndoManager* const undo = document_.GetUndoManager();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_joined_lines(undo);
+  const std::vector<qvTextMatch> before = GetMatches(query, match.page);
+  std::vector<std::size_t> replaced;
+  for (std::size_t index = 0; index < before.size(); ++index) {
+    if (round_ && round_->replaced.Has(before[index])) replaced.push_back(index);
+  }
+  const auto own = std::ranges::find(before, match.first, &qvTextMatch::first) - before.begin();
+
+  qvUndoManager::Attempt joining(undo);
+  refused.JoinFullLines();
+  if (GetMatches(query, match.page).size() != before.size()) joining.TakeBack();
+  const std::vector<qvTextMatch> matches = GetMatches(query, match.page);
+  if (matches.size() != before.size() || own == std::ssize(before)) return match;
+  for (const std::size_t index : replaced) {
+    if (round_) round_->replaced.Add(matches[index]);
+  }
+  const qvTextMatch& joined = matches[static_cast<std::size_t>(own)];
+  qvReplacement change(document_, replacement);
+  change.Add(joined);
+  change.Apply();
+  if (round_) round_->replaced.Add(change);
+  return joined;
+}
+
 std::size_t qvTextSearch::ReplaceAll(const qvString& text, const qvString& replacement,
                                      bool case_sensitive) {
   const qvRef<qvReportDoc> alive(&document_);
   document_.DisactivateAllObjects();
   ClearLastMatch();
   round_.reset();
-  qvReplacement change(document_, replacement);
-  for (std::size_t page = 0; page < document_.GetPageCount(); ++page) {
-    for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, page))
-      change.Add(match);
-  }
-  change.Apply();
-  return change.GetCount();
+  const auto replace = [&] {
+    qvReplacement change(document_, replacement);
+    for (std::size_t page = 0; page < document_.GetPageCount(); ++page) {
+      for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, page))
+        change.Add(match);
+    }
+    change.Apply();
+    return change;
+  };
+  qvUndoManager* const undo = document_.GetUndoManager();
+  std::optional<qvUndoManager::Attempt> attempt(undo);
+  const qvReplacement change = replace();
+  if (!change.HasFullLines() || !attempt->TakeBack()) return change.GetCount();
+  attempt.reset();
+  const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUndoManager::Step with_joined_lines(undo);
+  change.JoinFullLines();
+  return replace().GetCount();
 }
 
 // ---- The last match ----

@@ -76,6 +76,8 @@ class qvTextSearch {
   qvRef<qvPDFObject> Advance(const Query& query, std::size_t first_page, const Test& passes,
                              std::size_t end_page = SIZE_MAX);
   Test IsLeftOf(const Query& query);
+  qvTextMatch ReplaceInJoinedLines(const Query& query, const qvTextMatch& match,
+                                   const qvReplacement& refused, const qvString& replacement);
   qvRef<qvPDFObject> Show(const qvTextMatch& match);
   void LeavePage(std::size_t page);
   void InvalidateMark() const;

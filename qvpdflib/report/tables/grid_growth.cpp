@@ -70,7 +70,7 @@ bool qvTableGrid::InsertRowLikeNext(std::size_t index) {
     };
     const bool is_last = !GetCell(index + 2, column);
     const bool is_ruled = is_last
-                              ? index > 0 && has_line(index - 1)
+                              ? has_line(index - 1) || has_line(index - 2) || has_line(index - 3)
                               : has_line(index + 2) || has_line(index + 3) || has_line(index + 4);
     RemoveLine(*GetCell(index, column), qvDC::Cell::Bottom);
     if (index == 0 || is_ruled || !has_line(index + 1)) continue;

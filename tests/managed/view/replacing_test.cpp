@@ -138,6 +138,21 @@ TEST(Replacing, LeavesNoHoleWhereEachLetterIsAText) {
       IqvRectangle());
 }
 
+TEST(Replacing, AFullLineWrapsAlsoWhereItIsSeveralTexts) {
+  const auto replace = [](const std::string& line, IqvFindRequest::Kind kind) {
+    LineEditor editor(SamplePage{SampleText(10, 70, line) + Text(10, 20, "below")}.Open());
+    editor.SendFind({FindNext, "Smith"});
+    editor.SendFind({kind, "Smith", "Smith and Christopher-Jones"});
+    EXPECT_EQ(editor.document.UndoLevels(), 1);
+    return Show(std::move(editor.document));
+  };
+  const Picture one_text = replace("(Mr Smith saw Ann at home) Tj", ReplaceAll);
+  for (const IqvFindRequest::Kind kind : {Replace, ReplaceAll}) {
+    EXPECT_EQ(replace("(Mr Smith) Tj ( saw Ann at home) Tj", kind).Difference(one_text),
+              IqvRectangle());
+  }
+}
+
 // Capitals stand for small ones: an "a" has two codes, "FI" is one sign that is called "i", and
 // nobody knows what "X" is.
 TEST(Replacing, LeavesTheGlyphsOfOtherLetters) {

@@ -430,7 +430,7 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvStr
                  qvShownAreaOf(*page->Pdf()));
   const qvReportPage::Objects& objects = page->GetObjects();
   // What stands beside a label of a map is no other column, and a host may write into each of them.
-  constexpr std::size_t most_objects = 4'000;
+  constexpr std::size_t most_objects = 12'000;
   if (objects.size() <= most_objects) {
     for (const qvRef<qvPDFObject>& object : objects)
       place.Add(*object);

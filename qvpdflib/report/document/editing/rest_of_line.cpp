@@ -12,9 +12,11 @@
 
 namespace {
 
-constexpr float unseen = 20;         // twips
-constexpr float unprintable = 240;   // at the edge of the paper
-constexpr std::size_t most = 4'000;  // a map has no lines, and a host may write into each label
+constexpr float unseen = 20;        // twips
+constexpr float unprintable = 240;  // at the edge of the paper
+// Of the objects of a page: a map has no lines, and a host may write into each label. A page of
+// prose may have a text for each letter.
+constexpr std::size_t most = 12'000;
 
 struct Neighbour {
   qvPDFObject* object;
@@ -66,10 +68,12 @@ class RestOfLine {
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
 
-  std::vector<qvPushed> Push(float by) {
+  qvRestOfLine Push(float by) {
+    const float excess = Find(by);
+    const bool has_room = pushed_.empty() || excess <= line_ / 8;
     // Where the line has less room, it is used up.
-    if (const float excess = Find(by); excess > 0) Find(std::max(by - excess, 0.0f));
-    return std::move(pushed_);
+    if (excess > 0) Find(std::max(by - excess, 0.0f));
+    return {std::move(pushed_), has_room};
   }
 
  private:
@@ -163,21 +167,22 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
   return whole;
 }
 
-std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
-                                       const qvReportPage& page) {
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page) {
   const qvRectF now = text.GetBoundRect().Normalized();
   // Letters of another font may make it a little higher.
   const bool is_line =
       std::fabs(now.Height() - former.Height()) < former.Height() / 2 && former.Width() > 0;
   if (!is_line || page.PeekObjects().size() > most) return {};
-  std::vector<qvPushed> pushed;
+  qvRestOfLine rest;
   const auto push = [&](float by, bool to_left) {
     if (std::fabs(by) < unseen) return;
     const qvRectF then = to_left ? Mirrored(former) : former;
-    for (const auto& [object, way] : RestOfLine(text, then, page, to_left).Push(by))
-      pushed.push_back({object, to_left ? -way : way});
+    const auto [pushed, has_room] = RestOfLine(text, then, page, to_left).Push(by);
+    for (const auto& [object, way] : pushed)
+      rest.pushed.push_back({object, to_left ? -way : way});
+    rest.has_room &= has_room;
   };
   push(now.right - former.right, false);
   push(former.left - now.left, true);
-  return pushed;
+  return rest;
 }

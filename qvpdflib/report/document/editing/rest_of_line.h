@@ -29,5 +29,8 @@ struct qvPushed {
 };
 // What moves after the text has changed, on the sides where it ends elsewhere now, with its
 // underlines. Other cells of a row and other columns stay.
-std::vector<qvPushed> qvFindRestOfLine(const qvText& text, const qvRectF& former,
-                                       const qvReportPage& page);
+struct qvRestOfLine {
+  std::vector<qvPushed> pushed;
+  bool has_room = true;  // for all of it
+};
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page);

@@ -14,6 +14,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
+#include "report/objects/annotations/comment.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
@@ -64,6 +65,15 @@ bool CanStretch(const qvPDFObject& object) {
   const ObjectTypeConstants type = object.GetType();
   return (type == qvObjectTypeFrame || type == qvObjectTypeLine || type == qvObjectTypePolygon) &&
          !object.IsAnnotation() && !object.IsLocked() && object.GetTurn().IsIdentity();
+}
+
+// The window of a comment lies over all columns as it likes.
+qvRectF GetRectOnPaper(const qvPDFObject& object) {
+  const auto* const comment = dynamic_cast<const qvComment*>(&object);
+  if (!comment) return object.GetCoveredRect();
+  const qvRect mark = comment->GetMarkRect().Normalized();
+  return {static_cast<float>(mark.left), static_cast<float>(mark.top),
+          static_cast<float>(mark.right), static_cast<float>(mark.bottom)};
 }
 
 // What is to move, or to get longer.
@@ -132,7 +142,7 @@ class RoomFinder {
   }
 
   void Add(qvPDFObject& object) {
-    const qvRectF rect = object.GetCoveredRect();
+    const qvRectF rect = GetRectOnPaper(object);
     // Letters reach a little into the line above.
     if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
       things_.push_back({&object, rect});
@@ -457,11 +467,11 @@ void qvRoomBelow::EndLineAt(float side) {
   former_.right = std::max(former_.right, side);
 }
 
-void qvRoomBelow::Make() const {
-  if (!paragraph_ || !paragraph_->IsInDocument()) return;
+bool qvRoomBelow::Make() const {
+  if (!paragraph_ || !paragraph_->IsInDocument()) return true;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
   const bool pushes = !is_paragraph && !paragraph_->GetText()->IsEqual(words_);
-  if (!is_paragraph && !pushes && marks_.IsEmpty()) return;
+  if (!is_paragraph && !pushes && marks_.IsEmpty()) return true;
   const qvRectF now = paragraph_->GetBoundRect().Normalized();
   const float by =
       std::ceil(std::min(now.bottom - former_.bottom, now.Height() - former_.Height()));
@@ -469,15 +479,19 @@ void qvRoomBelow::Make() const {
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
   qvUndoManager* const undo = document.GetUndoManager();
   const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
-  if (!page || !page->Pdf() || is_paused) return;
+  if (!page || !page->Pdf() || is_paused) return true;
   marks_.Follow(*paragraph_);
   std::optional<std::vector<Shift>> shifts;
+  bool has_room = true;
   if (pushes) {
     shifts.emplace();
-    for (const auto& [object, to_right] : qvFindRestOfLine(*paragraph_, former_, *page))
+    const qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page);
+    for (const auto& [object, to_right] : rest.pushed)
       shifts->push_back({object, {to_right, 0}});
+    has_room = rest.has_room;
   } else if (by > unseen && is_paragraph) {
     shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
   }
   if (shifts) Apply(*shifts, document);
+  return has_room;
 }

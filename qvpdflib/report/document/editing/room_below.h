@@ -61,8 +61,9 @@ class qvRoomBelow {
   // Where the line goes on behind what other texts on it have given up.
   void EndLineAt(float side);
   // Afterwards; recorded for undo as a level of its own. Does nothing where the undo pauses: then
-  // whoever pauses it makes the room.
-  void Make() const;
+  // whoever pauses it makes the room. False where a line of several texts has become too long for
+  // its place, and words lie over each other: only one text can wrap.
+  bool Make() const;
 
  private:
   qvRef<qvText> paragraph_;  // or a line that may become one; null for all else
