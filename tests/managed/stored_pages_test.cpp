@@ -130,7 +130,7 @@ TEST(StoredPages, AreMergedCornerToCorner) {
   IqvDocument plain = merge({}, 0), plain_below = merge_below({});
   for (const Way& way : AllWays()) {
     SCOPED_TRACE(way.Keys());
-    for (const std::uint32_t options : {qvMergeTurned + 0u, qvMergeTurned | qvMergeAtTop + 0u}) {
+    for (const std::uint32_t options : {qvMergeTurned + 0u, (qvMergeTurned | qvMergeAtTop) + 0u}) {
       IqvDocument merged = merge(way, options);
       ExpectAlike(merged, plain, way.unit, "turned");
     }
