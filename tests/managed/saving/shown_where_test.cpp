@@ -1,6 +1,6 @@
 // "Visible" says whether paper shows an object, "Hidden" whether the reader's screen does. Both
 // stay with it in every file.
-#include "tests/managed/host.h"
+#include "tests/managed/sample_page.h"
 
 namespace {
 
@@ -58,6 +58,17 @@ TEST(ShownWhere, StaysWithEachObjectThroughAllFiles) {
     Find(document, place).Attribute("Visible").SetValue(true);
   }
   EXPECT_EQ(SavedFile(document).Texts()[0], "everywhere screen paper nowhere");
+}
+
+TEST(ShownWhere, StaysWhenTheFirstLayerIsListed) {
+  IqvDocument document =
+      SamplePage{.content = "/OC /Mark BDC 1 0 0 rg 10 10 30 30 re f EMC 100 10 30 30 re f",
+                 .resources = "/Properties<</Mark 10 0 R>>",
+                 .objects = {"<</Type/OCMD/OCGs 11 0 R>>", "<</Type/OCG/Name(Watermark)>>"}}
+          .Open();
+  document.GetPage(1).Objects().at(1).Attribute("LayerID").SetValue(document.AddLayer("Own"));
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).ColorAt(20 * 20, 75 * 20),
+            IqvColor(255, 0, 0));
 }
 
 }  // namespace

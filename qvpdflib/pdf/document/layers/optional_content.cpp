@@ -1,5 +1,7 @@
 #include "pdf/document/layers/optional_content.h"
 
+#include <array>
+
 #include "pdf/syntax/reading/source.h"
 
 std::span<const DictionaryEntries> qvPDFOptionalContentUsageDictionary::GetKeyTable() const {
@@ -29,19 +31,27 @@ std::span<const DictionaryEntries> qvPDFOptionalContentUsageDictionary::GetKeyTa
 
 std::span<const DictionaryEntries> qvPDFProperties::GetKeyTable() const {
   using enum KeyType;
-  static constexpr DictionaryEntries keys[] = {
-      ObjectIdKey(),
-      Key<Name, &qvPDFProperties::Type>(1, "Type", {.since = 12, .help = u"Type"}),
-      Key<String, &qvPDFProperties::Name>(2, "Name", {.since = 15, .help = u"Name"}),
-      Key<Names, &qvPDFProperties::Intent>(3, "Intent", {.since = 15, .help = u"View or Design"}),
-      Key<Object, &qvPDFProperties::Usage>(
-          4, "Usage", {.object_type = "OCUsage", .since = 15, .help = u"What it is for"}),
-      Key<Objects, &qvPDFProperties::OCGs>(
-          5, "OCGs", {.object_type = "OCG", .since = 15, .help = u"Layers that decide"}),
-      Key<Name, &qvPDFProperties::P>(6, "P", {.since = 15, .help = u"How they decide"}),
-      Key<Values, &qvPDFProperties::VE>(7, "VE", {.since = 16, .help = u"Expression"}),
+  static constexpr auto make_keys = [](bool bare_single) {
+    return std::array{
+        ObjectIdKey(),
+        Key<Name, &qvPDFProperties::Type>(1, "Type", {.since = 12, .help = u"Type"}),
+        Key<String, &qvPDFProperties::Name>(2, "Name", {.since = 15, .help = u"Name"}),
+        Key<Names, &qvPDFProperties::Intent>(3, "Intent", {.since = 15, .help = u"View or Design"}),
+        Key<Object, &qvPDFProperties::Usage>(
+            4, "Usage", {.object_type = "OCUsage", .since = 15, .help = u"What it is for"}),
+        Key<Objects, &qvPDFProperties::OCGs>(5, "OCGs",
+                                             {.object_type = "OCG",
+                                              .bare_single = bare_single,
+                                              .since = 15,
+                                              .help = u"Layers that decide"}),
+        Key<Name, &qvPDFProperties::P>(6, "P", {.since = 15, .help = u"How they decide"}),
+        Key<Values, &qvPDFProperties::VE>(7, "VE", {.since = 16, .help = u"Expression"}),
+    };
   };
-  return keys;
+  // Some readers hide what belongs to a single layer in brackets that the catalog doesn't list, and
+  // look at P only where there are brackets.
+  static constexpr auto bare = make_keys(true), bracketed = make_keys(false);
+  return P == "AllOff" || P == "AnyOff" ? bracketed : bare;
 }
 
 std::span<const DictionaryEntries> qvPDFUsageApplicationDictionary::GetKeyTable() const {
