@@ -55,6 +55,29 @@ TEST(Copying, KeepsWhatOnlyPicturesOfFieldsShow) {
   EXPECT_THAT(saved.Texts(), ElementsAre("surname"));
 }
 
+// Its keys name a red frame, which its picture doesn't have.
+TEST(Copying, DrawsNoFieldAnewThatStaysAsItIs) {
+  IqvDocument source =
+      SamplePage{.page_keys = "/Annots[10 0 R]",
+                 .catalog_keys = "/AcroForm<</Fields[10 0 R]>>",
+                 .objects = {"<</Subtype/Widget/FT/Tx/F 4/T(name)/V(Ann)/Rect[10.03 10.01 90.07 "
+                             "40.02]/MK<</BC[1 0 0]>>/BS<</W 4>>/AP<</N 11 0 R>>>>",
+                             MakeStream("/Tx BMC 0 0 1 rg 30 10 20 10 re f EMC",
+                                        "/Type/XObject/Subtype/Form/BBox[0 0 80.04 30.01]")}}
+          .Open();
+  IqvDocument other = CopyAll(source);
+  const IqvObject beside = source.CreateObjectCopy(source.ObjectByName("name"), "", 1);
+  beside.SetCoordinates({2200, 1200, 3800, 1800});
+  for (IqvDocument* const document : {&source, &other}) {
+    const auto page = SavedFile(*document).Show(Reader::Poppler);
+    EXPECT_EQ(page.ColorAt(12 * 20, 75 * 20), IqvColor(255, 255, 255));
+    EXPECT_EQ(page.ColorAt(50 * 20, 75 * 20), IqvColor(0, 0, 255));
+  }
+  const auto page = SavedFile(source).Show(Reader::Poppler);
+  EXPECT_EQ(page.ColorAt(112 * 20, 75 * 20), IqvColor(255, 255, 255));
+  EXPECT_EQ(page.ColorAt(150 * 20, 75 * 20), IqvColor(0, 0, 255));
+}
+
 TEST(Copying, KeepsThePicturesOfEachStateOfACheckBox) {
   const auto square = [](const char* color) {
     return MakeStream(color + std::string(" rg 0 0 40 40 re f"),

@@ -242,12 +242,18 @@ void qvForm::Join(qvFieldWidget& widget, qvFieldEx& field) {
   Keys& keys = widget.GetKeys();
   qvFieldEx& former = widget.GetField();
   const bool comes_back = &former == &field;
+  // The picture of a copy shows what the field says already.
+  const bool keeps_picture = !comes_back && field.GetType() != qvObjectTypeButtonFormField &&
+                             qvHasAppearance(former, keys) &&
+                             former.GetValue().IsEqual(field.GetValue());
+  const Keys::Drawn drawn = keys.drawn;
   if (!comes_back) former.GiveUp(keys);
   Split(field);
   field.PrepareWidgetChange(0);
   Link(keys, &field.GetKeys());
   widget.Bind(qvRef<qvFieldEx>(&field));
   if (!comes_back || field.revision_ != widget.revision_left_) field.WidgetAdded(keys);
+  if (keeps_picture) keys.drawn = drawn;
   field.IsLastOfMany(keys) ? widget.TakeName() : field.NameWidgets();
 }
 

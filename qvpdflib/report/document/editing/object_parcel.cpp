@@ -67,7 +67,7 @@ qvEditableContent::Source SourceOfPack(const qvContentContextRef& context, ByteV
 
 // ---- Packing ----
 
-// The form has all that there is to say of a widget, but for the pictures of a button.
+// The form has all that there is to say of a widget, but for pictures that others drew.
 bool CameFromAnnotation(const qvPDFObject& object) {
   if (const auto* const widget = dynamic_cast<const qvFieldWidget*>(&object))
     return widget->HasOthersPictures();

@@ -177,14 +177,16 @@ void qvFieldWidget::WritePlace() {
   if (!is_placed_ || GetPage() == no_page || !GetDocument()) return;
   const qvRectF before = keys_->GetRect();
   const qvRectF now = GetMatrixToAnnotation().BoundsOf(GetBoundRect().Normalized());
-  const bool keeps_size =
-      IsNear(before.Width(), now.Width()) && IsNear(before.Height(), now.Height());
-  if (keeps_size && IsNear(before.left, now.left) && IsNear(before.top, now.top) &&
+  const float resized =
+      std::max(std::fabs(before.Width() - now.Width()), std::fabs(before.Height() - now.Height()));
+  if (IsNear(resized, 0) && IsNear(before.left, now.left) && IsNear(before.top, now.top) &&
       !keys_->Rect.IsEmpty()) {
     return;
   }
   keys_->SetRect(now);
-  if (keeps_size) return;
+  // Moving a widget rounds its edges to whole twips, which no picture shows.
+  constexpr float nearly_a_twip = 0.049f;
+  if (resized < nearly_a_twip) return;
   stand_in_ = nullptr;
   if (CanBeDrawnAnew()) keys_->drawn = Keys::Drawn::Outdated;
 }
@@ -363,7 +365,7 @@ void qvFieldWidget::TakeDictionary(const qvFieldWidget& source) {
 
 bool qvFieldWidget::HasOthersPictures() const {
   if (qvShowsHint(*field_, *keys_)) return true;
-  if (field_->GetType() != qvObjectTypeButtonFormField || keys_->drawn != Keys::Drawn::ByOthers)
+  if (field_->GetType() == qvObjectTypeSignatureFormField || keys_->drawn != Keys::Drawn::ByOthers)
     return false;
   return field_->Has(PDFFieldFlag::PushButton) || !qvNeedsAppearance(*field_, *keys_);
 }
@@ -374,6 +376,7 @@ void qvFieldWidget::TakePictures(const Keys& other) {
   const std::string on_state = has_states ? qvButtonField::GetOnState(*keys_) : std::string();
   keys_->AP = other.LoadAppearances();
   keys_->drawn = Keys::Drawn::ByOthers;
+  keys_->SetRect(other.GetRect());  // the size for which they were made
   if (has_states) qvButtonField::NameOnState(*keys_, on_state);
   const qvPDFAppearanceMK* const theirs = other.MK.Get();
   if (!theirs) return;
