@@ -216,9 +216,12 @@ bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bo
   const Query query{text.ToWide(), case_sensitive};
   if (!round_ || round_->query != query) round_ = Round{query, {}};
   qvReplacement change(document_, replacement);
+  was_refused_ = false;
   if (HasMatch()) {
     for (const qvTextMatch& match : GetMatches(query, last_->page)) {
-      if (match.first == last_->first) change.Add(match);
+      if (match.first != last_->first) continue;
+      change.Add(match);
+      was_refused_ = change.GetCount() == 0;
     }
   }
   const Test is_left = IsLeftOf(query);
@@ -229,6 +232,8 @@ bool qvTextSearch::Replace(const qvString& text, const qvString& replacement, bo
   qvTextMatch replaced = *last_;
   std::optional<qvUndoManager::Attempt> attempt(document_.GetUndoManager());
   change.Apply();
+  was_refused_ = change.GetCount() == 0;
+  if (was_refused_) attempt->TakeBack();
   if (change.HasFullLines() && attempt->TakeBack()) {
     attempt.reset();
     replaced = ReplaceInJoinedLines(query, replaced, change, replacement);
@@ -287,16 +292,21 @@ std::size_t qvTextSearch::ReplaceAll(const qvString& text, const qvString& repla
   round_.reset();
   const auto replace = [&] {
     qvReplacement change(document_, replacement);
+    bool is_found = false;
     for (std::size_t page = 0; page < document_.GetPageCount(); ++page) {
-      for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, page))
+      for (const qvTextMatch& match : GetMatches({text.ToWide(), case_sensitive}, page)) {
         change.Add(match);
+        is_found = true;
+      }
     }
     change.Apply();
+    was_refused_ = is_found && change.GetCount() == 0;
     return change;
   };
   qvUndoManager* const undo = document_.GetUndoManager();
   std::optional<qvUndoManager::Attempt> attempt(undo);
   const qvReplacement change = replace();
+  if (was_refused_) attempt->TakeBack();
   if (!change.HasFullLines() || !attempt->TakeBack()) return change.GetCount();
   attempt.reset();
   const qvUndoManager::RecordedChange as_a_whole(undo);

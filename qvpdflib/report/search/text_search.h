@@ -47,6 +47,8 @@ class qvTextSearch {
   // In the whole document, as one step of undo. Answers how many were replaced: text that no object
   // lets anybody edit stays as it is.
   std::size_t ReplaceAll(const qvString& text, const qvString& replacement, bool case_sensitive);
+  // Whether the last of these found something to replace, and nothing of it could be changed.
+  bool WasRefused() const { return was_refused_; }
 
   // ---- The sentences of a page (sentences.cpp) ----
   // They end with a full stop or with their object.
@@ -106,4 +108,5 @@ class qvTextSearch {
     qvReplacedPlaces replaced;
   };
   std::optional<Round> round_;
+  bool was_refused_ = false;
 };

@@ -10,31 +10,31 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 
-namespace {
-
-constexpr float line = 240;
-
 // From the lowest of what stands above it to the highest of what stands below.
-struct Stretch {
+struct qvBlankStretch {
   float start;
   float end;
   float Length() const { return end - start; }
 };
 
+namespace {
+
+constexpr float line = 240;
+
 class Heights {
  public:
   void Take(float from, float to) { taken_.emplace_back(from, to); }
 
-  bool IsFree(const Stretch& stretch) const {
+  bool IsFree(const qvBlankStretch& stretch) const {
     return std::ranges::none_of(taken_, [&](const auto& taken) {
       return taken.first < stretch.end && taken.second > stretch.start;
     });
   }
-  std::vector<Stretch> FindBlanks(float from, float to) const {
+  std::vector<qvBlankStretch> FindBlanks(float from, float to) const {
     std::vector<std::pair<float, float>> taken = taken_;
     taken.emplace_back(to, to);
     std::ranges::sort(taken);
-    std::vector<Stretch> blanks;
+    std::vector<qvBlankStretch> blanks;
     for (const auto& [start, end] : taken) {
       if (start > from && start <= to) blanks.push_back({from, start});
       from = std::max(from, end);
@@ -47,32 +47,33 @@ class Heights {
 };
 
 // The first one that stays one afterwards.
-std::optional<qvShiftOfRows> FindTakenUpByOne(std::vector<Stretch> blanks, qvShiftOfRows shift) {
+std::optional<qvShiftOfRows> FindTakenUpByOne(std::vector<qvBlankStretch> blanks,
+                                              qvShiftOfRows shift) {
   if (blanks.empty()) return std::nullopt;
   std::vector<float> lengths;
-  for (const Stretch& blank : blanks)
+  for (const qvBlankStretch& blank : blanks)
     lengths.push_back(blank.Length());
   const auto middle = lengths.begin() + static_cast<std::ptrdiff_t>(lengths.size() / 2);
   std::ranges::nth_element(lengths, middle);
   const float by = shift.steps.front().by;
   const float needed = std::max(by, line / 2) + std::max(*middle, line / 2);
-  const auto found =
-      std::ranges::find_if(blanks, [&](const Stretch& blank) { return blank.Length() >= needed; });
+  const auto found = std::ranges::find_if(
+      blanks, [&](const qvBlankStretch& blank) { return blank.Length() >= needed; });
   if (found == blanks.end()) return std::nullopt;
   shift.steps.push_back({found->end, 0});
   return shift;
 }
 
 // Each by the same part, and what is below the table makes room for the rest.
-qvShiftOfRows TakeUpByAll(const std::vector<Stretch>& blanks, qvShiftOfRows shift) {
+qvShiftOfRows TakeUpByAll(const std::vector<qvBlankStretch>& blanks, qvShiftOfRows shift) {
   constexpr float most = 0.75f;  // of a blank
   float room = 0;
-  for (const Stretch& blank : blanks)
+  for (const qvBlankStretch& blank : blanks)
     room += most * blank.Length();
   const float by = shift.steps.front().by;
   const float part = room > by ? by / room : 1;
   float taken = 0;
-  for (const Stretch& blank : blanks) {
+  for (const qvBlankStretch& blank : blanks) {
     taken += most * part * blank.Length();
     shift.steps.push_back({blank.end, std::ceil(by - taken - 0.01f)});
   }
@@ -80,6 +81,42 @@ qvShiftOfRows TakeUpByAll(const std::vector<Stretch>& blanks, qvShiftOfRows shif
 }
 
 }  // namespace
+
+// Of the page, from a row to the end of the table.
+struct qvTableGrid::Blanks {
+  std::vector<qvBlankStretch> all;
+  std::vector<qvBlankStretch> unruled;  // beside no upright line or ground of a cell
+};
+
+qvTableGrid::Blanks qvTableGrid::FindBlanks(std::size_t first) const {
+  constexpr std::size_t most = 5000;  // cells; a page that has more is no form
+  if (!IsMadeOfPage() || (rows_.size() - first) * GetColumnCount() >= most) return {};
+  Heights words, ruled_rows;
+  ForEachCell({{first, 0}, everything.last}, [&](qvReportCell& cell, qvCellPosition at) {
+    const qvRectF& rect = cell.GetBoundRect();
+    const auto [horizontal, vertical, width, color] = cell.borders_;
+    if (horizontal & qvDC::Cell::Top) words.Take(rect.top, rect.top);
+    if (horizontal & qvDC::Cell::Bottom) words.Take(rect.bottom, rect.bottom);
+    if (vertical != 0 || cell.GetFill().IsVisible()) ruled_rows.Take(rect.top, rect.bottom);
+    if (GetMergedRange(at).first != at) return;
+    if (cell.text_.IsEmpty()) {  // somebody may write there
+      const float top = rect.top + cell.shift_.y;
+      return words.Take(top, cell.shift_.y != 0 ? top + cell.GetEm() : top);
+    }
+    const qvRectF letters = cell.shift_.y != 0 ? cell.GetTextArea() : rect;
+    words.Take(letters.top, letters.bottom);
+  });
+  for (const auto& [rect, is_figure] : qvFindLooseThings(*table_.get())) {
+    words.Take(rect.top, is_figure ? rect.top : rect.bottom);
+    words.Take(rect.bottom, rect.bottom);
+  }
+  const float end = table_->GetBoundRect().bottom;
+  const float from = first < rows_.size() ? rows_[first]->GetBoundRect().top : end;
+  Blanks blanks{words.FindBlanks(from, end), {}};
+  std::ranges::copy_if(blanks.all, std::back_inserter(blanks.unruled),
+                       [&](const qvBlankStretch& blank) { return ruled_rows.IsFree(blank); });
+  return blanks;
+}
 
 // What stands from that row on; beside the other one, the grounds and rules of the page end that go
 // along.
@@ -89,41 +126,13 @@ bool qvTableGrid::MoveRows(std::size_t first, std::int32_t by, std::size_t besid
   const float from = first < rows_.size() ? rows_[first]->GetBoundRect().top : end;
   const qvRectF& edge = rows_[beside]->GetBoundRect();
   const qvShiftOfRows together{{{from, static_cast<float>(by)}}, (edge.top + edge.bottom) / 2};
-
-  constexpr std::size_t most = 5000;  // cells; a page that has more is no form
-  Heights words, ruled_rows;
-  if (IsMadeOfPage() && (rows_.size() - first) * GetColumnCount() < most) {
-    ForEachCell({{first, 0}, everything.last}, [&](qvReportCell& cell, qvCellPosition at) {
-      const qvRectF& rect = cell.GetBoundRect();
-      const auto [horizontal, vertical, width, color] = cell.borders_;
-      if (horizontal & qvDC::Cell::Top) words.Take(rect.top, rect.top);
-      if (horizontal & qvDC::Cell::Bottom) words.Take(rect.bottom, rect.bottom);
-      if (vertical != 0 || cell.GetFill().IsVisible()) ruled_rows.Take(rect.top, rect.bottom);
-      if (GetMergedRange(at).first != at) return;
-      if (cell.text_.IsEmpty()) {  // somebody may write there
-        const float top = rect.top + cell.shift_.y;
-        return words.Take(top, cell.shift_.y != 0 ? top + cell.GetEm() : top);
-      }
-      const qvRectF letters = cell.shift_.y != 0 ? cell.GetTextArea() : rect;
-      words.Take(letters.top, letters.bottom);
-    });
-    for (const auto& [rect, is_figure] : qvFindLooseThings(*table_.get())) {
-      words.Take(rect.top, is_figure ? rect.top : rect.bottom);
-      words.Take(rect.bottom, rect.bottom);
-    }
-  } else {
-    words.Take(from, end);
-  }
-  const std::vector<Stretch> blanks = words.FindBlanks(from, end);
-  std::vector<Stretch> unruled;
-  std::ranges::copy_if(blanks, std::back_inserter(unruled),
-                       [&](const Stretch& blank) { return ruled_rows.IsFree(blank); });
-  if (const auto shift = FindTakenUpByOne(unruled, together)) {
+  const Blanks blanks = FindBlanks(first);
+  if (const auto shift = FindTakenUpByOne(blanks.unruled, together)) {
     if (qvMakeRoomForRows(*table_.get(), *shift)) return Follow(*shift, first), true;
   }
   if (qvMakeRoomForRows(*table_.get(), together)) return true;
-  const qvShiftOfRows shift = TakeUpByAll(blanks, together);
-  if (blanks.empty() || !qvMakeRoomForRows(*table_.get(), shift)) return false;
+  const qvShiftOfRows shift = TakeUpByAll(blanks.all, together);
+  if (blanks.all.empty() || !qvMakeRoomForRows(*table_.get(), shift)) return false;
   Follow(shift, first);
   return true;
 }

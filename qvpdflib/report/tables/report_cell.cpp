@@ -14,6 +14,9 @@
 
 namespace {
 
+// Twips: nobody sees it, and 0 says that the cell's own edge counts.
+constexpr float almost_none = 0.1f;
+
 bool CutsWord(const qvFormatText& laid_out, std::u16string_view text) {
   const auto is_in_word = [&](std::size_t at) {
     return text[at] > u' ' && text[at] != u'-' && !qvIsIdeograph(text[at]);
@@ -173,7 +176,6 @@ void qvReportCell::KeepPlace(qvTextLayout& layout, const qvTableGrid& grid) cons
 
 // From those of the cell.
 void qvReportCell::SetSides(float left, float right) {
-  constexpr float almost_none = 0.1f;
   shift_.x = left;
   rare_.Set(&Rare::right_side, right != 0 ? right : almost_none);
 }
@@ -200,8 +202,7 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
     text_.CopyFloatArrayFrom(advances);
     if (!HasFormula() && !value_.IsEmpty()) value_ = text_;
   }
-  constexpr float almost_none = 0.1f;  // so that it counts from the top
-  shift_ = {0, almost_none};
+  shift_ = {0, almost_none};  // from the top
   StandAt(start_of_baseline);
   const qvTextLayout layout = GetTextLayout();
   const bool has_room =

@@ -197,6 +197,8 @@ class qvTableGrid {
   std::vector<qvCellRange> TakeMerges();
   void Merge(const qvCellRange& range);
   FString JoinTexts(const qvCellRange& range) const;
+  struct Blanks;
+  Blanks FindBlanks(std::size_t first) const;
   bool MoveRows(std::size_t first, std::int32_t by, std::size_t beside);
   void Follow(const qvShiftOfRows& shift, std::size_t first);
   bool HasOthersBelow(const qvReportCell& cell, std::size_t row) const;

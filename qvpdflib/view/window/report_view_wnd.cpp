@@ -151,11 +151,14 @@ bool qvReportViewWnd::OnFindReplace(const FindRequest& request) {
                         : request.kind == FindRequest::Kind::Replace
                             ? search.Replace(text, replacement, request.match_case)
                             : search.ReplaceAll(text, replacement, request.match_case) > 0;
-  if (is_found) return true;
-  const bool is_above =
-      request.kind != FindRequest::Kind::ReplaceAll && search.FindFromTop(text, request.match_case);
-  GetHooks().ShowMessage(
-      is_above ? "The search went on from the top." : "The search item was not found.", {});
+  const bool is_refused = request.kind != FindRequest::Kind::FindNext && search.WasRefused();
+  if (is_found && !is_refused) return true;
+  const bool is_above = !is_found && request.kind != FindRequest::Kind::ReplaceAll &&
+                        search.FindFromTop(text, request.match_case);
+  GetHooks().ShowMessage(is_refused ? "The text that was found can't be changed."
+                         : is_above ? "The search went on from the top."
+                                    : "The search item was not found.",
+                         {});
   return true;
 }
 

@@ -61,6 +61,29 @@ TEST(Replacing, GoesOnBehindTheNewTextAndSaysWhenNothingIsLeft) {
   EXPECT_FALSE(shown.document.LastMatch().rectangles.empty());
 }
 
+TEST(Replacing, SaysWhatMayNotBeChanged) {
+  const std::string refusal = "The text that was found can't be changed.";
+  for (const IqvFindRequest::Kind kind : {Replace, ReplaceAll}) {
+    ShownDocument shown(SamplePage{.content = Text(10, 80, "Ann and Ann"),
+                                   .page_keys = "/Annots[10 0 R]",
+                                   .catalog_keys = "/AcroForm<</Fields[10 0 R]>>",
+                                   .objects = {"<</Subtype/Widget/FT/Tx/T(name)/MaxLen 3/V(Tom)/F 4"
+                                               "/DA(/Helv 10 Tf)/Rect[10 20 90 40]>>"}}
+                            .Open());
+    shown.SendFind({FindNext, "Tom"});
+    shown.SendFind({kind, "Tom", "Thomas"});
+    EXPECT_EQ(shown.message, refusal);
+    EXPECT_EQ(shown.document.UndoLevels(), 0);
+
+    shown.document.Attribute("ReadOnly").SetValue(true);
+    shown.SendFind({FindNext, "Ann"});
+    shown.SendFind({kind, "Ann", "Joan"});
+    EXPECT_EQ(shown.message, refusal);
+    shown.SendFind({kind, "Zoe", "Joan"});
+    EXPECT_EQ(shown.message, "The search item was not found.");
+  }
+}
+
 TEST(Replacing, TakesHebrewAsItIsRead) {
   const std::string letters = "2 beginbfrange <20><40><0020> <61><7A><05D0> endbfrange";
   // One text, and one for each word, as browsers write them.

@@ -1,5 +1,5 @@
 // Turns pictures, and drawings that no shape can show, into media parts. What is equal is stored
-// once, unless the user of the export wants it otherwise.
+// once, unless SharePictures says otherwise.
 #pragma once
 
 #include <memory>

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
@@ -12,7 +11,6 @@
 #include "export/docx/structure/lists.h"
 #include "export/docx/structure/page_numbers.h"
 #include "platform/page_work.h"
-#include "platform/text.h"
 
 namespace {
 

@@ -1,8 +1,5 @@
 #include "javascript/bindings/field/field_object.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "javascript/bindings/conversions.h"
 #include "javascript/bindings/pdf_errors.h"
 #include "javascript/bindings/script_context.h"

@@ -40,9 +40,9 @@ class qvTextTarget : public qvDC {
   // After the text has grown by what a glyph stands for: the one that was taken as the nth. It
   // still has the blanks between the letters of words that are set wide.
   virtual void OnAdded(const Place& /*place*/, std::size_t /*glyph*/) {}
-  // Whether it belongs to a line that tells in which order it was typed.
+  // Whether the nth glyph belongs to a line that tells in which order it was typed.
   bool IsInTypedLine(std::size_t glyph) const { return glyphs_[glyph].typed_line != no_line; }
-  // Where those are, in their order, before they go.
+  // Where the blanks between such letters are, in their order, before they go.
   virtual void OnJoined(std::span<const std::size_t> /*blanks*/) {}
   template <class List>
   static void EraseAt(List& list, std::span<const std::size_t> positions) {

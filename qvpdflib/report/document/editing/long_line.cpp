@@ -429,9 +429,8 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvStr
   LongLine place(line, qvFindWholeLine(line, former_words, former, *page),
                  qvShownAreaOf(*page->Pdf()));
   const qvReportPage::Objects& objects = page->GetObjects();
-  // What stands beside a label of a map is no other column, and a host may write into each of them.
-  constexpr std::size_t most_objects = 12'000;
-  if (objects.size() <= most_objects) {
+  // What stands beside a label of a map is no other column.
+  if (qvMayHaveLines(*page)) {
     for (const qvRef<qvPDFObject>& object : objects)
       place.Add(*object);
   } else {

@@ -14,9 +14,6 @@ namespace {
 
 constexpr float unseen = 20;        // twips
 constexpr float unprintable = 240;  // at the edge of the paper
-// Of the objects of a page: a map has no lines, and a host may write into each label. A page of
-// prose may have a text for each letter.
-constexpr std::size_t most = 12'000;
 
 struct Neighbour {
   qvPDFObject* object;
@@ -117,7 +114,30 @@ class RestOfLine {
   std::vector<qvPushed> pushed_;
 };
 
+// From the left.
+std::vector<Neighbour> FindOthersOnLine(const qvText& text, const qvRectF& former,
+                                        const qvReportPage& page) {
+  std::vector<Neighbour> texts;
+  if (!qvMayHaveLines(page)) return texts;
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    const auto* const other = dynamic_cast<const qvText*>(object.get());
+    if (!other || other == &text) continue;
+    const qvRectF box = other->GetBoundRect().Normalized();
+    const float middle = (box.top + box.bottom) / 2;
+    if (middle <= former.top || middle >= former.bottom || !IsOnLineOf(text, *other)) continue;
+    if (const qvRectF words = qvGetBoxOfWords(*other); words.Width() > 0)
+      texts.push_back({object.get(), words});
+  }
+  std::ranges::sort(texts, {}, [](const Neighbour& one) { return one.rect.left; });
+  return texts;
+}
+
 }  // namespace
+
+bool qvMayHaveLines(const qvReportPage& page) {
+  constexpr std::size_t most_objects = 12'000;
+  return page.PeekObjects().size() <= most_objects;
+}
 
 qvRectF qvGetBoxOfWords(const qvText& text) {
   const qvRectF box = text.GetBoundRect().Normalized();
@@ -134,17 +154,7 @@ qvRectF qvGetBoxOfWords(const qvText& text) {
 
 qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,
                             const qvReportPage& page) {
-  std::vector<Neighbour> texts;
-  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
-    const auto* const other = dynamic_cast<const qvText*>(object.get());
-    if (!other || other == &text || page.PeekObjects().size() > most) continue;
-    const qvRectF box = other->GetBoundRect().Normalized();
-    const float middle = (box.top + box.bottom) / 2;
-    if (middle <= former.top || middle >= former.bottom || !IsOnLineOf(text, *other)) continue;
-    if (const qvRectF words = qvGetBoxOfWords(*other); words.Width() > 0)
-      texts.push_back({object.get(), words});
-  }
-  std::ranges::sort(texts, {}, [](const Neighbour& one) { return one.rect.left; });
+  const std::vector<Neighbour> texts = FindOthersOnLine(text, former, page);
   const float line = former.Height(), blank = line / 4;
   const auto next = std::ranges::find_if(
       texts, [&](const Neighbour& one) { return one.rect.left >= former.right - blank; });
@@ -172,7 +182,7 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
   // Letters of another font may make it a little higher.
   const bool is_line =
       std::fabs(now.Height() - former.Height()) < former.Height() / 2 && former.Width() > 0;
-  if (!is_line || page.PeekObjects().size() > most) return {};
+  if (!is_line || !qvMayHaveLines(page)) return {};
   qvRestOfLine rest;
   const auto push = [&](float by, bool to_left) {
     if (std::fabs(by) < unseen) return;

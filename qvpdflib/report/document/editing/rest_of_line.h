@@ -8,6 +8,10 @@
 
 class qvReportPage;
 
+// A map has none, and a host may write into each of its labels. A page of prose may have a text for
+// each letter.
+bool qvMayHaveLines(const qvReportPage& page);
+
 // Without the blanks at its ends, with which some programs fill the cells of a table. A single one
 // parts words.
 qvRectF qvGetBoxOfWords(const qvText& text);

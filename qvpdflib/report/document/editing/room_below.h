@@ -1,8 +1,8 @@
-// What stands below a joined paragraph moves down when that gets longer, so that no word lies over
-// another. It keeps its distances, up to a gap across the column that takes the growth up; frames
-// and the rows of tables get longer. On a full page the gaps shrink, as far as they go, and what
+// What stands below a joined paragraph or a table moves down when that gets longer, so that no word
+// lies over another. It keeps its distances, up to a gap across the column that takes the growth
+// up; frames and drawn rows get longer. On a full page the gaps shrink, as far as they go, and what
 // belongs to the foot of the page stays. Nothing moves where all that isn't enough. What marks
-// words of the paragraph goes with them.
+// words of the paragraph goes with them, and what lies in a table with its rows and columns.
 #pragma once
 
 #include <vector>
@@ -47,7 +47,7 @@ void qvMoveWithColumns(qvTable& table, const qvShiftOfColumns& shift);
 // How far it can go to the right.
 float qvFindEndBeside(const qvTable& table);
 
-struct qvLooseThing {
+struct qvLooseThing {  // lies in the table without being part of it
   qvRectF rect;
   bool is_figure;  // only its edges take room
 };

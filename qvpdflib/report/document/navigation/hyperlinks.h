@@ -48,9 +48,9 @@ qvString qvFindLinkedView(const qvString& link);
 // test.
 std::vector<qvPDFObject*> qvFindLinked(qvReportDoc& document,
                                        const std::function<bool(const qvString&)>& test);
-// Where the value leads in the document, as its files will say; null for an address.
+// Where any link leads in the document, as its files will say; null for an address.
 qvRef<qvPDFDestination> qvFindLinkedPlace(qvReportDoc& document, const qvString& link);
-// Before their links change.
+// Before the links of these objects change.
 void qvRecordLinks(std::vector<qvPDFObject*> linked, qvUndoManager& undo);
 // Changes the link of the object, and those of its characters.
 void qvChangeLinks(qvPDFObject& object, const std::function<qvString(const qvString&)>& change);

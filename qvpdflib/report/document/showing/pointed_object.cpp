@@ -1,7 +1,6 @@
 #include "report/document/showing/pointed_object.h"
 
 #include <algorithm>
-#include <cmath>
 #include <ranges>
 
 #include "colorspace/images/image.h"
@@ -21,6 +20,8 @@
 #include "report/text/object/text_glyphs.h"
 
 namespace {
+
+constexpr double twips_of_pixel = 2000;  // on a screen with a zoom of 1
 
 const qvMembers& MembersOf(qvPDFObject& object) {
   static const qvMembers none;
@@ -180,7 +181,7 @@ qvPointedObject::Closeness qvPointedObject::LookAtPicture(qvPDFObject& object) c
     const qvPointF in_square = to_square->Apply(place_);
     return qvRectF{0, 0, 1, 1}.Contains(in_square.x, in_square.y) ? Closeness::On : Closeness::Near;
   }
-  const float pixel = static_cast<float>(1 / GetScale());
+  const float pixel = static_cast<float>(twips_of_pixel / GetZoom());
   const auto shows_within = [&](float pixels) {
     const qvRectF spot{place_.x, place_.y, place_.x, place_.y};
     return picture.FindOpaqueParts().AreIn(
@@ -191,16 +192,16 @@ qvPointedObject::Closeness qvPointedObject::LookAtPicture(qvPDFObject& object) c
                               : Closeness::Around;
 }
 
-// Pixels of the screen to a twip.
-double qvPointedObject::GetScale() const {
-  return std::max(document_.GetSetting(u"ZoomFactor").ToInteger(), 1) / 2000.0;
+int qvPointedObject::GetZoom() const {
+  return std::max(document_.GetSetting(u"ZoomFactor").ToInteger(), 1);
 }
 
 // Draws the spot under the mouse as the screen shows it.
 qvPointedObject::Closeness qvPointedObject::LookAtPixels(qvPDFObject& object) const {
   constexpr int reach = 2, side = 2 * reach + 1;
   const qvPageWork work;
-  const double scale = GetScale();
+  const int zoom = GetZoom();
+  const double scale = zoom / twips_of_pixel;
   const float margin = static_cast<float>((reach + 1) / scale);
   qvCanvas spot(side, side);
   spot.SetMatrix(
@@ -208,7 +209,7 @@ qvPointedObject::Closeness qvPointedObject::LookAtPixels(qvPDFObject& object) co
   {
     qvGdiplusDC dc(spot);
     dc.visible = {place_.x - margin, place_.y - margin, place_.x + margin, place_.y + margin};
-    dc.zoom = static_cast<int>(std::lround(scale * 2000));
+    dc.zoom = zoom;
     dc.LimitWork();
     object.Draw(dc);
   }

@@ -32,7 +32,7 @@ class qvPointedObject {
   const Found& GetFound() const;
   Closeness LookAtWords(const qvPDFObject& object) const;
   Closeness LookAtPixels(qvPDFObject& object) const;
-  double GetScale() const;
+  int GetZoom() const;
   Closeness LookAtPicture(qvPDFObject& object) const;
   Closeness LookInto(const std::vector<qvRef<qvPDFObject>>& members) const;
   Closeness HowClose(qvPDFObject& object) const;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <ranges>
-#include <sstream>
 
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/metadata/file_specification.h"

@@ -9,22 +9,17 @@
 
 namespace {
 
-qvRectF BoxInFloats(const qvRect& box) {
-  return {static_cast<float>(box.left), static_cast<float>(box.top), static_cast<float>(box.right),
-          static_cast<float>(box.bottom)};
-}
-
 qvRectF AreaOf(const qvTableMaterial& material) {
   qvRect area;
   for (const qvTextPiece& piece : material.pieces)
     area = area.United(piece.box);
-  return BoxInFloats(area);
+  return qvInFloats(area);
 }
 
 void DropRepeatedTexts(qvTextPieces& pieces) {
   std::vector<qvRectF> boxes;
   std::ranges::transform(pieces, std::back_inserter(boxes),
-                         [](const qvTextPiece& piece) { return BoxInFloats(piece.box); });
+                         [](const qvTextPiece& piece) { return qvInFloats(piece.box); });
   const std::vector<bool> has_other = qvFindOverlaps(boxes);
   qvRepeatedText text;
   for (const qvTextPiece& piece : pieces) {

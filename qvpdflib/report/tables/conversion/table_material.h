@@ -22,6 +22,12 @@ struct qvTableRule {
 std::int32_t qvGetAngle(const qvTextPiece& piece);
 constexpr std::int32_t qvAlmostLevel = 30;
 
+// The boxes of texts are whole twips.
+inline qvRectF qvInFloats(const qvRect& box) {
+  return {static_cast<float>(box.left), static_cast<float>(box.top), static_cast<float>(box.right),
+          static_cast<float>(box.bottom)};
+}
+
 class qvTableMaterial : public qvDC {
  public:
   // A table that is only read knows nothing of where its letters stood.

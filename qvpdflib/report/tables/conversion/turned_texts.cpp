@@ -15,15 +15,6 @@ using Kind = qvTextPiece::Kind;
 constexpr std::int32_t full_turn = 3600;  // angles are tenths of a degree
 constexpr std::int32_t quarter_turn = 900;
 
-qvRect Rounded(const qvRectF& rect) {
-  return {qvRounded(rect.left), qvRounded(rect.top), qvRounded(rect.right), qvRounded(rect.bottom)};
-}
-
-qvRectF InFloats(const qvRect& rect) {
-  return {static_cast<float>(rect.left), static_cast<float>(rect.top),
-          static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
-}
-
 // By which texts of that angle become level. The area keeps its top left corner.
 qvMatrix LevelOut(std::int32_t angle, const qvRectF& area) {
   const qvMatrix turn = qvMatrix::Rotation(angle / 10.0);
@@ -109,7 +100,7 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
   const qvMatrix back = turn.Inverse().value_or(qvMatrix());
   Lines lines;
   for (qvPhrase& phrase : qvFindPhrases(*material)) {
-    const qvRect box = Rounded(back.BoundsOf(InFloats(phrase.box)));
+    const qvRect box = qvRounded(back.BoundsOf(qvInFloats(phrase.box)));
     lines.push_back({std::move(phrase), box, FindColumn(box, phrase.largest->em)});
   }
   std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.phrase.box.top; });
@@ -358,10 +349,11 @@ void qvTurnedTexts::ReadAslant() {
   for (auto& [number, label] : read) {
     const auto& [box, start, end] = found[number - 1];
     const float em = label.lines.front().largest->em;
-    label.box = Rounded(box);
+    label.box = qvRounded(box);
     // Of the head of a column, the lower end is nearest to it.
     const qvPointF foot = start.y > end.y ? start : end;
-    label.column = FindColumn(Rounded({foot.x - em / 2, box.top, foot.x + em / 2, box.bottom}), em);
+    label.column =
+        FindColumn(qvRounded({foot.x - em / 2, box.top, foot.x + em / 2, box.bottom}), em);
     labels.push_back(std::move(label));
   }
   turned_.push_back(std::move(material));

@@ -32,7 +32,7 @@ class qvTextGlyphs {
   const qvRef<qvPDFFont>& GetFont() const { return font_; }
   const qvGlyphWords& GetWords() const { return words_; }
   std::shared_ptr<const std::u16string> typed_line;  // of qvText::SetTypedLine
-  // Of so many glyphs, numbered from the first of them.
+  // The words of so many glyphs, numbered from the first of them.
   qvGlyphWords GetWords(std::size_t first, std::size_t count) const;
 
   // The line is its box, shaped and turned about its origin (qvTurnText).
