@@ -106,20 +106,21 @@ std::string LinkedWords(IqvDocument& document) {
       var page = new Document(scriptArgs[0]).loadPage(0), words = "";
       var link = page.getLinks()[0].bounds;
       page.toStructuredText("preserve-whitespace").walk({onChar: function(c, origin, f, s, quad) {
-        var x = (quad[0] + quad[2]) / 2, y = (quad[1] + quad[5]) / 2;
+        var x = (quad[0] + quad[6]) / 2, y = (quad[1] + quad[7]) / 2;
         if (x > link[0] && x < link[2] && y > link[1] && y < link[3]) words += c;
       }});
       print(words);)");
   return SavedFile(document).Ask("mutool run " + ShellQuote(folder / "words.js") + " {}");
 }
 
-IqvDocument OpenWithLinkOn(const std::string& text, const std::string& words) {
+IqvDocument OpenWithLinkOn(const std::string& text, const std::string& words,
+                           const std::string& page_keys = {}) {
   const std::size_t left = 9 + 6 * text.find(words);
   return SamplePage{.content = SampleText(10, 60, "(" + text + ") Tj"),
                     .page_keys = "/Annots[<</Type/Annot/Subtype/Link/Border[0 0 0]/Rect[" +
                                  std::to_string(left) + " 57 " +
                                  std::to_string(left + 6 * words.size() + 2) +
-                                 " 69]/A<</S/URI/URI(a:b)>>>>]"}
+                                 " 69]/A<</S/URI/URI(a:b)>>>>]" + page_keys}
       .Open();
 }
 
@@ -134,13 +135,15 @@ TEST(FileLinks, StayAtTheirWordsHoweverMuchOfTheTextTheseAre) {
                      {"Mail: jane@a.org", "jane@a.org", "Mail: john@a.com", "john@a.com"},
                      {"www.a.org is it", "www.a.org", "www.a.org is here", "www.a.org"},
                      {"www.a.org", "www.a.org", "on www.a.org", "on www.a.org"}};
-  for (const auto& [text, words, now, linked] : cases) {
-    SCOPED_TRACE(now);
-    IqvDocument document = OpenWithLinkOn(text, words);
-    FindText(document.GetPage(1), text).Attribute("Text").SetValue(now);
-    EXPECT_EQ(LinkedWords(document), linked + std::string("\n"));
-    ASSERT_TRUE(document.Undo());
-    EXPECT_EQ(LinkedWords(document), words + std::string("\n"));
+  for (const char* const turn : {"", "/Rotate 270"}) {
+    for (const auto& [text, words, now, linked] : cases) {
+      SCOPED_TRACE(std::string(now) + turn);
+      IqvDocument document = OpenWithLinkOn(text, words, turn);
+      FindText(document.GetPage(1), text).Attribute("Text").SetValue(now);
+      EXPECT_EQ(LinkedWords(document), linked + std::string("\n"));
+      ASSERT_TRUE(document.Undo());
+      EXPECT_EQ(LinkedWords(document), words + std::string("\n"));
+    }
   }
 }
 

@@ -23,7 +23,8 @@ qvMatrix MoveBetween(const qvRectF& before, const qvRectF& now, bool stretches) 
   if (now.DistanceOfEdges(before) < point) return {};
   const bool is_as_high = std::fabs(now.Height() - before.Height()) < point;
   const bool is_as_wide = std::fabs(now.Width() - before.Width()) < point;
-  if (is_as_high && (is_as_wide || !stretches))
+  // A text that is turned grows upwards or downwards.
+  if ((is_as_high && is_as_wide) || (!stretches && (is_as_high || is_as_wide)))
     return qvMatrix::Translation(now.left - before.left, now.top - before.top);
   const auto scale = [](float from, float to) {
     return from > 0 && to > 0 ? double(to) / from : 1;
