@@ -153,40 +153,47 @@ bool qvTextGlyphs::HasGapBefore(std::size_t glyph) const {
 }
 
 // Before each glyph but the first one.
-std::vector<qvLetterGap> qvTextGlyphs::MeasureGaps(float em) const {
+std::vector<qvLetterGap> qvTextGlyphs::MeasureGaps(
+    float em, std::span<const std::u16string_view> letters) const {
   std::vector<qvLetterGap> gaps;
-  std::u16string before = codes_.empty() ? u"" : TextOf(0);
   for (std::size_t i = 1; i < codes_.size(); ++i) {
     const float end = OffsetOf(places_[i - 1]) + codes_[i - 1].advance * along_;
-    std::u16string text = TextOf(i);
     gaps.push_back({.room = (OffsetOf(places_[i]) - end) / em,
                     .holds_blank = codes_[i - 1].blank || codes_[i].blank,
-                    .before = before.empty() ? u'\0' : before.back(),
-                    .behind = text.empty() ? u'\0' : text.front()});
-    before = std::move(text);
+                    .before = letters[i - 1].empty() ? u'\0' : letters[i - 1].back(),
+                    .behind = letters[i].empty() ? u'\0' : letters[i].front()});
   }
   return gaps;
 }
 
 void qvTextGlyphs::ReadText() {
+  std::u16string all;
+  std::vector<std::size_t> starts{0};
+  for (std::size_t i = 0; i < codes_.size(); ++i) {
+    AppendTextOf(i, all);
+    starts.push_back(all.size());
+  }
+  std::vector<std::u16string_view> letters;  // of each glyph
+  for (std::size_t i = 0; i < codes_.size(); ++i)
+    letters.emplace_back(all.data() + starts[i], starts[i + 1] - starts[i]);
+
   const float em = codes_.size() > 1 ? along_ * font_->GetApparentEm() : along_;
   const std::vector<qvLetterGap> letter_gaps =
-      em > 0 ? MeasureGaps(em) : std::vector<qvLetterGap>(codes_.size());
+      em > 0 ? MeasureGaps(em, letters) : std::vector<qvLetterGap>(codes_.size());
   const float tightening = qvTighteningOf(letter_gaps) * em;
   const std::vector<bool> is_spacing = qvFindSpacedLetters(letter_gaps);
   const auto is_blank = [](char16_t c) { return c == u' ' || c == u'\u00A0'; };
   std::u16string text;
   float last_start = 0, end = 0;  // of the last glyph that says something
   for (std::size_t i = 0; i < codes_.size(); ++i) {
-    const std::size_t length = text.size();
-    AppendTextOf(i, text);
-    if (text.size() == length) continue;
+    if (letters[i].empty()) continue;
     const float start = OffsetOf(places_[i]);
-    if (length > 0 && !is_spacing[i - 1] && qvIsBlankGap(start - end + tightening, em) &&
-        !is_blank(text[length - 1]) && !is_blank(text[length])) {
-      text.insert(length, 1, u' ');
+    if (!text.empty() && !is_spacing[i - 1] && qvIsBlankGap(start - end + tightening, em) &&
+        !is_blank(text.back()) && !is_blank(letters[i].front())) {
+      text += u' ';
       gaps_.push_back(i);
     }
+    text += letters[i];
     // An accent that is set back over its letter leaves no gap behind it.
     const float own_end = start + codes_[i].advance * along_;
     end = start >= last_start ? std::max(end, own_end) : own_end;

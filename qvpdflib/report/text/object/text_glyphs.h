@@ -4,7 +4,9 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "dc/text/text_run.h"
@@ -58,7 +60,8 @@ class qvTextGlyphs {
   void FindAxes();
   void FindEnds();
   float OffsetOf(qvPointF place) const;
-  std::vector<qvLetterGap> MeasureGaps(float em) const;
+  std::vector<qvLetterGap> MeasureGaps(float em,
+                                       std::span<const std::u16string_view> letters) const;
   void ReadText();
   void TellFormsOfLetters() const;
   void AppendTextOf(std::size_t glyph, std::u16string& text) const;
