@@ -26,17 +26,9 @@ TEST(JoinedLooks, AreThoseOfThePage) {
        "q 0 79 200 20 re W n " + At(6, 80, "gyp") + "Q " + At(24, 80, "qqq"),
        {"gyp", "qqq"}},
   };
-  const std::string to_unicode = MakeStream(
-      "begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
-      "2 beginbfchar <20> <00A0> <2e> <0020> endbfchar endcmap");
   for (const auto& [name, content, texts] : cases) {
     SCOPED_TRACE(name);
-    IqvDocument document =
-        SamplePage{.content = content,
-                   .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
-                               to_unicode},
-                   .fonts = "/E 10 0 R"}
-            .Open();
+    IqvDocument document = OpenWithNamedCodes(content, "2 beginbfchar <20> <00A0> <2e> <0020>");
     const std::string before = SavedFile(document).Ask("pdftoppm -r 300 {}");
     ASSERT_TRUE(document.OptimizeDocument(2));
     EXPECT_EQ(PageTextsOf(document.GetPage(1)), texts);

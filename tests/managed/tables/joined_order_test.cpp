@@ -68,16 +68,8 @@ TEST(JoinedOrder, ParagraphsGoOnWhereDistancesAreRoundedAndBehindSignsForALinesE
   const std::string ends = SampleText(6, 88, "(aaa bbb ccc) Tj ") +
                            SampleText(72, 88, "/E 10 Tf <01> Tj ") + line_2 +
                            SampleText(72, 77, "/E 10 Tf <01> Tj ") + line_3;
-  const std::string to_unicode = MakeStream(
-      "begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
-      "1 beginbfchar <01> <000A> endbfchar endcmap");
   for (const std::string& content : {half, ends}) {
-    IqvDocument document =
-        SamplePage{.content = content,
-                   .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
-                               to_unicode},
-                   .fonts = "/E 10 0 R"}
-            .Open();
+    IqvDocument document = OpenWithNamedCodes(content, "1 beginbfchar <01> <000A>");
     const Picture before = PictureOf(document);
     ASSERT_TRUE(document.OptimizeDocument(2));
     EXPECT_EQ(PageTextsOf(document.GetPage(1)), std::vector<std::string>{joined_lines});
