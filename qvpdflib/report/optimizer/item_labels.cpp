@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text/item_label.h"
+#include "fonts/rich_text/rich_text.h"
 #include "platform/text.h"
 
 namespace {
