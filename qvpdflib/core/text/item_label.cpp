@@ -6,9 +6,9 @@
 
 namespace {
 
-using Kind = qvItemLabel::Kind;
+using LabelKind = qvItemLabel::Kind;
 
-constexpr std::u16string_view all_digits = u"0123456789";
+constexpr std::u16string_view digits_of_labels = u"0123456789";
 // These also stand directly before their words.
 constexpr std::u16string_view bullets =
     u"\u2010\u2011\u2012\u2013\u2014\u2015\u2219\u25E6\uF0B7\u2022\u2023\u2024\u2027\u203A\u203B"
@@ -18,35 +18,35 @@ constexpr std::u16string_view bullets_by_themselves = u"-\u2212.\u00B7";
 constexpr std::u16string_view signs_of_words =
     u"\"'([{<$&=+/|_\u00A3\u00A5\u00A7\u00A9\u00AE\u201C\u201E\u20AC\u2122";
 
-bool HasOnly(std::u16string_view text, std::u16string_view characters) {
+bool HasOnlySigns(std::u16string_view text, std::u16string_view characters) {
   return text.find_first_not_of(characters) == text.npos;
 }
 
 bool IsRoman(std::u16string_view text) {
-  return !text.empty() && (HasOnly(text, u"ivx") || HasOnly(text, u"IVX"));
+  return !text.empty() && (HasOnlySigns(text, u"ivx") || HasOnlySigns(text, u"IVX"));
 }
 
-std::optional<Kind> KindOfSign(std::u16string_view text, std::u16string_view word) {
+std::optional<LabelKind> KindOfSign(std::u16string_view text, std::u16string_view word) {
   if (word.empty()) return std::nullopt;
   const bool is_alone = word.size() == 1;
   if (bullets.find(word[0]) != bullets.npos && !(text.size() > 1 && qvIsAsciiDigit(text[1])))
-    return Kind::Bullet;
+    return LabelKind::Bullet;
   if (!is_alone || qvIsAsciiDigit(word[0]) || ToUpper(word[0]) != ToLower(word[0]))
     return std::nullopt;
-  if (HasOnly(word, bullets_by_themselves)) return Kind::Bullet;
-  return HasOnly(word, signs_of_words) ? std::nullopt : std::optional(Kind::Sign);
+  if (HasOnlySigns(word, bullets_by_themselves)) return LabelKind::Bullet;
+  return HasOnlySigns(word, signs_of_words) ? std::nullopt : std::optional(LabelKind::Sign);
 }
 
 // "9a"
 bool IsLineOfForm(std::u16string_view word) {
   return word.size() > 1 && qvIsAsciiLetter(word.back()) &&
-         HasOnly(word.substr(0, word.size() - 1), all_digits);
+         HasOnlySigns(word.substr(0, word.size() - 1), digits_of_labels);
 }
 
 }  // namespace
 
 bool qvItemLabel::IsNumber() const {
-  return !sign.empty() && HasOnly(sign, all_digits);
+  return !sign.empty() && HasOnlySigns(sign, digits_of_labels);
 }
 
 bool qvItemLabel::IsLetter() const {
@@ -54,7 +54,7 @@ bool qvItemLabel::IsLetter() const {
 }
 
 bool qvItemLabel::IsFollowedBy(const qvItemLabel& next) const {
-  if (kind != Kind::Counted || next.kind != Kind::Counted || before != next.before ||
+  if (kind != LabelKind::Counted || next.kind != LabelKind::Counted || before != next.before ||
       behind != next.behind)
     return false;
   if (IsNumber()) return next.IsNumber() && ReadInteger(next.sign) == ReadInteger(sign) + 1;
@@ -65,11 +65,11 @@ bool qvItemLabel::IsFollowedBy(const qvItemLabel& next) const {
 std::optional<qvItemLabel> qvReadItemLabel(std::u16string_view text) {
   constexpr std::size_t longest = 6;
   const std::u16string_view word = qvFirstWord(text);
-  if (const std::optional<Kind> kind = KindOfSign(text, word))
+  if (const std::optional<LabelKind> kind = KindOfSign(text, word))
     return qvItemLabel{*kind, {}, word.substr(0, 1), {}};
   if (word.empty() || word.size() > longest) return std::nullopt;
 
-  qvItemLabel label{Kind::Counted, {}, {}, {}};
+  qvItemLabel label{LabelKind::Counted, {}, {}, {}};
   const std::size_t end = word.find_last_not_of(u".)") + 1;
   const bool has_dash = end == word.size() && word.back() == u'-';
   label.behind = word.substr(has_dash ? end - 1 : end);
@@ -79,14 +79,14 @@ std::optional<qvItemLabel> qvReadItemLabel(std::u16string_view text) {
   const std::size_t levels = label.before.find_first_not_of(u'(');
   const bool has_levels = levels != label.before.npos;
   if (has_levels &&
-      (label.before[levels] == u'.' || !HasOnly(label.before.substr(levels), u".0123456789")))
+      (label.before[levels] == u'.' || !HasOnlySigns(label.before.substr(levels), u".0123456789")))
     return std::nullopt;
   if (label.before.empty() && label.behind.empty()) {
-    label.kind = Kind::Bare;
+    label.kind = LabelKind::Bare;
     if (IsLineOfForm(word)) return label;
   }
-  const bool counts =
-      label.IsNumber() || label.IsLetter() || (label.kind == Kind::Counted && IsRoman(label.sign));
+  const bool counts = label.IsNumber() || label.IsLetter() ||
+                      (label.kind == LabelKind::Counted && IsRoman(label.sign));
   return counts ? std::optional(label) : std::nullopt;
 }
 

@@ -4,23 +4,21 @@
 
 #include "platform/text.h"
 
-using Kind = qvItemLabel::Kind;
-
 TEST(ItemLabel, EndsWithTheFirstWord) {
   const struct {
     std::u16string text;
-    Kind kind;
+    qvItemLabel::Kind kind;
     std::u16string before, sign, behind;
   } labels[] = {
-      {u"1. One", Kind::Counted, u"", u"1", u"."},
-      {u"A.\tTab", Kind::Counted, u"", u"A", u"."},
-      {u"(iv)\u00A0Four", Kind::Counted, u"(", u"iv", u")"},
-      {u"2.3. Levels", Kind::Counted, u"2.", u"3", u"."},
-      {u"1.3", Kind::Counted, u"1.", u"3", u""},
-      {u"\u2022Bullet", Kind::Bullet, u"", u"\u2022", u""},
-      {u"-\tDash", Kind::Bullet, u"", u"-", u""},
-      {u"* Star", Kind::Sign, u"", u"*", u""},
-      {u"9a", Kind::Bare, u"", u"9a", u""},
+      {u"1. One", qvItemLabel::Kind::Counted, u"", u"1", u"."},
+      {u"A.\tTab", qvItemLabel::Kind::Counted, u"", u"A", u"."},
+      {u"(iv)\u00A0Four", qvItemLabel::Kind::Counted, u"(", u"iv", u")"},
+      {u"2.3. Levels", qvItemLabel::Kind::Counted, u"2.", u"3", u"."},
+      {u"1.3", qvItemLabel::Kind::Counted, u"1.", u"3", u""},
+      {u"\u2022Bullet", qvItemLabel::Kind::Bullet, u"", u"\u2022", u""},
+      {u"-\tDash", qvItemLabel::Kind::Bullet, u"", u"-", u""},
+      {u"* Star", qvItemLabel::Kind::Sign, u"", u"*", u""},
+      {u"9a", qvItemLabel::Kind::Bare, u"", u"9a", u""},
   };
   for (const auto& [text, kind, before, sign, behind] : labels) {
     SCOPED_TRACE(WideToUTF8(text));

@@ -4,33 +4,31 @@
 
 #include "platform/text.h"
 
-using Kind = qvWrittenNumber::Kind;
-
 TEST(WrittenNumber, TellsWhatItIs) {
   const struct {
     std::u16string text;
-    Kind kind;
+    qvWrittenNumber::Kind kind;
     double value = 0;
     std::size_t decimals = 0;
   } numbers[] = {
-      {u"42", Kind::Plain, 42},
-      {u"1.399,00", Kind::Plain, 1399, 2},
-      {u"1.399", Kind::Plain, 1399},
-      {u"13.99", Kind::Plain, 13.99, 2},
-      {u"0.125", Kind::Plain, 0.125, 3},
-      {u"(1 300.00)", Kind::Plain, 1300, 2},
-      {u"14,99\u00A0\u20AC", Kind::Amount, 14.99, 2},
-      {u"\uFFE52046.17", Kind::Amount, 2046.17, 2},
-      {u"\u20B9 12,34,567.50", Kind::Amount, 1234567.5, 2},
-      {u"300 EUR", Kind::Amount, 300},
-      {u"5,\u2013", Kind::Amount, 5},
-      {u"3%", Kind::Percentage, 3},
-      {u"-12,5 %", Kind::Percentage, 12.5, 1},
-      {u"24.12.26", Kind::Date},
-      {u"2026-12-24", Kind::Date},
-      {u"12/24/2026", Kind::Date},
-      {u"24. Dezember 2026", Kind::Date},
-      {u"Dec 24, 2026", Kind::Date},
+      {u"42", qvWrittenNumber::Kind::Plain, 42},
+      {u"1.399,00", qvWrittenNumber::Kind::Plain, 1399, 2},
+      {u"1.399", qvWrittenNumber::Kind::Plain, 1399},
+      {u"13.99", qvWrittenNumber::Kind::Plain, 13.99, 2},
+      {u"0.125", qvWrittenNumber::Kind::Plain, 0.125, 3},
+      {u"(1 300.00)", qvWrittenNumber::Kind::Plain, 1300, 2},
+      {u"14,99\u00A0\u20AC", qvWrittenNumber::Kind::Amount, 14.99, 2},
+      {u"\uFFE52046.17", qvWrittenNumber::Kind::Amount, 2046.17, 2},
+      {u"\u20B9 12,34,567.50", qvWrittenNumber::Kind::Amount, 1234567.5, 2},
+      {u"300 EUR", qvWrittenNumber::Kind::Amount, 300},
+      {u"5,\u2013", qvWrittenNumber::Kind::Amount, 5},
+      {u"3%", qvWrittenNumber::Kind::Percentage, 3},
+      {u"-12,5 %", qvWrittenNumber::Kind::Percentage, 12.5, 1},
+      {u"24.12.26", qvWrittenNumber::Kind::Date},
+      {u"2026-12-24", qvWrittenNumber::Kind::Date},
+      {u"12/24/2026", qvWrittenNumber::Kind::Date},
+      {u"24. Dezember 2026", qvWrittenNumber::Kind::Date},
+      {u"Dec 24, 2026", qvWrittenNumber::Kind::Date},
   };
   for (const auto& [text, kind, value, decimals] : numbers) {
     SCOPED_TRACE(WideToUTF8(text));

@@ -86,7 +86,7 @@ class DocxNewLineRules final : public DocxContinuationRules {
   bool IsBelowNumber() const {
     constexpr int tolerance = 10;
     return line_count_ == 1 && zwDocxIsNear(box_.right, last_.bounds.right, tolerance) &&
-           qvReadWrittenNumber(run_.text) && qvReadWrittenNumber(last_.text);
+           qvIsNumberInTable(run_.text) && qvIsNumberInTable(last_.text);
   }
 
   bool IsParagraphInOtherShape() const {
