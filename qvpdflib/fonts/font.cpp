@@ -242,7 +242,7 @@ std::optional<char16_t> qvPDFFont::LookForShownCode(char32_t character) const {
   // Some fonts call a sign a blank, and others show the figure for missing glyphs in its place.
   const bool is_blank = character == U' ' || character == no_break_space;
   const bool fits = is_blank ? !face || face->Outline(glyph.glyph)->IsEmpty() : has_figure();
-  if (glyph.advance <= 0 || !fits) return std::nullopt;
+  if (!fits || !all.HasUsableWidth(code)) return std::nullopt;
   return static_cast<char16_t>(code);
 }
 

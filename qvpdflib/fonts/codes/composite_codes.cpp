@@ -33,6 +33,12 @@ class CompositeCodes : public qvFontCodes {
   }
   std::vector<std::uint32_t> ListCodes() const override;
 
+ protected:
+  bool HasListedWidth(std::uint32_t code) const override {
+    const std::uint32_t cid = GetCID(code);
+    return IsVertical() || (cid < widths_.size() && widths_[cid] >= 0);
+  }
+
  private:
   // Upright measures of the CIDs up to `last`, in thousandths of an em.
   struct Upright {

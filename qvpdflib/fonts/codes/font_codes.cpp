@@ -1,6 +1,7 @@
 #include "fonts/codes/font_codes.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
@@ -73,6 +74,14 @@ float qvFontCodes::NarrowingOf(const Glyph& glyph) const {
   return own > glyph.advance * 1.02f ? glyph.advance / own : 1;
 }
 
+bool qvFontCodes::HasUsableWidth(std::uint32_t code) const {
+  constexpr float rounding = 0.02f;
+  const Glyph& glyph = GetGlyph(code);
+  if (glyph.advance <= 0) return false;
+  return !program_.embedded || HasListedWidth(code) ||
+         std::fabs(AdvanceOf(glyph) - glyph.advance) < rounding;
+}
+
 void qvFontCodes::FindElsewhere(char32_t character, Glyph& glyph) const {
   if (HasNoInk(character) || !program_.face) return;
   const auto take = [&](const std::shared_ptr<const qvFontFace>& face) {
@@ -120,7 +129,7 @@ std::vector<qvFontCodes::CodeOfCharacter> qvFontCodes::ListCodesOfCharacters() c
     if (is_new) continue;
     const auto rank = [&](std::uint32_t some) {
       const Glyph& glyph = GetGlyph(some);
-      if (glyph.advance <= 0 || (first == U' ' && HasOutline(program_.face, glyph))) return 0;
+      if (!HasUsableWidth(some) || (first == U' ' && HasOutline(program_.face, glyph))) return 0;
       const bool is_own = !program_.face || (glyph.glyph != 0 && !glyph.other_face);
       const std::u16string named = qvTextOfGlyphName(GetName(some));
       return 1 + 2 * is_own + (named.size() == 1 && named[0] == first);

@@ -65,6 +65,9 @@ class qvFontCodes {
   }
   // The code that stands for a character; false when the font has none.
   virtual bool FindCode(char32_t character, std::uint32_t& code) const;
+  // Whether new text may be shown with it. Where the document lists no width for a code, readers take
+  // a common one, which has to be that of its glyph.
+  bool HasUsableWidth(std::uint32_t code) const;
   // All codes that may mean something.
   virtual std::vector<std::uint32_t> ListCodes() const = 0;
   // Remembers for each character what qvPDFFont::FindShownCode finds.
@@ -76,6 +79,8 @@ class qvFontCodes {
   }
 
  protected:
+  // Is the code among those whose widths the document lists?
+  virtual bool HasListedWidth(std::uint32_t /*code*/) const { return true; }
   // Blanks and control characters.
   static constexpr bool HasNoInk(char32_t character) {
     return character <= ' ' || (character >= 0x7F && character <= 0xA0);

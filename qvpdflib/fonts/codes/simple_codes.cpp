@@ -2,6 +2,7 @@
 // glyph.
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <memory>
 #include <numeric>
 #include <optional>
@@ -48,6 +49,9 @@ class SimpleCodes : public qvFontCodes {
   std::string_view GetName(std::uint32_t code) const override { return (*names_)[code & 255]; }
   std::vector<std::uint32_t> ListCodes() const override;
 
+ protected:
+  bool HasListedWidth(std::uint32_t code) const override { return has_width_[code & 255]; }
+
  private:
   void ReadEncoding(qvPDFFont& font);
   void ReadWidths(const qvPDFFont& font);
@@ -71,6 +75,7 @@ class SimpleCodes : public qvFontCodes {
   std::unique_ptr<qvEncodingNames> own_names_;
   CVariantArray differences_;
   std::array<float, 256> widths_;  // em; negative: as wide as the glyph
+  std::bitset<256> has_width_;
   qvCMap::Ref to_unicode_;
   mutable OfCodes<Glyph> glyphs_;
   mutable OfCodes<char16_t> letters_;  // of those whose text is one
@@ -138,6 +143,7 @@ void SimpleCodes::ReadWidths(const qvPDFFont& font) {
   for (std::size_t i = 0; i < font.Widths.GetCount(); ++i) {
     const std::int64_t code = std::int64_t{font.FirstChar} + static_cast<std::int64_t>(i);
     if (code < 0 || code > 255) continue;
+    has_width_.set(static_cast<std::size_t>(code));
     widths_[static_cast<std::size_t>(code)] =
         static_cast<float>(font.Resolve(font.Widths[i]).ToDouble()) * to_em;
   }

@@ -77,17 +77,18 @@ class LongLine {
     const Sides column = FindColumn();
     const Across alignment = FindAlignment(column);
     LeaveOutLeaders();
-    // A full cell still takes a letter more.
+    // A full cell still takes a letter more. What goes on with the text stands nearer to its border.
     const float line = own_.Height();
+    const qvRectF& whole = whole_.box;
     const auto keep_off = [&](float side, float own) {
       return std::min(std::fabs(own - side) / 2, line / 3);
     };
     const float from_left = std::min(
-        own_.left, std::max({column.left, figures_.left + keep_off(figures_.left, own_.left),
-                             texts_.left + keep_off(texts_.left, own_.left)}));
-    const float until_others = std::min(figures_.right - keep_off(figures_.right, own_.right),
-                                        texts_.right - keep_off(texts_.right, own_.right));
-    const float from_right = std::max(own_.right, std::min(column.right, until_others));
+        whole.left, std::max({column.left, figures_.left + keep_off(figures_.left, whole.left),
+                              texts_.left + keep_off(texts_.left, whole.left)}));
+    const float until_others = std::min(figures_.right - keep_off(figures_.right, whole.right),
+                                        texts_.right - keep_off(texts_.right, whole.right));
+    const float from_right = std::max(whole.right, std::min(column.right, until_others));
     if (whole_.has_more_texts) {
       const auto place = FindInLine(width, alignment, from_left, from_right);
       // Only the last text of a line can wrap.

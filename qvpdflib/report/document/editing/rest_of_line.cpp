@@ -41,7 +41,7 @@ qvRectF Mirrored(const qvRectF& rect) {
 class RestOfLine {
  public:
   RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left)
-      : former_(former), line_(former.Height()) {
+      : former_(former), line_(former.Height()), to_left_(to_left) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = seen(qvShownAreaOf(*page.Pdf())).right - unprintable;
@@ -51,7 +51,10 @@ class RestOfLine {
       // Kerning may draw a small letter well into the one before it.
       const bool begins_behind = rect.left >= former.right - line_ / 2 &&
                                  (rect.left + rect.right) / 2 >= former.right - line_ / 6;
-      const bool is_behind = middle > former.top && middle < former.bottom + line_ / 4 &&
+      // The underline of the line above lies higher than any letter.
+      const bool is_text = object->GetType() == qvObjectTypeText;
+      const float top = former.top + (is_text ? 0 : former.Height() / 5);
+      const bool is_behind = middle > top && middle < former.bottom + line_ / 4 &&
                              (begins_behind || rect.left >= former.right - line_ / 4);
       if (object.get() == &text || !is_behind) continue;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
@@ -70,17 +73,28 @@ class RestOfLine {
     const bool has_room = pushed_.empty() || excess <= line_ / 8;
     // Where the line has less room, it is used up.
     if (excess > 0) Find(std::max(by - excess, 0.0f));
-    return {std::move(pushed_), has_room};
+    return {std::move(pushed_), std::move(leaders_), has_room};
   }
 
  private:
   // Answers how much of it has no room.
   float Find(float push) {
     pushed_.clear();
+    leaders_.clear();
     const float blank = line_ / 4;
     float end = former_.right;
-    for (const auto& [object, rect] : texts_) {
+    for (std::size_t at = 0; at < texts_.size(); ++at) {
+      const auto& [object, rect] = texts_[at];
       const float gap = rect.left - end;
+      const float growth = push > 0 ? std::max(push - std::max(gap - blank, 0.0f), 0.0f) : push;
+      if (const auto change = FindLeaderChange(at, growth)) {
+        leaders_.push_back(*change);
+        const bool has_room = growth <= rect.Width() || !IsLeader(at + 1);
+        if (has_room) return 0;
+        push = growth - rect.Width();
+        end = rect.right;
+        continue;
+      }
       // Gaps that are wider than a blank take up what they can.
       if (push > 0) push = std::max(push - std::max(gap - blank, 0.0f), 0.0f);
       if (push == 0 || (push < 0 && gap > 1.5f * blank)) return 0;
@@ -98,6 +112,16 @@ class RestOfLine {
     return end + push - limit;
   }
 
+  bool IsLeader(std::size_t at) const {
+    return at < texts_.size() && qvFindLeaderChange(*texts_[at].object, 0).has_value();
+  }
+
+  std::optional<qvLeaderChange> FindLeaderChange(std::size_t at, float growth) const {
+    if (to_left_) return {};
+    const qvLeaderPart part = IsLeader(at + 1) ? qvLeaderPart::Former : qvLeaderPart::Last;
+    return qvFindLeaderChange(*texts_[at].object, growth, part);
+  }
+
   void Add(qvPDFObject& text, const qvRectF& rect, float push) {
     pushed_.push_back({&text, push});
     for (const Neighbour& other : others_) {
@@ -109,9 +133,11 @@ class RestOfLine {
 
   qvRectF former_;
   float line_;
+  bool to_left_;
   float limit_;
   std::vector<Neighbour> texts_, others_;
   std::vector<qvPushed> pushed_;
+  std::vector<qvLeaderChange> leaders_;
 };
 
 // From the left.
@@ -187,9 +213,10 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
   const auto push = [&](float by, bool to_left) {
     if (std::fabs(by) < unseen) return;
     const qvRectF then = to_left ? Mirrored(former) : former;
-    const auto [pushed, has_room] = RestOfLine(text, then, page, to_left).Push(by);
+    const auto [pushed, leaders, has_room] = RestOfLine(text, then, page, to_left).Push(by);
     for (const auto& [object, way] : pushed)
       rest.pushed.push_back({object, to_left ? -way : way});
+    rest.leaders.insert(rest.leaders.end(), leaders.begin(), leaders.end());
     rest.has_room &= has_room;
   };
   push(now.right - former.right, false);

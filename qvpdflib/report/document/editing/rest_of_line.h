@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "report/text/object/text.h"
+#include "report/document/editing/leaders.h"
 
 class qvReportPage;
 
@@ -35,6 +35,7 @@ struct qvPushed {
 // underlines. Other cells of a row and other columns stay.
 struct qvRestOfLine {
   std::vector<qvPushed> pushed;
-  bool has_room = true;  // for all of it
+  std::vector<qvLeaderChange> leaders;  // behind which nothing moves
+  bool has_room = true;                 // for all of it
 };
 qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page);

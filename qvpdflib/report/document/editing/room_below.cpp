@@ -489,6 +489,13 @@ bool qvRoomBelow::Make() const {
     for (const auto& [object, to_right] : rest.pushed)
       shifts->push_back({object, {to_right, 0}});
     has_room = rest.has_room;
+    if (undo && !rest.leaders.empty()) {
+      qvUndoManager::Objects changed;
+      for (const qvLeaderChange& change : rest.leaders)
+        changed.push_back(change.leader.get());
+      undo->RecordChange(changed);
+    }
+    std::ranges::for_each(rest.leaders, qvChangeLeader);
   } else if (by > unseen && is_paragraph) {
     shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
   }
