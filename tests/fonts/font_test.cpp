@@ -235,6 +235,16 @@ TEST(Font, SharesItsProgramWhichNoPageReadsInPart) {
   EXPECT_EQ(descriptors[0].GetProgram(), descriptors[1].GetProgram());
 }
 
+TEST(Font, ShowsNewTextWithCodesOfKnownWidth) {
+  const auto font = MakeFont(
+      "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[667]"
+      "/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[1/A]>>",
+      sans);
+  font->FontDescriptor->MissingWidth = 250;
+  EXPECT_EQ(font->FindShownCode('A'), char16_t{1});
+  EXPECT_EQ(font->FindShownCode('B'), std::nullopt);
+}
+
 TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {
   const auto face = qvFontFace::FromFile(sans);
   qvFontWriter writer(face);

@@ -35,6 +35,10 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
        "aaaa bbbb cccc ffff eeeee", "aaaa bbbb cccc fffff eeeee", 25, 181},
       {table, "7.50", "1007.50", 144, 186},
       {table, "12.00", "2.00", 162, 186},
+      // Its currency is a text of its own, and the border close behind that.
+      {Word(126, 70, "218.48") + Word(168, 70, "$") + Word(132, 58, "14.99") + Word(168, 58, "$") +
+           "176 50 .5 40 re f",
+       "14.99", "1114.99", 120, 162},
       {table, "pens", "pens and ink", 10, 54, 2},
       {table + "54 50 1 30 re f", "pens", "pens and ink", 10, 50, 3},
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
@@ -61,6 +65,22 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
     }
     ASSERT_TRUE(document.Undo());
     EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+  }
+}
+
+TEST(LongLines, TakeRoomFromTheDotsBehindThem) {
+  const std::string dots(20, '.');
+  IqvDocument document =
+      SamplePage{Word(10, 80, "title") + Word(46, 80, dots) + Word(176, 80, "12")}.Open();
+  const IqvObject title = FindText(document, "title"), leader = FindText(document, dots),
+                  number = FindText(document, "12");
+  const IqvRectangle place = number.Coordinates(), before = leader.Coordinates();
+  const std::pair<const char*, int> cases[] = {{"a longer title", 11}, {"title", 20}, {"tit", 22}};
+  for (const auto& [text, count] : cases) {
+    ASSERT_TRUE(title.Attribute("Text").SetValue(text));
+    EXPECT_EQ(leader.Attribute("Text").Value().ToString(), std::string(count, '.')) << text;
+    EXPECT_NEAR(leader.Coordinates().right, before.right, 5);
+    EXPECT_EQ(number.Coordinates(), place);
   }
 }
 

@@ -2,6 +2,18 @@
 
 #include <numeric>
 
+namespace {
+
+constexpr std::u16string_view opening_signs = u"\"'([{\u00AB\u00A1\u00BF\u2018\u201A\u201C\u201E";
+constexpr std::u16string_view closing_signs =
+    u"\"')]}.,:;!?\u00BB\u2019\u201C\u201D\u2026\u3001\u3002\uFF0C";
+
+bool IsOneOf(char16_t character, std::u16string_view signs) {
+  return signs.find(character) != signs.npos;
+}
+
+}  // namespace
+
 qvEditBuffer::qvEditBuffer(FString text, const TextFormat& format)
     : text_(std::move(text)), origins_(static_cast<std::size_t>(GetLength())), format_(format) {
   std::iota(origins_.begin(), origins_.end(), 0);
@@ -46,7 +58,12 @@ qvEditBuffer::Range qvEditBuffer::WordAt(int position) const {
     --word.start;
   while (IsInWord(word.end))
     ++word.end;
-  return word;
+  Range bare = word;
+  while (bare.start < bare.end && IsOneOf(text_.GetAt(bare.start), opening_signs))
+    ++bare.start;
+  while (bare.start < bare.end && IsOneOf(text_.GetAt(bare.end - 1), closing_signs))
+    --bare.end;
+  return bare.IsEmpty() ? word : bare;
 }
 
 FString qvEditBuffer::InPresentFormat(const qvString& text, Range range) const {

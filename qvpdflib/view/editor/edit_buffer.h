@@ -34,7 +34,7 @@ class qvEditBuffer {
   int Behind(int position) const;
   int WordBefore(int position) const;
   int WordBehind(int position) const;
-  // Around the unit there; empty on a blank.
+  // Around the unit there, without the signs that only stand beside it; empty on a blank.
   Range WordAt(int position) const;
 
   // ---- Changes ----

@@ -79,7 +79,7 @@ TEST(TextEdit, FollowsTheKeys) {
 }
 
 TEST(TextEdit, FollowsTheMouse) {
-  EditedText shown("one two three");
+  EditedText shown("one two, three");
   const auto at = [](int character) { return Spot{200 + character * 120, 300}; };
   shown.DoubleClick(at(5));
   Type(shown, "2");
@@ -94,7 +94,7 @@ TEST(TextEdit, FollowsTheMouse) {
   shown.Mouse(MouseKind::RightDown, shown.At(at(2)));
   EXPECT_THAT(shown.menu, ElementsAre("(&Copy)", "(C&ut)", "Pas&te"));
   shown.Click({3500, 1800});
-  EXPECT_EQ(ValueOf(shown.object), "o 2 threene");
+  EXPECT_EQ(ValueOf(shown.object), "o 2, threene");
 }
 
 TEST(TextEdit, KeepsStylesThroughTheClipboardAndIsOneUndo) {
