@@ -45,6 +45,11 @@ bool ShowsAt(const qvClipRef& clip, qvPointF place) {
   return true;
 }
 
+bool IsVacant(const qvPDFObject& object) {
+  const auto* const picture = dynamic_cast<const qvPicture*>(&object);
+  return picture && picture->IsVacant();
+}
+
 bool IsWordless(const qvPDFObject& object) {
   return dynamic_cast<const qvShape*>(&object) && !object.HasValidText();
 }
@@ -105,8 +110,10 @@ bool qvPointedObject::LookAt(qvPDFObject& object) {
   }
   // On a ground or a picture, lines are too thin to be hit exactly; and who clicks into an empty
   // frame doesn't mean the ground on which that lies.
-  const bool is_ground = IsWordless(object) && object.GetFill().IsVisible();
-  if (!is_ground && object.GetType() != qvObjectTypePicture) near_ = {};
+  const bool is_picture = object.GetType() == qvObjectTypePicture;
+  const bool is_ground = (IsWordless(object) && object.GetFill().IsVisible()) ||
+                         (is_picture && around_.object && IsVacant(*around_.object));
+  if (!is_ground && !is_picture) near_ = {};
   if (!is_ground || (around_.object && !LiesIn(*around_.object, object))) around_ = {};
   on_ = found;
   return false;

@@ -544,6 +544,8 @@ const qvOpaqueParts& qvPicture::FindOpaqueParts() const {
   return *pixels_.opaque;
 }
 
+// Who designs a page has to find the frame that waits for a picture.
 void qvPicture::DrawBorder(qvDC& dc, bool force) {
-  if (force || GetImage() || settings_.form || ShowsMarks(dc)) qvPDFObject::DrawBorder(dc, force);
+  const bool shows_frame = IsVacant() && ShowsMarks(dc);
+  if (!IsVacant() || force || shows_frame) qvPDFObject::DrawBorder(dc, force || shows_frame);
 }

@@ -38,6 +38,8 @@ class qvPicture : public qvPDFObject {
   // ---- Pixels ----
   // Null without pixels, and for attributes that don't fit together.
   qvPDFImage* GetImage() const;
+  // A frame that waits for its picture.
+  bool IsVacant() const { return !GetImage() && !settings_.form; }
   // Takes an image that names no resources, and whose data is written as it is.
   void SetImage(qvRef<qvPDFImage> image);
   // Takes pixels, which are compressed as the attribute "Compression" says when they are written.
