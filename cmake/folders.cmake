@@ -1,6 +1,7 @@
 # Every folder of the engine is one static library; together they make libfolvane.
 
 set_property(GLOBAL PROPERTY FOLVANE_LAYERS "")
+set_property(GLOBAL PROPERTY FOLVANE_TEST_PROGRAMS "")
 set(FOLVANE_DEBUG "" CACHE STRING "Folders to compile for a debugger, like export/docx")
 
 # folvane_folder(PATH [USES FOLDER...] [LINK LIBRARY...] [OPENS LIBRARY...])
@@ -42,9 +43,7 @@ function(folvane_folder path)
       add_executable(${name}_tests ${tests})
       target_link_libraries(${name}_tests PRIVATE fv_${name} fv_test_support
         ${ARG_LINK} ${ARG_OPENS})
-      gtest_discover_tests(${name}_tests TEST_PREFIX "${path}: "
-        WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST
-        PROPERTIES TIMEOUT 300)
+      folvane_tests_of(${name}_tests "${path}" "tests/${path}")
     endif()
   endif()
   if(FOLVANE_BENCH)
@@ -58,14 +57,26 @@ function(folvane_folder path)
   endif()
 endfunction()
 
-# Writes down who may use whom, for the test that reads every #include.
-function(folvane_finish_layers)
+# folvane_tests_of(PROGRAM PREFIX FOLDER): its tests, whose sources stand in that folder, are run as
+# "PREFIX: SUITE.NAME".
+function(folvane_tests_of program prefix folder)
+  gtest_discover_tests(${program} TEST_PREFIX "${prefix}: "
+    WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+  set_property(GLOBAL APPEND_STRING PROPERTY FOLVANE_TEST_PROGRAMS
+    "${program}:${prefix}:${folder}\n")
+endfunction()
+
+# Writes down who may use whom, for the test that reads every #include, and which programs hold
+# which tests, for ./check.
+function(folvane_finish_folders)
   get_property(layers GLOBAL PROPERTY FOLVANE_LAYERS)
   set(text "")
   foreach(layer IN LISTS layers)
     string(APPEND text "${layer}\n")
   endforeach()
   file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/layers.txt" CONTENT "${text}" @ONLY)
+  get_property(programs GLOBAL PROPERTY FOLVANE_TEST_PROGRAMS)
+  file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/tests.txt" CONTENT "${programs}" @ONLY)
   if(FOLVANE_TESTS)
     add_test(NAME "layers" COMMAND ${CMAKE_COMMAND}
       -D "SOURCE=${CMAKE_SOURCE_DIR}" -D "LAYERS=${CMAKE_BINARY_DIR}/layers.txt"

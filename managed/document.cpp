@@ -288,9 +288,7 @@ void IqvDocument::SetLinearized(bool linearized) {
   SetSetting(*this, u"Linearized", linearized);
 }
 
-void IqvDocument::ShowFieldsOnVirtualPage(bool show) {
-  WithDocument(*this, [&](qvReportDoc& document) { document.ShowFieldsOnVirtualPage(show); });
-}
+void IqvDocument::ShowFieldsOnVirtualPage(bool) {}
 
 void IqvDocument::HideAdvancedProperties() {
   qvReportDoc::HideAdvancedProperties();

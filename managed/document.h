@@ -626,7 +626,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   void SetScaleToWindow(IqvScaleType scale);
   int MinimumGap() const;  // around the pages
   void SetMinimumGap(int gap);
-  // The document keeps this switch; nothing depends on it.
+  // Hosts may call this; nothing depends on it.
   void ShowFieldsOnVirtualPage(bool show);
   // From here on, the advanced attributes of all objects have the option "hidden".
   void HideAdvancedProperties();

@@ -17,7 +17,7 @@ check_packages="mold libgtest-dev libgmock-dev libbenchmark-dev
   zxing-cpp-tools tesseract-ocr-deu
   qpdf poppler-utils mupdf-tools ghostscript openssl
   libreoffice-writer libreoffice-calc python3-xlrd libgxps-utils chromium
-  libxml2-utils unzip zip
+  libxml2-utils jq unzip zip
   cups-daemon cups-client cups-ipp-utils dbus-daemon
   qt6-base-dev qt6-qpa-plugins xvfb xdotool xclip"
 

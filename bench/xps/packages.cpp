@@ -53,7 +53,7 @@ using Maker = qvRef<qvReportDoc> (*)(std::int64_t);
 
 Bytes PackageOf(qvReportDoc& document) {
   const auto path = std::filesystem::temp_directory_path() / "folvane_bench.xps";
-  document.ExportToMetro(path, {});
+  xps::ExportToMetro(document, path, {});
   std::ifstream file(path, std::ios::binary);
   const Bytes package(std::istreambuf_iterator<char>(file), {});
   std::filesystem::remove(path);
@@ -70,7 +70,7 @@ qvRef<qvReportDoc> Open(const Bytes& package) {
 void Export(benchmark::State& state, Maker make) {
   const auto document = make(state.range());
   for (auto _ : state) {
-    if (document->ExportToMetro("/dev/null", {}) != S_OK) state.SkipWithError("no export");
+    if (xps::ExportToMetro(*document, "/dev/null", {}) != S_OK) state.SkipWithError("no export");
   }
 }
 BENCHMARK_CAPTURE(Export, book, Book)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);

@@ -1,9 +1,9 @@
 // How a host turns pages into a document that one can go on writing in.
+#include "export/docx/docx_export.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
 #include "managed/inside/written_file.h"
-#include "report/export/docx_request.h"
 
 namespace Varkel::Folvane {
 
@@ -12,7 +12,7 @@ using namespace Inside;
 bool IqvDocument::ExportToDOCX(const std::filesystem::path& file, int first_page, int last_page,
                                const DocxSettings& settings) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.ExportToDocx(file, {RangeOf(first_page, last_page), settings}));
+    return SUCCEEDED(qvExportToDocx(document, file, {RangeOf(first_page, last_page), settings}));
   });
 }
 
@@ -22,8 +22,8 @@ bool IqvDocument::ExportToDOCX(IqvStream& stream, int first_page, int last_page,
     if (!stream.CanWrite())
       throw ArgumentException("IqvDocument::ExportToDOCX: cannot write to stream.");
     WrittenFile file(stream);
-    return SUCCEEDED(
-               document.ExportToDocx(*file.Target(), {RangeOf(first_page, last_page), settings})) &&
+    return SUCCEEDED(qvExportToDocx(document, *file.Target(),
+                                    {RangeOf(first_page, last_page), settings})) &&
            file.End();
   });
 }

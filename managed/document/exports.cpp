@@ -2,6 +2,7 @@
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
+#include "report/export/raster_export.h"
 #include "report/export/selection_export.h"
 #include "report/ocr/page_recognizer.h"
 
@@ -17,7 +18,7 @@ bool IqvDocument::ExportToTiff(const std::filesystem::path& file, unsigned resol
                                unsigned format, int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     return SUCCEEDED(
-        document.ExportToTiff(file, resolution, format, RangeOf(first_page, last_page)));
+        qvExportToTiff(document, file, resolution, format, RangeOf(first_page, last_page)));
   });
 }
 
@@ -25,7 +26,7 @@ bool IqvDocument::ExportToJPeg(const std::filesystem::path& file, unsigned resol
                                unsigned level, int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
     return SUCCEEDED(
-        document.ExportToJPeg(file, resolution, level, RangeOf(first_page, last_page)));
+        qvExportToJPeg(document, file, resolution, level, RangeOf(first_page, last_page)));
   });
 }
 

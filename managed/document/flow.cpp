@@ -1,10 +1,12 @@
 // How a host takes the words of pages into a word processor or onto the web, and RTF or text in.
+#include "export/flow/html/classic/html_export.h"
 #include "export/flow/html/html5/html5_export.h"
+#include "export/flow/rtf_export/rtf_export.h"
+#include "export/flow/rtf_import/rtf_import.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
 #include "managed/inside/written_file.h"
-#include "report/export/flow_requests.h"
 
 namespace Varkel::Folvane {
 
@@ -13,8 +15,9 @@ using namespace Inside;
 bool IqvDocument::ExportToRTF(const std::filesystem::path& file, IqvRtfExportOption option,
                               bool use_tabs, int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.ExportToRTF(
-        file, {static_cast<qvRtfExportOptions>(option), use_tabs, RangeOf(first_page, last_page)}));
+    return SUCCEEDED(qvExportToRTF(
+        document, file,
+        {static_cast<qvRtfExportOptions>(option), use_tabs, RangeOf(first_page, last_page)}));
   });
 }
 
@@ -24,9 +27,9 @@ bool IqvDocument::ExportToRTF(IqvStream& stream, IqvRtfExportOption option, bool
     if (!stream.CanWrite())
       throw ArgumentException("IqvDocument::ExportToRtf: stream cannot be written to.");
     WrittenFile file(stream);
-    return SUCCEEDED(
-               document.ExportToRTF(*file.Target(), {static_cast<qvRtfExportOptions>(option),
-                                                     use_tabs, RangeOf(first_page, last_page)})) &&
+    return SUCCEEDED(qvExportToRTF(document, *file.Target(),
+                                   {static_cast<qvRtfExportOptions>(option), use_tabs,
+                                    RangeOf(first_page, last_page)})) &&
            file.End();
   });
 }
@@ -40,8 +43,8 @@ bool IqvDocument::ExportToHTMLEx(const std::filesystem::path& file, IqvHtmlExpor
                                  std::string_view image_naming, int downsampling_resolution,
                                  int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(
-        document.ExportToHTML(file, {options, std::string(image_naming), downsampling_resolution,
+    return SUCCEEDED(qvExportToHTML(document, file,
+                                    {options, std::string(image_naming), downsampling_resolution,
                                      RangeOf(first_page, last_page)}));
   });
 }
@@ -69,7 +72,7 @@ bool IqvDocument::ExportToHTML5Ex(IqvStream& stream, IqvHtml5ExportOptions optio
 
 bool IqvDocument::ImportFromRtf(const std::filesystem::path& file) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return qvPermits(document, qvRight::Modify) && SUCCEEDED(document.ImportFromRtf(file));
+    return qvPermits(document, qvRight::Modify) && SUCCEEDED(qvRtfImport::Import(document, file));
   });
 }
 

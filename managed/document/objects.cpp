@@ -7,6 +7,7 @@
 #include "managed/inside/link.h"
 #include "managed/inside/values.h"
 #include "report/document/editing/object_parcel.h"
+#include "report/document/editing/object_request.h"
 #include "report/document/report_font.h"
 #include "report/fields/widgets/widget.h"
 #include "report/tables/table_commands.h"

@@ -9,6 +9,7 @@
 #include "managed/inside/link.h"
 #include "report/content/reading/page_content.h"
 #include "report/document/hand_over.h"
+#include "report/document/showing/current_page.h"
 #include "report/document/showing/rendering.h"
 #include "report/document/showing/report_view.h"
 #include "report/pages/report_page.h"
@@ -250,7 +251,7 @@ std::vector<std::uint8_t> IqvDocument::GetCurrentPageAsImage(int zoom) {
   return WithDocument(*this, [&](qvReportDoc& document) {
     const qvLookOfUse look(document);
     std::vector<std::uint8_t> png;
-    if (FAILED(document.GetCurrentPageAsImage(png, zoom))) throw IqvException(not_drawn);
+    if (FAILED(qvGetCurrentPageAsImage(document, png, zoom))) throw IqvException(not_drawn);
     return png;
   });
 }
@@ -261,13 +262,14 @@ void IqvDocument::DrawCurrentPage(const IqvSurface& surface) {
 
 void IqvDocument::DrawCurrentPageEx(const IqvSurface& surface, int zoom) {
   DrawOn(*this, surface, [&](qvReportDoc& document, qvCanvas& canvas) {
-    return document.DrawCurrentPage(canvas, true, zoom);
+    return qvDrawCurrentPage(document, canvas, true, zoom);
   });
 }
 
 void IqvDocument::DrawAllObjects(const IqvWindowsDC& dc) {
-  DrawWithDevice(*this, dc,
-                 [](qvReportDoc& document, qvDC& device) { document.DrawAllObjects(device); });
+  DrawWithDevice(*this, dc, [](qvReportDoc& document, qvDC& device) {
+    document.DrawPageObjects(device, document.GetCurrentPageIndex());
+  });
 }
 
 void IqvDocument::DrawAllRows(const IqvWindowsDC& dc) {
@@ -283,7 +285,7 @@ void IqvDocument::DrawCurrentPageRT(const IqvSurface& surface, int scroll_x, int
 void IqvDocument::DrawCurrentPageRTEx(const IqvSurface& surface, int scroll_x, int scroll_y,
                                       float scale) {
   DrawOn(*this, surface, [&](qvReportDoc& document, qvCanvas& canvas) {
-    return document.DrawCurrentPageRT(canvas, scale, {scroll_x, scroll_y});
+    return qvDrawCurrentPageRT(document, canvas, scale, {scroll_x, scroll_y});
   });
 }
 

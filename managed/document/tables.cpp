@@ -1,4 +1,5 @@
 // How a host has loose words joined into lines and paragraphs, and gets tables as a workbook.
+#include "export/flow/excel/excel_export.h"
 #include "managed/document.h"
 #include "managed/inside/link.h"
 #include "managed/inside/services.h"
@@ -23,7 +24,7 @@ bool IqvDocument::OptimizeDocument(int level, int page_number) {
 bool IqvDocument::ExportToExcel(const std::filesystem::path& file, IqvExcelExportOption options,
                                 int first_page, int last_page) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document) {
-    return SUCCEEDED(document.ExportToExcel(file, options, RangeOf(first_page, last_page)));
+    return SUCCEEDED(qvExportToExcel(document, file, options, RangeOf(first_page, last_page)));
   });
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "report/document/host/document_services.h"
+#include "report/export/page_range.h"
 
 namespace Varkel::Folvane::Inside {
 

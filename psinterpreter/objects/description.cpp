@@ -4,6 +4,7 @@
 #include <string>
 
 #include "psinterpreter/objects/conversions.h"
+#include "psinterpreter/objects/dictionary.h"
 #include "psinterpreter/objects/memory.h"
 
 namespace {

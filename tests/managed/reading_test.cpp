@@ -207,12 +207,6 @@ TEST(Strips, StayApartWhereOnePictureWouldLookDifferentOrLoseItsData) {
   }
 }
 
-TEST(FieldsOnVirtualPage, AreASwitchThatModifiesNothing) {
-  IqvDocument document = TwoPages().Open();
-  document.ShowFieldsOnVirtualPage(true);
-  EXPECT_FALSE(document.Modified());
-}
-
 TEST(Attachments, AreFoundByTheirPath) {
   const IqvDocument document = TwoPages{
       .catalog =

@@ -4,9 +4,9 @@
 #include <random>
 
 #include "core/streams/stream.h"
+#include "export/docx/docx_export.h"
 #include "pdf/document/pages/page.h"
 #include "report/document/report_doc.h"
-#include "report/export/docx_request.h"
 #include "tests/support/pdf_classes.h"
 
 namespace {
@@ -24,7 +24,7 @@ void ExportScattered(benchmark::State& state, const std::string& piece) {
   }
   document->Pdf().GetPagePtr(0)->SetContent({content.begin(), content.end()});
   for (auto _ : state) {
-    if (FAILED(document->ExportToDocx(*qvBasicStream::Counting(), {})))
+    if (FAILED(qvExportToDocx(*document, *qvBasicStream::Counting(), {})))
       state.SkipWithError("failed");
   }
   state.SetComplexityN(state.range(0));

@@ -1,4 +1,6 @@
 // The way into the DOCX export. A stream gets the file in one piece, when it is complete.
+#include "export/docx/docx_export.h"
+
 #include <fstream>
 #include <iterator>
 
@@ -7,7 +9,6 @@
 #include "export/docx/package/part_store.h"
 #include "platform/system/settings.h"
 #include "report/document/report_doc.h"
-#include "report/export/docx_request.h"
 #include "report/export/export_driver.h"
 
 namespace {
@@ -65,10 +66,11 @@ HRESULT ExportPackage(qvReportDoc& document, Target& target, const qvDocxRequest
 
 }  // namespace
 
-HRESULT qvReportDoc::ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request) {
-  return ExportPackage(*this, file, request);
+HRESULT qvExportToDocx(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvDocxRequest& request) {
+  return ExportPackage(document, file, request);
 }
 
-HRESULT qvReportDoc::ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request) {
-  return ExportPackage(*this, stream, request);
+HRESULT qvExportToDocx(qvReportDoc& document, qvIOBasic& stream, const qvDocxRequest& request) {
+  return ExportPackage(document, stream, request);
 }

@@ -5,6 +5,7 @@
 
 #include "dc/pdf/content.h"
 #include "platform/text.h"
+#include "psinterpreter/graphics/path.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/document/annotations/annot.h"
 #include "report/document/files/attachment.h"
 #include "report/document/report_doc.h"
 #include "report/embedded/ole_object.h"
@@ -27,6 +28,7 @@
 #include "report/objects/shapes/frame.h"
 #include "report/objects/shapes/line.h"
 #include "report/objects/shapes/polygon.h"
+#include "report/pages/image_stamp.h"
 #include "report/signing/signature_field.h"
 #include "report/tables/table.h"
 #include "report/text/object/text.h"
@@ -73,9 +75,13 @@ qvRef<qvObject> MakeDocument(qvReportDoc* document) {
 struct FactoryRow {
   ObjectTypeConstants type;
   std::u16string_view prefix;
-  Maker make = nullptr;  // null: made by their owner
+  Maker make = nullptr;              // null: made by their owner
+  std::string_view annotation = {};  // of a file, for which it stands
+  qvTypeTrait trait = qvTypeTrait::None;
 };
 
+constexpr auto IsFigure = qvTypeTrait::Figure;
+constexpr auto IsSolid = qvTypeTrait::Solid;
 // By number. Types that don't stand here create nothing, and their names begin with "qvObject".
 constexpr FactoryRow factory_rows[] = {
     {qvObjectTypeSignatureFormField, u"qvSignature", Make<qvSignatureField>},
@@ -83,37 +89,38 @@ constexpr FactoryRow factory_rows[] = {
     {qvObjectTypeButtonFormField, u"qvCheckBox", Make<qvButtonField>},
     {qvObjectTypeChoiceFormField, u"qvSelection", Make<qvChoiceField>},
     {qvObjectTypeTextFormField, u"qvField", Make<qvTextField>},
-    {qvObjectTypeLine, u"qvLine", Make<qvLine>},
-    {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>},
+    {qvObjectTypeLine, u"qvLine", Make<qvLine>, "Line", IsFigure},
+    {qvObjectTypeFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rectangle>, "Square", IsFigure},
     {qvObjectTypeRoundFrame, u"qvFrame", MakeFrame<qvFrame::Shape::Rounded>},
-    {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>},
+    {qvObjectTypeEllipse, u"qvFrame", MakeFrame<qvFrame::Shape::Oval>, "Circle", IsFigure},
     {qvObjectTypeText, u"qvText", Make<qvText>},
     {qvObjectTypeField, u"qvField", Make<qvTextFieldWidget>},
-    {qvObjectTypePicture, u"qvPicture", Make<qvPicture>},
-    {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>},
+    {qvObjectTypePicture, u"qvPicture", Make<qvPicture>, {}, IsFigure},
+    {qvObjectTypePolygon, u"qvPolygon", MakePolygon<qvPolygon::Kind::PointByPoint>, "Polygon",
+     IsFigure},
     {qvObjectTypeFreehand, u"qvPolygon", MakePolygon<qvPolygon::Kind::Freehand>},
-    {qvObjectTypeSection, u"qvSection", Make<qvSection>},
-    {qvObjectTypeTable, u"qvTable", MakeTable},
+    {qvObjectTypeSection, u"qvSection", Make<qvSection>, {}, IsSolid},
+    {qvObjectTypeTable, u"qvTable", MakeTable, {}, IsSolid},
     {qvObjectTypeExcel, u"qvOLE", MakeEmbedded<qvObjectTypeExcel>},
     {qvObjectTypeWord, u"qvOLE", MakeEmbedded<qvObjectTypeWord>},
     {qvObjectTypeGraph, u"qvOLE", MakeEmbedded<qvObjectTypeGraph>},
-    {qvObjectTypeOLE, u"qvOLE", MakeEmbedded<qvObjectTypeOLE>},
+    {qvObjectTypeOLE, u"qvOLE", MakeEmbedded<qvObjectTypeOLE>, {}, IsSolid},
     {qvObjectTypeCheckBox, u"qvCheckBox", Make<qvButtonFieldWidget>},
-    {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>},
-    {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>},
+    {qvObjectTypeStickyNote, u"qvStickyNote", Make<qvStickyNote>, "Text", IsSolid},
+    {qvObjectTypeHighlight, u"qvHighlight", Make<qvHighlight>, "Highlight", IsFigure},
     {qvObjectTypeSelection, u"qvSelection", Make<qvChoiceFieldWidget>},
     {qvObjectTypeGroup, u"qvGroup", Make<qvGroup>},
     {qvObjectTypeDocument, u"qvDocument", MakeDocument},
     {qvObjectTypePage, u"qvPage"},
     {qvObjectTypePageNumbers, u"qvObject", Make<qvPageNumbers>},
-    {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>},
+    {qvObjectTypeArrow, u"qvArrow", Make<qvArrow>, {}, IsFigure},
     {qvObjectTypeDefaultAttributes, u"qvDetaultAttributes", Make<qvDefaultAttributes>},
-    {qvObjectTypeExternal, u"qvExternalObject"},
-    {qvObjectTypeSignature, u"qvSignature", Make<qvSignatureFieldWidget>},
+    {qvObjectTypeExternal, u"qvExternalObject", nullptr, {}, IsSolid},
+    {qvObjectTypeSignature, u"qvSignature", Make<qvSignatureFieldWidget>, {}, IsFigure},
     {qvObjectTypeAnnotation, u"qvAnnot", Make<qvAnnotation>},
     {qvObjectTypeAttachment, u"qvObject", Make<qvReportAttachment>},
     {qvObjectTypeFormXObject, u"qvFormXObject", Make<qvFormXObject>},
-    {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>},
+    {qvObjectTypeBarcode, u"qvBarcode", Make<qvBarcode>, {}, IsSolid},
     {qvObjectTypeActionGoTo, u"qvObject", MakeAction<qvObjectTypeActionGoTo>},
     {qvObjectTypeActionHide, u"qvObject", MakeAction<qvObjectTypeActionHide>},
     {qvObjectTypeActionJavaScript, u"qvObject", MakeAction<qvObjectTypeActionJavaScript>},
@@ -147,4 +154,24 @@ qvRef<qvObject> qvCreateByType(ObjectTypeConstants type, qvReportDoc* document) 
 std::u16string_view qvTypeNamePrefix(ObjectTypeConstants type) {
   const FactoryRow* const row = FindRow(type);
   return row ? row->prefix : u"qvObject";
+}
+
+bool qvTypeHas(ObjectTypeConstants type, qvTypeTrait trait) {
+  const FactoryRow* const row = FindRow(type);
+  return row && row->trait == trait;
+}
+
+qvRef<qvPDFObject> qvMakeAnnotationObject(qvPDFAnnot& annotation, qvPDFPage& page,
+                                          qvReportDoc& document) {
+  if (annotation.Subtype == "Stamp") {
+    if (qvRef<qvPicture> picture = qvMakeImageStamp(annotation, page, document)) return picture;
+  }
+  if (qvRef<qvFieldWidget> widget = qvFieldWidget::Make(document, annotation)) return widget;
+  const std::string_view kind =
+      annotation.Subtype == "PolyLine" ? "Polygon" : annotation.Subtype.View();
+  const auto row = std::ranges::find(factory_rows, kind, &FactoryRow::annotation);
+  const bool is_known = !kind.empty() && row != std::end(factory_rows);
+  const qvRef<qvObject> object =
+      qvCreateByType(is_known ? row->type : qvObjectTypeAnnotation, &document);
+  return qvRef<qvPDFObject>(static_cast<qvPDFObject*>(object.get()));
 }

@@ -24,7 +24,6 @@
 #include "report/document/host/container_ref.h"
 #include "report/document/names/object_names.h"
 #include "report/document/report_pdf_document.h"
-#include "report/export/page_range.h"
 #include "report/model/records/shared_objects.h"
 #include "report/objects/actions/stored_action.h"
 #include "report/objects/pdf_object.h"
@@ -38,7 +37,6 @@ class qvDocumentFormulas;
 class qvDocumentLayers;
 class qvDocumentOptimizer;
 class qvDocumentSignatures;
-class qvFDFDocument;
 class qvFieldEx;
 class qvForm;
 class qvPageNumbers;
@@ -55,14 +53,11 @@ class qvTextSearch;
 class qvUndoManager;
 class zwDocxSettings;
 struct qvDocumentFile;
-struct qvDocxRequest;
-struct qvFieldChoice;
 struct qvFieldEvent;
-struct qvHtmlRequest;
+struct qvObjectRequest;
 struct qvVisibility;
 struct qvPageParts;
 struct qvRendering;
-struct qvRtfRequest;
 struct qvSignatureRequest;
 enum class qvDesignReading;
 
@@ -75,18 +70,6 @@ enum class DocumentUsage : std::int32_t {
   PatternCell = 4,
   TableCell = 5,
   PostScript = 8,
-};
-
-// What a host asks CreateObject for.
-struct qvObjectRequest {
-  // Beside the numbers of pages, which count from 1.
-  static constexpr int on_template = -2, on_current_page = -1, on_no_page = 0;
-
-  ObjectTypeConstants type = qvObjectTypeUnknown;
-  qvString name = {};  // empty: one is made
-  int sub_type = 0;    // the kind of a button, a choice, a polygon or a frame; 0 = the usual one
-  int page_number = on_current_page;
-  qvObject* source = nullptr;  // to be copied, whatever the type says
 };
 
 class qvReportDoc : public qvPDFObject {
@@ -189,30 +172,13 @@ class qvReportDoc : public qvPDFObject {
   }
 
   // ---- Exports (export/) ----
-  // Those into documents of other formats are defined beside their devices, in qvpdflib/export and
-  // qvpdflib/xps. A new one is a function of its own there (html5_export.h).
+  // Each is a function of its own, beside its device (report/export/raster_export.h).
   // Why the last export failed; empty when it didn't.
   const std::string& GetExportError();
   void SetExportError(std::string cause);
-  HRESULT ExportToDocx(const std::filesystem::path& file, const qvDocxRequest& request);
-  HRESULT ExportToDocx(qvIOBasic& stream, const qvDocxRequest& request);
   zwDocxSettings& GetDocxSettings();
-  HRESULT ExportToRTF(const std::filesystem::path& file, const qvRtfRequest& request);
-  HRESULT ExportToRTF(qvIOBasic& stream, const qvRtfRequest& request);
-  HRESULT ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request);
-  HRESULT ExportToExcel(const std::filesystem::path& file,
-                        Varkel::Folvane::IqvExcelExportOption options, qvPageRange range);
-  HRESULT ExportToMetro(const std::filesystem::path& file, qvPageRange range);  // XPS
-  // RTF or plain text, from the first page on.
-  HRESULT ImportFromRtf(const std::filesystem::path& file);
   // Product, version, revision and edition, as exported files name them.
   static std::string GetVersionText();
-  // A resolution of 0 is 200 dots per inch. The formats and levels are those of qvTiffDC and
-  // qvJPegDC.
-  HRESULT ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,
-                       std::uint32_t format, qvPageRange range = {});
-  HRESULT ExportToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
-                       std::uint32_t level, qvPageRange range = {});
 
   // ---- Recognition of text (ocr/) ----
   // Adds a text for each word that the page shows and doesn't have yet, as one step of undo. Fails
@@ -410,8 +376,6 @@ class qvReportDoc : public qvPDFObject {
   // ---- Contents of pages (editing/contents.cpp) ----
   HRESULT ScalePageContents(std::size_t index, int percent,
                             Varkel::Folvane::IqvScalePageOption option);
-  // The same of all pages, as one step: upper left corners stay where they are.
-  HRESULT ScaleAllContents(int percent);
   // The content becomes one picture in full colour (pages/rasterize.cpp).
   HRESULT FlattenPageContents(std::size_t index, int resolution);
   // The members of groups take their places; no_page stands for all pages. A group stays where the
@@ -421,36 +385,9 @@ class qvReportDoc : public qvPDFObject {
   // ---- Form fields (fields/document_form.cpp) ----
   // "order.address.street"; null when there is none.
   qvFieldEx* FindFieldByFullName(const qvString& name);
-  // Takes "colour.1" as well, a field's second widget.
-  qvPDFObject* FindFieldOrWidget(const qvString& name);
   qvForm& GetForm();
-  // The fields that have values, in the order of their tree.
-  std::vector<qvRef<qvObject>> GetFormFields();
-  std::size_t GetFieldCount();
-  HRESULT GetNthFieldName(qvString& name, std::size_t index);
   // Widgets and fields below it go too. Fields that no page shows don't come back by an undo.
   bool DeleteField(qvFieldEx& field, Undoable undoable);
-  // The widget after the active object gets the focus; null when none can have it.
-  qvPDFObject* NextTabObject(bool backwards);
-
-  void CalculateFields();
-  std::vector<qvString> GetCalculationOrder();
-  void SetCalculationOrder(std::span<const qvString> names);
-  // The field's place in that order; the last one for a field that has none.
-  int GetCalculationIndex(const qvString& name);
-  void SetCalculationIndex(const qvString& name, int index);
-
-  // Fields, with all below them, take their default values; without a name all do.
-  void ResetForm(const qvString& name = {});
-  void ResetForm(std::span<const qvString> names, bool all_but_these);
-  // Values that no field can have are passed over.
-  void ImportFormData(const qvFDFDocument& data);
-  // An empty path becomes one beside the document, which the host may change or refuse (E_ABORT).
-  HRESULT ExportToFDF(std::filesystem::path& path, const qvFieldChoice& choice,
-                      const qvString& form_name = {});
-  HRESULT ExportToText(std::filesystem::path& path, const qvFieldChoice& choice);
-  // The form's description in XML, where it has one.
-  qvString GetXFA();
 
   // The script changes the event. False when it didn't run: a plain document knows no scripts.
   virtual bool ExecuteFieldScript(const qvString& /*source*/, qvFieldEvent& /*event*/) {
@@ -485,9 +422,7 @@ class qvReportDoc : public qvPDFObject {
   // A name as FindObject takes it. A page stays the target when it moves.
   qvString GetBookmarkTarget(qvPDFBookmark& bookmark);
   void SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name);
-  // A bookmark's destination becomes the place where its target is now; PrepareBookmarks does so
-  // for all.
-  void ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark);
+  // The destinations of all become the places where their targets are now.
   void PrepareBookmarks();
   // The first one with that title; null when there is none.
   qvPDFBookmark* FindBookmark(const qvString& title);
@@ -509,24 +444,11 @@ class qvReportDoc : public qvPDFObject {
   // over, and content that nobody has asked for stays without objects.
   void DrawPageObjects(qvDC& dc, std::size_t page);
   void DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts);
-  void DrawAllObjects(qvDC& dc);  // the current page
   // Whether the device shows the object in the present state of the document.
   bool IsShown(const qvDC& dc, const qvPDFObject& object);
   void DrawObject(qvDC& dc, qvPDFObject& object);
-  // Onto a host's surface. A prepared one shows twips * zoom / 2000 pixels, the document's own
-  // zoom for one below 0; otherwise its matrix counts as it is.
-  HRESULT DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom = -1);
-  // At the document's zoom times the scale; the pixel that is scrolled to lies in the corner.
-  HRESULT DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll);
-  // The page as a PNG file.
-  HRESULT GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom);
-  // The next three answer null when there is no such page, or the picture would be too large.
+  // Null when there is no such page, or the picture would be too large.
   std::unique_ptr<qvCanvas> RenderPageToImage(std::size_t page, const qvRendering& rendering);
-  std::unique_ptr<qvCanvas> RenderObjects(std::span<qvPDFObject* const> objects,
-                                          const qvRendering& rendering);
-  // With an object, only that one, on nothing; no_page = the current page.
-  std::unique_ptr<qvCanvas> RenderAreaToBitmap(const qvRectF& area, std::int32_t page,
-                                               qvPDFObject* object, int zoom);
   // UTF-8, in the order in which it is drawn: with annotations and fields.
   std::string GetPageText(std::size_t page);
 
@@ -612,10 +534,6 @@ class qvReportDoc : public qvPDFObject {
   bool RaisesAttributeEvents() const { return raises_attribute_events_; }
   void SetRaisesAttributeEvents(bool raises) { raises_attribute_events_ = raises; }
 
-  // Only kept.
-  void ShowFieldsOnVirtualPage(bool show) { shows_fields_on_virtual_page_ = show; }
-  bool ShowsFieldsOnVirtualPage() const { return shows_fields_on_virtual_page_; }
-
   // ---- Actions (actions/) ----
   using ActionCategories = Varkel::Folvane::IqvActionCategoriesConstants;
   ActionCategories GetAllowedActions() const { return allowed_actions_; }
@@ -692,7 +610,6 @@ class qvReportDoc : public qvPDFObject {
   qvAsItsFileSays as_its_file_says_;
   bool has_bookmark_targets_ = false;  // otherwise a save need not read any
   bool raises_attribute_events_ = false;
-  bool shows_fields_on_virtual_page_ = false;
   std::map<std::uint16_t, AttributeValue> settings_;
 
   // ---- Strands that every document has; they allocate nothing while they are empty ----

@@ -1,4 +1,5 @@
-// Pages as TIFF and JPEG files.
+#include "report/export/raster_export.h"
+
 #include "dc/raster/jpeg_dc.h"
 #include "dc/raster/tiff_dc.h"
 #include "report/document/report_doc.h"
@@ -17,17 +18,17 @@ void DrawPagesAsPictures(qvReportDoc& document, qvRasterDC& dc, qvPageRange rang
 
 }  // namespace
 
-HRESULT qvReportDoc::ExportToTiff(const std::filesystem::path& file, std::uint32_t resolution,
-                                  std::uint32_t format, qvPageRange range) {
-  return qvRunExport(*this, [&] {
-    DrawPagesAsPictures(*this, *qvTiffDC::Create(file, resolution, format), range);
+HRESULT qvExportToTiff(qvReportDoc& document, const std::filesystem::path& file,
+                       std::uint32_t resolution, std::uint32_t format, qvPageRange range) {
+  return qvRunExport(document, [&] {
+    DrawPagesAsPictures(document, *qvTiffDC::Create(file, resolution, format), range);
   });
 }
 
-HRESULT qvReportDoc::ExportToJPeg(const std::filesystem::path& file, std::uint32_t resolution,
-                                  std::uint32_t level, qvPageRange range) {
-  return qvRunExport(*this, [&] {
+HRESULT qvExportToJPeg(qvReportDoc& document, const std::filesystem::path& file,
+                       std::uint32_t resolution, std::uint32_t level, qvPageRange range) {
+  return qvRunExport(document, [&] {
     qvJPegDC dc(file, resolution, level);
-    DrawPagesAsPictures(*this, dc, range);
+    DrawPagesAsPictures(document, dc, range);
   });
 }

@@ -7,7 +7,9 @@
 // (rings, missing links) is mended when it is read.
 #pragma once
 
+#include <filesystem>
 #include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -15,6 +17,8 @@
 
 #include "report/fields/field.h"
 
+class qvFDFDocument;
+struct qvFieldChoice;
 struct qvFontRecord;
 
 class qvForm : public qvWeakTarget {
@@ -87,6 +91,27 @@ class qvForm : public qvWeakTarget {
   void Calculate();
   bool IsCalculating() const { return is_calculating_; }
   bool is_calculation_suppressed = false;
+
+  // ---- The form as a whole, for hosts and scripts (document_form.cpp) ----
+  // The fields that have values, in the order of their tree.
+  std::vector<qvRef<qvObject>> GetFormFields();
+  // By their names, in the order of calculation.
+  std::vector<qvString> GetCalculationNames();
+  void SetCalculationNames(std::span<const qvString> names);
+  // The field's place in that order; the last one for a field that has none.
+  int GetCalculationPlace(const qvString& name);
+  void SetCalculationPlace(const qvString& name, int index);
+  // Fields, with all below them, take their default values; without a name all do.
+  void ResetForm(const qvString& name = {});
+  void ResetForm(std::span<const qvString> names, bool all_but_these);
+  // Values that no field can have are passed over.
+  void ImportFormData(const qvFDFDocument& data);
+  // An empty path becomes one beside the document, which the host may change or refuse (E_ABORT).
+  HRESULT ExportToFDF(std::filesystem::path& path, const qvFieldChoice& choice,
+                      const qvString& form_name = {});
+  HRESULT ExportToText(std::filesystem::path& path, const qvFieldChoice& choice);
+  // The form's description in XML, where it has one.
+  qvString GetXFA();
 
   // ---- The file ----
   static constexpr std::string_view default_font = "Helv";

@@ -1,5 +1,8 @@
 #include "report/optimizer/word_colors.h"
 
+#include "fonts/rich_text/rich_text.h"
+#include "report/text/layout/text_parts.h"
+
 #include <algorithm>
 
 void qvKeepColors(qvText& joined, std::span<const qvTextPiece* const> pieces) {

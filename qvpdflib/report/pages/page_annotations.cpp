@@ -10,8 +10,8 @@
 #include "pdf/document/navigation/hyperlink.h"
 #include "platform/lasting_work.h"
 #include "platform/page_work.h"
+#include "report/model/factory.h"
 #include "report/objects/annotations/annotation_source.h"
-#include "report/pages/annotation_kinds.h"
 #include "report/pages/report_page.h"
 
 namespace {

@@ -5,6 +5,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/syntax/reading/source.h"
+#include "report/document/editing/object_request.h"
 #include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"

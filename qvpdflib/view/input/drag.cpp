@@ -232,11 +232,8 @@ class DrawingDrag : public qvDrag {
   }
 
   static bool IsActivatedAtOnce(qvReportDoc& document, ObjectTypeConstants type) {
-    constexpr ObjectTypeConstants figures[] = {
-        qvObjectTypeLine,    qvObjectTypeFrame,     qvObjectTypeEllipse, qvObjectTypePicture,
-        qvObjectTypePolygon, qvObjectTypeHighlight, qvObjectTypeArrow,   qvObjectTypeSignature};
     return document.GetSetting(u"ActivateObjects").ToInteger() ||
-           std::ranges::count(figures, type) == 0;
+           !qvTypeHas(type, qvTypeTrait::Figure);
   }
 
   ObjectTypeConstants type_;

@@ -1,6 +1,7 @@
 #include "view/input/keyboard.h"
 
 #include "report/document/editing/undo_manager.h"
+#include "report/fields/tab_order.h"
 #include "view/commands/selection.h"
 #include "view/input/activation.h"
 #include "view/window/report_view_wnd.h"
@@ -50,7 +51,7 @@ bool qvViewKeyboard::OnKeyUp(const qvWindow::KeyEvent& event) {
 
 bool qvViewKeyboard::OnTab(bool backwards) {
   qvReportDoc& document = view_.GetDocument();
-  const qvRef<qvPDFObject> next(document.NextTabObject(backwards));
+  const qvRef<qvPDFObject> next(qvNextTabObject(document, backwards));
   if (!next) return false;
   if (document.IsEditing()) {
     qvSelectOnly(document, *next);

@@ -147,17 +147,17 @@ std::string RenderToXpsMarkup(qvReportDoc& document, qvPDFObject& object) {
   return dc.CaptureMarkup([&] { object.Draw(dc); });
 }
 
-}  // namespace xps
-
-HRESULT qvReportDoc::ExportToMetro(const std::filesystem::path& path, qvPageRange range) {
-  return xps::RunAsXpsExport(*this, [&] {
+HRESULT ExportToMetro(qvReportDoc& document, const std::filesystem::path& path, qvPageRange range) {
+  return RunAsXpsExport(document, [&] {
     qvExportFile file(path);
     opc::ZipWriter writer([&](ByteView bytes) {
       file.Stream().Write(bytes.data(), bytes.size());
       file.Check();
       return true;
     });
-    xps::RunMetroExport(*this, writer, {}, range);
+    RunMetroExport(document, writer, {}, range);
     file.Commit();
   });
 }
+
+}  // namespace xps

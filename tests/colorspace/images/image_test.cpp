@@ -362,7 +362,7 @@ TEST(Image, OpacityOfRowsBecomesASoftMask) {
     }
     bool ReadRow(std::span<std::uint8_t> row) override {
       static constexpr std::uint32_t pixels[] = {0xFF112233, 0xFF445566, 0x80778899};
-      std::memcpy(row.data(), &pixels[next++], 4);
+      std::memcpy(row.data(), &pixels[next++], std::min<std::size_t>(row.size(), 4));
       return true;
     }
     int next = 0;

@@ -75,7 +75,7 @@ int CountOf(const std::string& text, const std::string& part) {
 }
 
 DocxFile::DocxFile(qvReportDoc& document, const DocxSettingList& settings, qvPageRange range) {
-  EXPECT_EQ(document.ExportToDocx(path_, {range, settings}), S_OK) << document.GetExportError();
+  EXPECT_EQ(qvExportToDocx(document, path_, {range, settings}), S_OK) << document.GetExportError();
   const qvZipArchive archive(path_);
   for (const std::string& name : archive.Names()) {
     std::vector<std::uint8_t> bytes;

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "export/docx/docx_export.h"
 #include "report/document/report_doc.h"
-#include "report/export/docx_request.h"
 #include "tests/support/files.h"
 #include "tests/support/make_pdf.h"
 

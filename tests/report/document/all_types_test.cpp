@@ -2,6 +2,7 @@
 // through a record, a copy, and an undo with its redo.
 #include <map>
 
+#include "report/document/editing/object_request.h"
 #include "report/document/engine_state.h"
 #include "report/model/factory.h"
 #include "report/model/records/record_bundle.h"

@@ -1,6 +1,7 @@
 #include "tests/report/document/editing.h"
 
 #include "core/streams/stream.h"
+#include "report/document/editing/object_request.h"
 #include "report/document/showing/rendering.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/make_pdf.h"

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "core/streams/stream.h"
+#include "report/document/editing/object_request.h"
 #include "report/fields/form.h"
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
@@ -129,8 +130,8 @@ std::vector<std::string> TestForm::SavedFields() {
 
 std::vector<std::string> TestForm::FieldNames() {
   std::vector<std::string> names;
-  for (qvString name; GetNthFieldName(name, names.size()) == S_OK;)
-    names.push_back(name.ToUTF8());
+  for (qvPDFAcroFormField* const keys : GetForm().ListFields())
+    names.push_back(keys->GetFullName().ToUTF8());
   return names;
 }
 

@@ -4,7 +4,9 @@
 #include <ctime>
 
 #include "pdf/document/catalog.h"
+#include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
+#include "report/fields/tab_order.h"
 #include "report/objects/actions/action.h"
 #include "report/pages/report_page.h"
 #include "tests/report/fields/test_form.h"
@@ -39,7 +41,8 @@ TEST(FieldTree, NamesLeadToFieldsAndWidgetsWithoutOtherPages) {
   EXPECT_EQ(AttributeText((*form)["order.note"], u"ObjectType"), "55");
   EXPECT_EQ(AttributeText((*form)["size.0"], u"JSType"), "radiobutton");
   for (const char* const name : {"order.note.2", "order..name", "order.", "name", "Price", ""})
-    EXPECT_EQ(form->FindFieldOrWidget(Text(name)), nullptr) << name;
+    EXPECT_EQ(form->GetForm().FindFieldOrWidget(Text(name), qvForm::Search::Pages), nullptr)
+        << name;
   EXPECT_THAT(form->FieldNames(),
               ElementsAre("order.name", "order.note", "size", "fruit", "gift", "price", "total"));
   std::vector<qvFieldEx*> below;
@@ -82,8 +85,8 @@ TEST(FieldTree, AFileMayNameOneFieldVeryOften) {
                      {"/Subtype /Widget /T (a) /FT /Ch /Ff 2097152 /Rect [0 0 9 9] /Opt [" + items +
                       "] /V [" + items + "]"});
   EXPECT_EQ(form->FieldNames(), std::vector<std::string>{"a"});
-  form->SetCalculationOrder(std::vector{Text("a")});
-  EXPECT_EQ(form->GetCalculationOrder().size(), 1u);
+  form->GetForm().SetCalculationNames(std::vector{Text("a")});
+  EXPECT_EQ(form->GetForm().GetCalculationNames().size(), 1u);
   EXPECT_EQ(form->ValueOf("a").size(), 688'888u);
   EXPECT_LT(std::clock() - start, 15 * CLOCKS_PER_SEC);
 }
@@ -158,7 +161,7 @@ TEST(FieldTree, WhatIsWrongInAFileIsMended) {
 TEST(FieldTree, AFieldWhoseWidgetNoPageHasStillTakesValues) {
   const auto form = TestForm::Make("/Fields [10 0 R]", {""}, {"/Subtype /Widget /T (a) /FT /Tx"});
   EXPECT_EQ((*form)["a"].SetAttribute(u"Value", u"kept"), S_OK);
-  EXPECT_EQ(form->FindFieldOrWidget(Text("a.0")), nullptr);
+  EXPECT_EQ(form->GetForm().FindFieldOrWidget(Text("a.0"), qvForm::Search::Pages), nullptr);
   form->OpenFile(form->SaveChecked());
   EXPECT_EQ(form->ValueOf("a"), "kept");
 }
@@ -210,11 +213,12 @@ TEST(FieldTree, EveryChangeIsSavedUndoneAndDoneAgain) {
     const std::vector<std::string> before = form->SavedFields(), names = form->FieldNames();
     one.change(*form);
     EXPECT_EQ(Places(*form), one.places);
-    EXPECT_EQ(form->GetCalculationOrder().size(), one.places.find("total") != one.places.npos);
+    EXPECT_EQ(form->GetForm().GetCalculationNames().size(),
+              one.places.find("total") != one.places.npos);
     form->undo.Undo();
     EXPECT_EQ(form->SavedFields(), before);
     EXPECT_EQ(form->FieldNames(), names);
-    EXPECT_EQ(form->GetCalculationOrder().size(), 1u);
+    EXPECT_EQ(form->GetForm().GetCalculationNames().size(), 1u);
     EXPECT_EQ(form->Widget("order.note.0").GetPage(), 0);
     EXPECT_EQ(form->ValueOf("size"), "large");
     form->undo.Redo();
@@ -285,7 +289,7 @@ TEST(FieldTree, JoinedFormsKeepTheirFieldsApart) {
     for (const char* const script :
          {"getField('A.price') + ' price'", "getField('B.price') + ' price'"})
       form->scripts[script] = [&](qvFieldEvent&) { ++runs; };
-    form->CalculateFields();
+    form->GetForm().Calculate();
     EXPECT_EQ(runs, 2);
   }
 }
@@ -320,7 +324,7 @@ TEST(FieldTree, TheTabKeyGoesThroughWhatCanBeFilled) {
   const auto walk = [&](int steps, bool backwards) {
     std::string names;
     while (steps-- > 0)
-      names += form->NextTabObject(backwards)->GetName().ToUTF8() + ' ';
+      names += qvNextTabObject(*form, backwards)->GetName().ToUTF8() + ' ';
     return names;
   };
   EXPECT_EQ(walk(7, false), "order.name order.note.0 order.note.1 fruit gift price order.name ");

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "core/streams/stream.h"
+#include "report/fields/form.h"
 #include "report/fields/form_data.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
@@ -235,7 +236,7 @@ TEST(FieldValues, AResetTakesAwayTheStarsOfAnEarlierPassword) {
   form->Fill("order.note", "sesame");
   form->OpenFile(form->SaveChecked());
   form->undo.Clear();
-  form->ResetForm(Text("order.note"));
+  form->GetForm().ResetForm(Text("order.note"));
   EXPECT_THAT(form->GetPageText(0), Not(HasSubstr("***")));
   form->undo.Undo();
   EXPECT_THAT(form->GetPageText(0), HasSubstr("******"));
@@ -243,7 +244,7 @@ TEST(FieldValues, AResetTakesAwayTheStarsOfAnEarlierPassword) {
   form->OpenFile(form->SaveChecked());
   EXPECT_THAT(form->GetPageText(0), Not(HasSubstr("***")));
   form->undo.Clear();
-  form->ResetForm(Text("order.note"));
+  form->GetForm().ResetForm(Text("order.note"));
   EXPECT_EQ(form->undo.GetUndoLevels(), 0u);
 }
 
@@ -276,7 +277,7 @@ TEST(FieldScripts, ScriptsThatCallEachOtherOrDestroyTheFormComeToAnEnd) {
 
   form->scripts = {{total_script, [&](qvFieldEvent&) { form->InitBlank(); }}};
   EXPECT_EQ((*form)["price"].SetAttribute(u"Value", u"7"), S_OK);
-  EXPECT_EQ(form->GetFieldCount(), 0u);
+  EXPECT_EQ(form->GetForm().ListFields().size(), 0u);
 }
 
 TEST(FieldScripts, AKeystrokeIsReadBackWithinItsLimits) {
@@ -300,18 +301,18 @@ TEST(FieldScripts, AKeystrokeIsReadBackWithinItsLimits) {
 
 TEST(FieldScripts, TheOrderOfCalculationFollowsTheActions) {
   const auto form = TestForm::MakeOrder();
-  const auto order = [&] { return qvJoinLines(form->GetCalculationOrder()).ToUTF8(); };
+  const auto order = [&] { return qvJoinLines(form->GetForm().GetCalculationNames()).ToUTF8(); };
   const qvRef<qvAction> action = qvAction::CreateByType(qvObjectTypeActionJavaScript, form.get());
   dynamic_cast<qvJavaScriptAction&>(*action).SetScript(Text("greet"));
   form->scripts["greet"] = [](qvFieldEvent& event) { event.value = Text("Hello"); };
   qvFieldEx& note = *form->FindFieldByFullName(Text("order.note"));
   EXPECT_FALSE(note.SetAction("calculate", action));
   EXPECT_TRUE(note.SetAction("Calculate", action));
-  form->CalculateFields();
+  form->GetForm().Calculate();
   EXPECT_EQ(form->ValueOf("order.note"), "Hello");
-  form->SetCalculationIndex(Text("order.note"), 0);
+  form->GetForm().SetCalculationPlace(Text("order.note"), 0);
   EXPECT_EQ(order(), "order.note\r\ntotal");
-  EXPECT_EQ(form->GetCalculationIndex(Text("unknown")), 1);
+  EXPECT_EQ(form->GetForm().GetCalculationPlace(Text("unknown")), 1);
 
   form->OpenFile(form->SaveChecked());
   EXPECT_EQ(order(), "order.note\r\ntotal");
@@ -354,18 +355,18 @@ TEST(FormData, IsExportedResetAndImportedAgain) {
   for (const auto& [name, value] : values)
     form->Fill(name, value);
   std::filesystem::path data = form->folder / "data.fdf", table = form->folder / "data.txt";
-  ASSERT_EQ(form->ExportToFDF(data, {}), S_OK);
+  ASSERT_EQ(form->GetForm().ExportToFDF(data, {}), S_OK);
   (*form)["price"].SetAttribute(u"Password", true);
-  form->ExportToText(
+  form->GetForm().ExportToText(
       table, {.names = {Text("order"), Text("price"), Text("total")}, .without_passwords = true});
   EXPECT_EQ(ReadText(table),
             "order.name\torder.note\ttotal\r\nΩμέγα (\"x\")\t\"two\r\nlines\"\t12");
   table = form->folder / "no" / "folder.txt";
-  EXPECT_EQ(form->ExportToText(table, {}), E_FAIL);
+  EXPECT_EQ(form->GetForm().ExportToText(table, {}), E_FAIL);
 
-  form->ResetForm(Text("order"));
+  form->GetForm().ResetForm(Text("order"));
   EXPECT_EQ(form->ValueOf("order.name") + form->ValueOf("size"), "Nobodylarge");
-  form->ResetForm();
+  form->GetForm().ResetForm();
   EXPECT_EQ(form->ValueOf("size") + form->ValueOf("fruit") + form->ValueOf("total"), "Off0");
 
   ASSERT_TRUE(form->Merge(qvBasicStream::Owning(ReadFileBytes(data)), 0));

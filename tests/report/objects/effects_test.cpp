@@ -2,6 +2,7 @@
 // among the other objects of the document.
 #include "core/text/dates.h"
 #include "platform/canvas/canvas.h"
+#include "report/document/showing/current_page.h"
 #include "report/document/showing/rendering.h"
 #include "report/model/records/record.h"
 #include "report/objects/brushes/pattern_brush.h"
@@ -28,7 +29,7 @@ TEST(Effects, NothingIsDrawnBesideThePageUnlessTheDocumentAllowsIt) {
   const auto row = [&](int y) {
     qvCanvas canvas(300, 100, 0xFFFFFFFF);
     canvas.SetMatrix(qvMatrix::Scale(0.05, 0.05));
-    EXPECT_EQ(editing->DrawCurrentPage(canvas, false, 0), S_OK);
+    EXPECT_EQ(qvDrawCurrentPage(*editing.document, canvas, false, 0), S_OK);
     std::vector<std::uint32_t> pixels;
     for (const std::uint32_t pixel : canvas.Row(y))
       pixels.push_back(pixel & 0xFFFFFF);

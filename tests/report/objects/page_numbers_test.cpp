@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "report/document/editing/object_request.h"
 #include "report/document/engine_state.h"
 #include "tests/report/content/writing/saving.h"
 #include "tests/report/document/editing.h"

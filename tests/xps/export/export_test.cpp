@@ -75,7 +75,7 @@ struct Exported {
     Write();
   }
   void Write() {
-    EXPECT_EQ(document->ExportToMetro(xps, {}), S_OK);
+    EXPECT_EQ(xps::ExportToMetro(*document, xps, {}), S_OK);
     EXPECT_TRUE(document->SaveFile(pdf));
   }
   std::string Part(const std::string& name) const {

@@ -7,6 +7,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/links.h"
+#include "export/docx/structure/lists.h"
 
 namespace {
 

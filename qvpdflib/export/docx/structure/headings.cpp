@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/structure/lists.h"
 #include "platform/text.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/headings.h"
 #include "export/docx/structure/links.h"
+#include "export/docx/structure/lists.h"
 #include "platform/text.h"
 
 namespace {

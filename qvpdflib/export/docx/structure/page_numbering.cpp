@@ -10,6 +10,7 @@
 #include "export/docx/structure/page_numbers.h"
 #include "export/docx/text/characters.h"
 #include "platform/text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -23,6 +24,10 @@ bool zwDocxIsLower(char16_t character) {
 bool zwDocxIsMark(char16_t c) {
   return (c >= 0x0300 && c <= 0x036F) || (c >= 0x0591 && c <= 0x05C7) ||
          (c >= 0x064B && c <= 0x065F) || (c >= 0x20D0 && c <= 0x20FF);
+}
+
+bool zwDocxIsArabic(char16_t character) {
+  return character >= 0x0600 && qvIsRightToLeft(character);
 }
 
 bool zwDocxIsDashChar(char16_t character) {

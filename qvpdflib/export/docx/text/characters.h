@@ -7,6 +7,8 @@ bool zwDocxIsUpper(char16_t character);
 bool zwDocxIsLower(char16_t character);
 // An accent or vowel sign that stands on the character before it.
 bool zwDocxIsMark(char16_t character);
+// A letter that joins its neighbours, which changes its width.
+bool zwDocxIsArabic(char16_t character);
 bool zwDocxIsDashChar(char16_t character);
 // One dash again and again, perhaps with blanks.
 bool zwDocxIsDashLine(std::u16string_view text);

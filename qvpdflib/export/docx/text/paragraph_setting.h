@@ -44,6 +44,7 @@ class zwDocxParagraphSetting {
   static int GetTop(const zwDocxParagraph& paragraph);
 
  private:
+  // ---- Edges and stops (paragraph_setting.cpp) ----
   void AnalyzeFromRight();
   void ForgetGapsAtPicture();
   void AlignFewLines();
@@ -56,6 +57,9 @@ class zwDocxParagraphSetting {
   void CollectTabStops();
   void CollectCells();
   bool KeepsToTheRight(const DocxBox& cell) const;
+  int CountTabs(int from, TabStop to) const;
+
+  // ---- Between the runs (line_breaks.cpp) ----
   static bool GoesOnWithBlank(const Item& item, const zwDocxTextWriter& next);
   bool EndsInSoftHyphen(const zwDocxTextWriter& line_end, const zwDocxTextWriter& next) const;
   void CollectItems();
@@ -69,7 +73,8 @@ class zwDocxParagraphSetting {
   bool HasWeighedLines() const;
   int GetSpaceAfter(const zwDocxTextLine& line) const;
   bool BreaksLineBefore(std::size_t line) const;
-  int CountTabs(int from, TabStop to) const;
+
+  // ---- Widths (line_filling.cpp) ----
   void MatchDrawnWidths();
   bool FillLines();
 

@@ -75,6 +75,10 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   const char* join_reason = "";
   const zwDocxProseLine* line = nullptr;  // once the page's lines are measured
   DocxTocPart tocPart = DocxTocPart::None;
+  // The tab of a contents entry stands for it.
+  bool IsLeader() const {
+    return tocPart == DocxTocPart::Leader || tocPart == DocxTocPart::LeaderContinued;
+  }
   DocxPageField page_field = DocxPageField::None;
   bool closed = false;           // it takes in no more runs
   bool is_label = false;         // of an item that is no part of a list

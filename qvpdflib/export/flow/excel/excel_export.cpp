@@ -1,5 +1,7 @@
 // Pages as a workbook. The texts of each page are made a table beside the document, which stays as
 // it is; tables that lie on the page already go in as they are.
+#include "export/flow/excel/excel_export.h"
+
 #include "export/flow/excel/excel_dc.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
@@ -27,10 +29,10 @@ void DrawTables(qvReportDoc& document, const qvExportPage& page, qvExcelDC& dc) 
 
 }  // namespace
 
-HRESULT qvReportDoc::ExportToExcel(const std::filesystem::path& path, IqvExcelExportOption options,
-                                   qvPageRange range) {
-  return qvRunExport(*this, [&] {
-    const std::vector<std::size_t> pages = qvChooseExportPages(*this, range);
+HRESULT qvExportToExcel(qvReportDoc& document, const std::filesystem::path& path,
+                        IqvExcelExportOption options, qvPageRange range) {
+  return qvRunExport(document, [&] {
+    const std::vector<std::size_t> pages = qvChooseExportPages(document, range);
     qvExportFile file(path);
     qvExcelDC dc(
         [&](std::string_view bytes) {
@@ -39,7 +41,8 @@ HRESULT qvReportDoc::ExportToExcel(const std::filesystem::path& path, IqvExcelEx
           return true;
         },
         ReadExcelOptions(options));
-    qvDrawExport(*this, dc, pages, [&](const qvExportPage& page) { DrawTables(*this, page, dc); });
+    qvDrawExport(document, dc, pages,
+                 [&](const qvExportPage& page) { DrawTables(document, page, dc); });
     file.Commit();
   });
 }

@@ -8,7 +8,7 @@
 
 #include "export/flow/rtf_export/graphics/rtf_graphics.h"
 #include "export/flow/rtf_export/markup/rtf_resources.h"
-#include "report/export/flow_requests.h"
+#include "export/flow/rtf_export/rtf_export.h"
 
 class qvRtfDC : public qvPageTextDC {
  public:

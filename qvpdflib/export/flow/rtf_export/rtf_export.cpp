@@ -1,4 +1,6 @@
 // Pages as RTF or as plain text. The document stays as it is, and gets no objects for it.
+#include "export/flow/rtf_export/rtf_export.h"
+
 #include "export/flow/rtf_export/rtf_layout_renderer.h"
 #include "export/flow/rtf_export/text/paragraph_finding.h"
 #include "export/flow/rtf_export/text/plain_text_renderer.h"
@@ -6,7 +8,6 @@
 #include "platform/rounding.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
-#include "report/export/flow_requests.h"
 
 namespace {
 
@@ -123,18 +124,19 @@ class RtfExport {
 
 }  // namespace
 
-HRESULT qvReportDoc::ExportToRTF(const std::filesystem::path& path, const qvRtfRequest& request) {
-  return qvRunExport(*this, [&] {
-    RtfExport rtf(*this, request);
+HRESULT qvExportToRTF(qvReportDoc& document, const std::filesystem::path& path,
+                      const qvRtfRequest& request) {
+  return qvRunExport(document, [&] {
+    RtfExport rtf(document, request);
     qvExportFile file(path);
     rtf.Write(file.Stream(), [&] { file.Check(); });
     file.Commit();
   });
 }
 
-HRESULT qvReportDoc::ExportToRTF(qvIOBasic& stream, const qvRtfRequest& request) {
-  return qvRunExport(*this, [&] {
-    RtfExport(*this, request).Write(stream, [&] {
+HRESULT qvExportToRTF(qvReportDoc& document, qvIOBasic& stream, const qvRtfRequest& request) {
+  return qvRunExport(document, [&] {
+    RtfExport(document, request).Write(stream, [&] {
       if (stream.Failed()) throw qvExportError("cannot be written");
     });
   });

@@ -118,7 +118,3 @@ qvImportResult qvRtfImport::Open(qvReportDoc& document, ByteView file) {
   FillImportedPages(document, made);
   return {PDFOpenResult::Opened};
 }
-
-HRESULT qvReportDoc::ImportFromRtf(const std::filesystem::path& file) {
-  return qvRtfImport::Import(*this, file);
-}

@@ -111,7 +111,7 @@ JSValue CountPages(qvReportDoc& document, JSLocalRoots&) {
 }
 
 JSValue CountFields(qvReportDoc& document, JSLocalRoots&) {
-  return document.GetFieldCount();
+  return document.GetForm().ListFields().size();
 }
 
 JSValue GetResetForm(qvReportDoc&, JSLocalRoots& roots) {

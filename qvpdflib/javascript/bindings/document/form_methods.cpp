@@ -26,8 +26,10 @@ JSValue GetNthFieldName(JSEnvironment& environment, JSArguments arguments, JSLoc
   qvString name;
   if (arguments.Count() > 0) {
     const auto index = static_cast<std::size_t>(JSToInt(arguments[0], roots));
-    if (FAILED(JSNeedDocument(roots)->GetNthFieldName(name, index)))
-      JSThrowPdfError(JSPdfErrorKind::RangeError, roots);
+    const qvRef<qvReportDoc> document = JSNeedDocument(roots);
+    const auto& fields = document->GetForm().ListFields();
+    if (index >= fields.size()) JSThrowPdfError(JSPdfErrorKind::RangeError, roots);
+    name = fields[index]->GetFullName();
   }
   return JSStringFromQvString(name, roots);
 }
@@ -39,7 +41,7 @@ JSValue CalculateNow(JSEnvironment& environment, JSArguments, JSLocalRoots& root
   document->GetForm().is_calculation_suppressed = false;
   if (document->GetForm().IsCalculating())
     JSScriptContext::Of(roots).PrintLine("GeneralError: calculateNow within a calculation");
-  document->CalculateFields();
+  document->GetForm().Calculate();
   return JSValue();
 }
 
@@ -81,7 +83,8 @@ void ExportFormData(DataFormat format, const qvFieldChoice& choice, std::string 
   std::optional<std::filesystem::path> file = JSAgreeOnFile(path, roots);
   if (!file) return;
   const qvRef<qvReportDoc> document = JSNeedDocument(roots);
-  if (FAILED(is_fdf ? document->ExportToFDF(*file, choice) : document->ExportToText(*file, choice)))
+  qvForm& form = document->GetForm();
+  if (FAILED(is_fdf ? form.ExportToFDF(*file, choice) : form.ExportToText(*file, choice)))
     JSScriptContext::Of(roots).PrintLine("The form data can't be written to " + path);
 }
 
@@ -152,10 +155,10 @@ std::span<const JSMethod> JSFormMethods() {
 JSValue JSResetForm(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   const auto reset = [](JSValue name, JSLocalRoots& turn) {
     const qvString text = JSStringToQvString(name, turn);
-    JSNeedDocument(turn)->ResetForm({&text, 1}, false);
+    JSNeedDocument(turn)->GetForm().ResetForm({&text, 1}, false);
   };
   if (arguments.Count() == 0) {
-    JSNeedDocument(roots)->ResetForm();
+    JSNeedDocument(roots)->GetForm().ResetForm();
   } else if (JSArray* const names = JSCast<JSArray>(arguments[0])) {
     JSForEach(*names, roots, [&](JSValue element, JSLocalRoots& turn) {
       const std::optional<JSString*> name = JSTryToString(element, turn);

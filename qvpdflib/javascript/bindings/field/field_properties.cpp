@@ -12,6 +12,7 @@
 #include "javascript/bindings/script_context.h"
 #include "javascript/engine/values/numbers.h"
 #include "report/document/report_doc.h"
+#include "report/fields/form.h"
 #include "report/fields/kinds/button_field.h"
 #include "report/fields/kinds/choice_field.h"
 #include "report/fields/widgets/widget.h"
@@ -160,14 +161,14 @@ void PutExportValues(JSPdfField& field, JSValue value, JSLocalRoots& roots) {
 
 JSValue GetCalculationIndex(JSPdfField& object, JSLocalRoots& roots) {
   const qvRef<qvFieldEx> field = object.Need(roots);
-  return field->GetDocument()->GetCalculationIndex(field->GetName());
+  return field->GetDocument()->GetForm().GetCalculationPlace(field->GetName());
 }
 
 void PutCalculationIndex(JSPdfField& object, JSValue value, JSLocalRoots& roots) {
   const int index = JSToInt(value, roots);
   if (GetCalculationIndex(object, roots).AsNumber() == index) return;
   const qvRef<qvFieldEx> field = object.Need(roots);
-  field->GetDocument()->SetCalculationIndex(field->GetName(), index);
+  field->GetDocument()->GetForm().SetCalculationPlace(field->GetName(), index);
 }
 
 // ---- Choices and buttons ----

@@ -173,9 +173,6 @@ class qvContentInterpreter {
   bool shows_all_layers_ = false;
 };
 
-// The state in which a page begins.
-qvContentState qvContentStateOf(const qvMatrix& ctm);
-
 template <std::size_t count>
 bool qvContentInterpreter::Numbers(std::array<double, count>& numbers) {
   if (operands_.size() < count) {

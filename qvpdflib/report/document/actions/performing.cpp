@@ -13,6 +13,7 @@
 #include "report/document/actions/document_actions.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
+#include "report/fields/form.h"
 #include "report/layers/document_layers.h"
 #include "report/objects/actions/action.h"
 #include "report/pages/report_page.h"
@@ -195,7 +196,7 @@ bool Perform(qvReportDoc& document, qvPDFAction& action, qvObject* target) {
     const bool excludes = (form->Flags & all_but_these) != 0;
     // A list of which nothing is left isn't the empty one, which means all.
     if (!targets.fields.empty() || form->Fields.IsEmpty() || excludes)
-      document.ResetForm(targets.fields, excludes);
+      document.GetForm().ResetForm(targets.fields, excludes);
     return true;
   }
   return false;

@@ -15,6 +15,7 @@
 #include "report/document/host/document_services.h"
 #include "report/document/report_doc.h"
 #include "report/document/report_font.h"
+#include "report/fields/form.h"
 #include "report/layers/document_layers.h"
 #include "report/model/attributes/row_makers.h"
 #include "report/model/factory.h"
@@ -100,16 +101,18 @@ constexpr AttributeAccess pages = qvAccess<qvReportDoc>([](const qvReportDoc& do
   }
   return all;
 });
-constexpr AttributeAccess form_fields = qvAccess<qvReportDoc>(
-    [](const qvReportDoc& document) { return const_cast<qvReportDoc&>(document).GetFormFields(); });
-constexpr AttributeAccess xfa = qvAccess<qvReportDoc>(
-    [](const qvReportDoc& document) { return const_cast<qvReportDoc&>(document).GetXFA(); });
+constexpr AttributeAccess form_fields = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return const_cast<qvReportDoc&>(document).GetForm().GetFormFields();
+});
+constexpr AttributeAccess xfa = qvAccess<qvReportDoc>([](const qvReportDoc& document) {
+  return const_cast<qvReportDoc&>(document).GetForm().GetXFA();
+});
 constexpr AttributeAccess calculation_order = qvAccess<qvReportDoc>(
     [](const qvReportDoc& document) {
-      return const_cast<qvReportDoc&>(document).GetCalculationOrder();
+      return const_cast<qvReportDoc&>(document).GetForm().GetCalculationNames();
     },
     [](qvReportDoc& document, AttributeValue&& value) {
-      document.SetCalculationOrder(value.Take<AttributeValue::Strings>());
+      document.GetForm().SetCalculationNames(value.Take<AttributeValue::Strings>());
     });
 // Those that a host leaves out of the list leave the document.
 constexpr std::uint16_t attachments_id = 209;

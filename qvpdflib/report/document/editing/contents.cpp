@@ -39,15 +39,6 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
   return S_OK;
 }
 
-HRESULT qvReportDoc::ScaleAllContents(int percent) {
-  const qvUndoManager::Step as_one(GetUndoManager());
-  for (std::size_t page = 0; page < GetPageCount(); ++page) {
-    const HRESULT result = ScalePageContents(page, percent, IqvScalePageOption::qvScalePageNone);
-    if (FAILED(result)) return result;
-  }
-  return S_OK;
-}
-
 void qvReportDoc::RemoveGroupObjects(std::int32_t index) {
   for (const qvRef<qvReportPage>& page : GetKnownPages()) {
     if (index != no_page && page->GetPage() != index) continue;

@@ -3,6 +3,7 @@
 
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/object_parcel.h"
+#include "report/document/editing/object_request.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/attachment.h"
 #include "report/document/names/joined_ids.h"

@@ -8,6 +8,8 @@
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
 #include "report/pages/report_page.h"
+#include "report/text/layout/format_text.h"
+#include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {

@@ -52,7 +52,7 @@ class RenamedFields {
     using enum qvPDFDocument::FieldNames;
     const auto names = GetFieldNames(document);
     if (names != PrefixOwn && names != PrefixBoth && names != RenameOwn) return;
-    for (const qvRef<qvObject>& field : document.GetFormFields())
+    for (const qvRef<qvObject>& field : document.GetForm().GetFormFields())
       before_.emplace_back(field, field->GetName());
   }
 
@@ -174,7 +174,7 @@ bool qvReportDoc::Merge(std::shared_ptr<qvIOBasic> stream, std::uint32_t options
   const qvRef<qvReportDoc> other = OpenBeside(std::move(stream), qvDesignReading::AsSet);
   if (!other) return false;
   if (const qvFDFDocument* const data = other->Pdf().GetCatalog().FDF.Get()) {
-    ImportFormData(*data);
+    GetForm().ImportFormData(*data);
     return true;
   }
   // Those that have no page to be drawn on go, and take their fields along.

@@ -205,6 +205,17 @@ qvString qvReportDoc::GetBookmarkTarget(qvPDFBookmark& bookmark) {
   return bookmark.GetDestination() ? qvString() : bookmark.target_name;
 }
 
+// The destination becomes the place where the target is now.
+static void LeadToTarget(qvReportDoc& document, qvPDFBookmark& bookmark) {
+  const qvString name = document.GetBookmarkTarget(bookmark);
+  const qvPDFObject* const target = name.IsEmpty() ? nullptr : FindPlace(document, name);
+  if (!target) return;  // it goes on leading to where that was
+  const bool is_page = target->GetType() == qvObjectTypePage;
+  if (qvPDFPage* const page =
+          document.Pdf().GetPagePtr(static_cast<std::size_t>(target->GetPage())))
+    LeadTo(bookmark, *page, is_page ? qvRectF() : target->GetCoveredRect());
+}
+
 void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name) {
   bookmark.target_name = name;
   has_bookmark_targets_ = true;
@@ -212,22 +223,13 @@ void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& nam
   topDocument().File().calls_objects = true;
   bookmark.A.Clear();
   bookmark.Dest.Clear();
-  ProcessBookmarkBeforeSave(bookmark);
-}
-
-void qvReportDoc::ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark) {
-  const qvString name = GetBookmarkTarget(bookmark);
-  const qvPDFObject* const target = name.IsEmpty() ? nullptr : FindPlace(*this, name);
-  if (!target) return;  // it goes on leading to where that was
-  const bool is_page = target->GetType() == qvObjectTypePage;
-  if (qvPDFPage* const page = Pdf().GetPagePtr(static_cast<std::size_t>(target->GetPage())))
-    LeadTo(bookmark, *page, is_page ? qvRectF() : target->GetCoveredRect());
+  LeadToTarget(*this, bookmark);
 }
 
 void qvReportDoc::PrepareBookmarks() {
   if (!has_bookmark_targets_) return;
   Walk(Pdf(), [&](qvPDFBookmark& bookmark) {
-    ProcessBookmarkBeforeSave(bookmark);
+    LeadToTarget(*this, bookmark);
     return false;
   });
 }

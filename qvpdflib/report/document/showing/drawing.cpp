@@ -4,8 +4,7 @@
 #include <optional>
 
 #include "dc/pdf/pdf_dc.h"
-#include "dc/screen/canvas_png.h"
-#include "dc/screen/direct_dc.h"
+#include "dc/screen/windows_dc.h"
 #include "platform/page_work.h"
 #include "platform/units.h"
 #include "report/content/reading/content_context.h"
@@ -252,14 +251,6 @@ class PageDrawing {
 
 // ---- Pictures ----
 
-qvRectF VisibleAreaOf(const qvCanvas& canvas) {
-  const qvRect& box = canvas.GetClip().box;
-  const auto to_page = canvas.GetMatrix().Inverse();
-  if (!to_page) return {};
-  return to_page->BoundsOf({static_cast<float>(box.left), static_cast<float>(box.top),
-                            static_cast<float>(box.right), static_cast<float>(box.bottom)});
-}
-
 template <class Drawing>
 std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& rendering, Drawing draw) {
   const double scale = rendering.dots_per_inch / qvTwipsPerInch;
@@ -286,32 +277,6 @@ std::unique_ptr<qvCanvas> Render(const qvRectF& area, const qvRendering& renderi
   }
 }
 
-double ZoomOf(qvReportDoc& document, int zoom) {
-  return zoom < 0 ? static_cast<double>(document.GetSetting(u"ZoomFactor").ToInteger()) : zoom;
-}
-
-// Of the current page, as large as hosts are told that it is.
-qvMatrix MatrixOfZoom(qvReportDoc& document, double zoom) {
-  const qvReportPage* const page = document.GetCurrentPage();
-  const double unit = page && page->Pdf() ? page->Pdf()->GetUserUnit() : 1;
-  const double scale = unit * qvDotsPerInchOfZoom(zoom) / qvTwipsPerInch;
-  return qvMatrix::Scale(scale, scale);
-}
-
-HRESULT DrawOnSurface(qvReportDoc& document, qvCanvas& canvas, const qvMatrix& matrix) {
-  if (!document.GetCurrentPage()) return E_FAIL;
-  if (!matrix.Inverse()) return E_INVALIDARG;
-  const qvMatrix former = canvas.GetMatrix();
-  canvas.SetMatrix(matrix);
-  {
-    qvGdiplusDC dc(canvas);
-    dc.visible = VisibleAreaOf(canvas);
-    document.DrawAllObjects(dc);
-  }
-  canvas.SetMatrix(former);
-  return S_OK;
-}
-
 }  // namespace
 
 // ---- On devices ----
@@ -322,10 +287,6 @@ void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page) {
 
 void qvReportDoc::DrawPageObjects(qvDC& dc, std::size_t page, const qvPageParts& parts) {
   if (page < GetPageCount()) PageDrawing(*this, dc, parts).Draw(*this, page);
-}
-
-void qvReportDoc::DrawAllObjects(qvDC& dc) {
-  DrawPageObjects(dc, Pdf().GetCurrentPageIndex());
 }
 
 bool qvReportDoc::IsShown(const qvDC& dc, const qvPDFObject& object) {
@@ -343,25 +304,6 @@ void qvReportDoc::DrawObject(qvDC& dc, qvPDFObject& object) {
   if (file) scope.emplace(*file, object);
   object.Draw(dc);
   object.DrawBorder(dc);
-}
-
-HRESULT qvReportDoc::DrawCurrentPage(qvCanvas& canvas, bool prepare, int zoom) {
-  return DrawOnSurface(*this, canvas,
-                       prepare ? MatrixOfZoom(*this, ZoomOf(*this, zoom)) : canvas.GetMatrix());
-}
-
-HRESULT qvReportDoc::DrawCurrentPageRT(qvCanvas& canvas, float scale, qvPoint scroll) {
-  const qvMatrix zoom = MatrixOfZoom(*this, ZoomOf(*this, -1) * scale);
-  if (!GetCurrentPage()) return E_FAIL;
-  if (!zoom.Inverse()) return E_INVALIDARG;
-  constexpr int farthest = 1 << 30;  // no page reaches so far
-  qvDXDC dc(canvas);
-  dc.SetDeviceOffset(
-      {-std::clamp(scroll.x, -farthest, farthest), -std::clamp(scroll.y, -farthest, farthest)});
-  dc.SetScale(zoom.a, zoom.d);
-  dc.visible = VisibleAreaOf(canvas);
-  DrawAllObjects(dc);
-  return S_OK;
 }
 
 std::string qvReportDoc::GetPageText(std::size_t page) {
@@ -405,8 +347,9 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderPageToImage(std::size_t page,
   });
 }
 
-std::unique_ptr<qvCanvas> qvReportDoc::RenderObjects(std::span<qvPDFObject* const> objects,
-                                                     const qvRendering& rendering) {
+std::unique_ptr<qvCanvas> qvRenderObjects(qvReportDoc& document,
+                                          std::span<qvPDFObject* const> objects,
+                                          const qvRendering& rendering) {
   qvRectF area = rendering.area;
   if (area.IsEmpty()) {
     for (const qvPDFObject* const object : objects) {
@@ -415,32 +358,8 @@ std::unique_ptr<qvCanvas> qvReportDoc::RenderObjects(std::span<qvPDFObject* cons
     }
   }
   return Render(area, rendering, [&](qvDC& dc) {
-    dc.mixing = MixingOf(*this);
+    dc.mixing = MixingOf(document);
     for (qvPDFObject* const object : objects)
-      DrawObject(dc, *object);
+      document.DrawObject(dc, *object);
   });
-}
-
-std::unique_ptr<qvCanvas> qvReportDoc::RenderAreaToBitmap(const qvRectF& area, std::int32_t page,
-                                                          qvPDFObject* object, int zoom) {
-  if (area.IsEmpty()) return nullptr;
-  qvRendering rendering{.area = area, .dots_per_inch = qvDotsPerInchOfZoom(zoom)};
-  if (object) {
-    rendering.background = qvNoColor;
-    return RenderObjects({&object, 1}, rendering);
-  }
-  return RenderPageToImage(
-      page == no_page ? Pdf().GetCurrentPageIndex() : static_cast<std::size_t>(page), rendering);
-}
-
-HRESULT qvReportDoc::GetCurrentPageAsImage(std::vector<std::uint8_t>& png, int zoom) {
-  png.clear();
-  const double density = qvDotsPerInchOfZoom(ZoomOf(*this, zoom));
-  const auto canvas = RenderPageToImage(Pdf().GetCurrentPageIndex(), {.dots_per_inch = density});
-  const auto append = [&](std::span<const std::uint8_t> bytes) {
-    png.insert(png.end(), bytes.begin(), bytes.end());
-    return true;
-  };
-  return canvas && qvWritePng(*canvas, append, static_cast<int>(std::lround(density))) ? S_OK
-                                                                                       : E_FAIL;
 }

@@ -9,6 +9,7 @@
 #include "platform/page_work.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
+#include "report/model/factory.h"
 #include "report/objects/containers/form_xobject.h"
 #include "report/objects/containers/group.h"
 #include "report/objects/pictures/opaque_parts.h"
@@ -70,17 +71,8 @@ qvRectF LineOfGlyphs(const qvText& text) {
 bool TakesAllOfItsPlace(const qvPDFObject& object, bool is_edited) {
   const qvRef<qvPDFAnnot>& annotation = object.GetSourceAnnotation();
   if (annotation && annotation->Subtype == "Link") return !is_edited;
-  switch (object.GetType()) {
-    case qvObjectTypeStickyNote:
-    case qvObjectTypeTable:
-    case qvObjectTypeBarcode:
-    case qvObjectTypeSection:
-    case qvObjectTypeExternal:
-    case qvObjectTypeOLE:
-      return true;
-    default:
-      return dynamic_cast<const qvFieldWidget*>(&object) != nullptr;
-  }
+  return qvTypeHas(object.GetType(), qvTypeTrait::Solid) ||
+         dynamic_cast<const qvFieldWidget*>(&object) != nullptr;
 }
 
 }  // namespace

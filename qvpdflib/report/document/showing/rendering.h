@@ -2,8 +2,14 @@
 // the editor.
 #pragma once
 
+#include <memory>
+#include <span>
+
 #include "dc/drawing/pen.h"
 #include "platform/canvas/canvas.h"
+
+class qvPDFObject;
+class qvReportDoc;
 
 // Of a page, from below.
 struct qvPageParts {
@@ -22,6 +28,11 @@ struct qvRendering {
   bool page_number = true;
   bool printed = false;  // what is printed, instead of what a screen shows
 };
+
+// Null when the picture would be too large.
+std::unique_ptr<qvCanvas> qvRenderObjects(qvReportDoc& document,
+                                          std::span<qvPDFObject* const> objects,
+                                          const qvRendering& rendering);
 
 // A zoom of 2000 shows a twip as a pixel.
 constexpr double qvDotsPerInchOfZoom(double zoom) {

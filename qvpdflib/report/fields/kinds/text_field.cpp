@@ -4,6 +4,7 @@
 
 #include "platform/text.h"
 #include "report/document/report_doc.h"
+#include "report/fields/form.h"
 #include "report/fields/widgets/field_appearance.h"
 
 qvString qvTextField::GetValue() const {
@@ -21,7 +22,7 @@ void qvTextField::SetMaxLength(std::int32_t length) {
   GetKeys().MaxLen = std::max(length, 0);
   OutdateWidgets();
   StoreValue(before);
-  if (IsInDocument() && !GetValue().IsEqual(before)) GetDocument()->CalculateFields();
+  if (IsInDocument() && !GetValue().IsEqual(before)) GetDocument()->GetForm().Calculate();
 }
 
 qvString qvTextField::CutToFit(const qvString& text, std::int32_t staying) const {

@@ -282,12 +282,6 @@ qvTextLayout qvText::GetTextLayout() const {
   return layout;
 }
 
-void qvText::ClearGlyphPositions() {
-  const qvPointF origin = GetOrigin();
-  NeedSettings().text.CopyFloatArrayFrom({});
-  LayOutAnew(origin);
-}
-
 void qvText::SetRichText(const FString& text) {
   const qvPointF origin = GetOrigin();
   Settings& settings = NeedSettings();

@@ -32,8 +32,6 @@ class qvText : public qvPDFObject {
   void ForgetGlyphPositions() { knows_positions_ = false; }
   // After SetRun, for glyphs that are read from the last to the first.
   void MarkRightToLeft();
-  // Characters then stand as their widths and the spacing say.
-  void ClearGlyphPositions();
   // In place of the text, with its own formats. It is modified then, but nobody is told.
   void SetRichText(const FString& text);
   // Those of a file. Without a key, that of the text describes one of them. Glyphs that are

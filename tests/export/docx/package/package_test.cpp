@@ -107,7 +107,7 @@ TEST(DocxPackage, AFailureLeavesTheTargetAsItWas) {
       {"/dev/full", {}}};
   for (const auto& [path, request] : cases) {
     const auto document = MakeSamplePdf({{ShowProse(100)}});
-    EXPECT_TRUE(FAILED(document->ExportToDocx(path, request))) << path;
+    EXPECT_TRUE(FAILED(qvExportToDocx(*document, path, request))) << path;
     EXPECT_THAT(document->GetErrors(), Not(IsEmpty()));
     EXPECT_EQ(ReadFileText(target), "before");
   }

@@ -13,6 +13,7 @@
 #include "report/content/reading/page_content.h"
 #include "report/document/engine_state.h"
 #include "report/document/errors/report_error.h"
+#include "report/document/showing/current_page.h"
 #include "report/pages/report_page.h"
 #include "tests/report/pages/test_page.h"
 #include "tests/support/files.h"
@@ -69,20 +70,21 @@ TEST(Rendering, ShowsAnAreaAtAZoom) {
   TestPage page("0 1 0 rg 0 0 50 50 re f");
   page.document->GetPage(0)->GetObjects();
   const qvRectF area{800, 800, 1200, 1200};
-  const auto canvas = page.document->RenderAreaToBitmap(area, qvPDFObject::no_page, nullptr, 200);
+  const auto canvas =
+      qvRenderAreaToBitmap(*page.document, area, qvPDFObject::no_page, nullptr, 200);
   ASSERT_EQ(canvas->Width(), 40);
   EXPECT_EQ(canvas->Row(20)[19], opaque_green);
   EXPECT_EQ(canvas->Row(19)[19], opaque_white);
   EXPECT_EQ(canvas->Row(20)[20], opaque_white);
 
   const auto square = MakeSquare({1000, 1000, 2000, 2000}, qvRGB(0, 0, 255));
-  const auto alone = page.document->RenderAreaToBitmap(area, 0, square.get(), 200);
+  const auto alone = qvRenderAreaToBitmap(*page.document, area, 0, square.get(), 200);
   EXPECT_EQ(alone->Row(20)[19], 0u);
   EXPECT_EQ(alone->Row(20)[20], opaque_blue);
 
   qvCanvas surface(40, 40, opaque_white);
   page.document->SetAttribute(u"ZoomFactor", std::int32_t{100});
-  EXPECT_EQ(page.document->DrawCurrentPageRT(surface, 2, {80, 80}), S_OK);
+  EXPECT_EQ(qvDrawCurrentPageRT(*page.document, surface, 2, {80, 80}), S_OK);
   for (int y = 0; y < 40; ++y)
     EXPECT_TRUE(std::ranges::equal(surface.Row(y), canvas->Row(y))) << y;
 }
@@ -160,7 +162,7 @@ TEST(Rendering, MakesAPageAsLargeAsItsUnitSays) {
   EXPECT_EQ(canvas->Row(10)[150], opaque_white);
 
   qvCanvas surface(300, 300, opaque_white);
-  EXPECT_EQ(page.document->DrawCurrentPage(surface, true, 100), S_OK);
+  EXPECT_EQ(qvDrawCurrentPage(*page.document, surface, true, 100), S_OK);
   EXPECT_TRUE(std::ranges::equal(surface.Row(10), canvas->Row(10)));
 }
 

@@ -6,6 +6,7 @@
 #include "core/streams/stream.h"
 #include "pdf/syntax/reading/lexer.h"
 #include "report/content/writing/editable_content.h"
+#include "report/document/editing/object_request.h"
 #include "report/objects/shapes/frame.h"
 #include "report/objects/shapes/polygon.h"
 #include "report/pages/report_page.h"

@@ -1,5 +1,6 @@
 // Objects in a document: made, found, selected, deleted, and all of that undone.
 #include "report/document/editing/object_parcel.h"
+#include "report/document/editing/object_request.h"
 #include "report/model/factory.h"
 #include "report/model/records/record.h"
 #include "report/objects/brushes/gradient_brush.h"

@@ -1,6 +1,7 @@
 // What is filled in shows on our pages, and the same in the saved file for other readers.
 #include <gmock/gmock.h>
 
+#include "report/fields/form.h"
 #include "report/pages/report_page.h"
 #include "tests/report/fields/test_form.h"
 #include "tests/report/test_document.h"
@@ -139,7 +140,7 @@ TEST(FieldAppearance, FormsOfOthersAreShownKeptAndFilled) {
     const auto form = qvMakeRef<TestForm>();
     form->OpenFile(one.path);
     EXPECT_THAT(form->GetPageText(0), HasSubstr(one.shown));
-    form->GetFormFields();
+    form->GetForm().GetFormFields();
     EXPECT_THAT(ComparePDF({one.path}, {form->SaveChecked()}), IsEmpty());
 
     EXPECT_EQ(form->Fill(one.text, "Жé 1"), S_OK);
@@ -195,7 +196,7 @@ TEST(FieldAppearance, ASignatureIsShownAndKept) {
   form->Fill("a", "b");
   EXPECT_EQ(form->Fill("signed", "forged"), E_INVALIDARG);
   (*form)["signed"].SetAttribute(u"BackColor", 0);
-  form->ResetForm();
+  form->GetForm().ResetForm();
   form->OpenFile(form->SaveChecked());
   EXPECT_EQ(AttributeText((*form)["signed"], u"SignerName"), "Ada");
   EXPECT_EQ(form->RenderPageToImage(0, {})->Row(280)[20], 0xFFFF0000);

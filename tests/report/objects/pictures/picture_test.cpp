@@ -4,7 +4,9 @@
 #include "platform/system/settings.h"
 #include "report/document/engine_state.h"
 #include "report/model/records/record.h"
+#include "report/pages/report_page.h"
 #include "tests/report/objects/pictures/quarters.h"
+#include "tests/report/test_document.h"
 
 namespace {
 

@@ -426,10 +426,6 @@ TEST(NewText, StaysOnItsSpotOfThePaper) {
     const auto before = GlyphsOf(*text);
     text->Transform(matrix);
     ExpectSameGlyphs(GlyphsOf(*text), before, matrix, 1);
-    if (text->GetText()->IsEqualA("slant")) {
-      text->ClearGlyphPositions();
-      ExpectSameGlyphs(GlyphsOf(*text), before, matrix, 1);
-    }
   }
 }
 

@@ -1,10 +1,11 @@
 // Pages as classic web pages. A failure leaves no file behind.
+#include "export/flow/html/classic/html_export.h"
+
 #include "export/flow/html/classic/html_dc.h"
 #include "export/flow/html/shared/web_export.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
 #include "report/export/export_links.h"
-#include "report/export/flow_requests.h"
 #include "report/optimizer/document_optimizer.h"
 
 namespace html {
@@ -37,21 +38,21 @@ qvHtmlDC::Options ReadOptions(qvReportDoc& document, const qvHtmlRequest& reques
 }  // namespace
 }  // namespace html
 
-// S_FALSE when the document has glyphs of which nobody knows the characters.
-HRESULT qvReportDoc::ExportToHTML(const std::filesystem::path& file, const qvHtmlRequest& request) {
+HRESULT qvExportToHTML(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvHtmlRequest& request) {
   bool has_untranslated_text = false;
-  const HRESULT result = qvRunExport(*this, [&] {
-    const std::vector<std::size_t> pages = qvChooseExportPages(*this, request.range);
-    html::qvHtmlDC::Options options = html::ReadOptions(*this, request);
+  const HRESULT result = qvRunExport(document, [&] {
+    const std::vector<std::size_t> pages = qvChooseExportPages(document, request.range);
+    html::qvHtmlDC::Options options = html::ReadOptions(document, request);
     options.pages = pages;
-    options.resolve_link = [this](const std::string& link) {
-      return qvResolveExportLink(*this, link);
+    options.resolve_link = [&document](const std::string& link) {
+      return qvResolveExportLink(document, link);
     };
     // Several documents may share the folders that nobody named.
     if (request.image_naming.empty()) options.background_prefix = file.stem().string() + "_";
     html::SiteFiles files;
     html::qvHtmlDC dc(file, files, std::move(options));
-    html::DrawWebPages(*this, dc, pages);
+    html::DrawWebPages(document, dc, pages);
     files.Commit();
     has_untranslated_text = dc.HasUntranslatedText();
   });

@@ -1,19 +1,14 @@
-// What one export to RTF, text or classic HTML is asked for.
+// Pages as classic HTML, which old browsers show as well.
 #pragma once
 
+#include <filesystem>
 #include <string>
 
 #include "core/vocabulary.h"
+#include "platform/base.h"
 #include "report/export/page_range.h"
 
-// The first four are those of IqvRtfExportOption.
-enum class qvRtfExportOptions { Advanced, Full, RtfText, Text, AnsiText };
-
-struct qvRtfRequest {
-  qvRtfExportOptions option = qvRtfExportOptions::Advanced;
-  bool use_tabs = false;
-  qvPageRange range = {};
-};
+class qvReportDoc;
 
 struct qvHtmlRequest {
   Varkel::Folvane::IqvHtmlExportOption options = {};
@@ -21,3 +16,7 @@ struct qvHtmlRequest {
   int resolution_limit = 0;       // of pictures, dots per inch; 0 = none
   qvPageRange range = {};
 };
+
+// S_FALSE when the document has glyphs of which nobody knows the characters.
+HRESULT qvExportToHTML(qvReportDoc& document, const std::filesystem::path& file,
+                       const qvHtmlRequest& request);

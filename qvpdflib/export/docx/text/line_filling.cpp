@@ -1,0 +1,165 @@
+// How many lines a paragraph is going to have: its runs in the widths of the reader's faces, scaled
+// to those that were drawn.
+#include <cmath>
+#include <utility>
+
+#include "export/docx/package/docx_package.h"
+#include "export/docx/text/characters.h"
+#include "export/docx/text/paragraph_setting.h"
+#include "report/text/layout/visual_order.h"
+
+namespace {
+
+// An alef that is one sign with the lam before it.
+constexpr char16_t kTakenIn = 0xFFFF;
+
+// From the left, like the run's own. Arabic letters join their neighbours, which changes their
+// widths.
+std::u16string GetShownCharacters(const zwDocxTextWriter& run) {
+  if (std::ranges::none_of(run.text, zwDocxIsArabic)) return run.text;
+  std::u16string shown(run.text.rbegin(), run.text.rend());
+  shown = qvJoinArabic(shown, kTakenIn);
+  std::ranges::reverse(shown);
+  return shown;
+}
+
+// In the reader's face, before scale and spacing.
+float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
+  if (character == kTakenIn) return 0;
+  constexpr float script_size = 0.6f;
+  const std::optional<float> ems =
+      run.fontWriter->ShownAdvance(character, run.runStyle->Format().face_name);
+  if (!ems || (*ems == 0 && zwDocxIsArabic(character))) return static_cast<float>(drawn);
+  const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
+  if (*ems > 0 || drawn == 0) return *ems * em;
+  // Some other face will have it, and those that have nearly all signs are wide.
+  return std::max(static_cast<float>(drawn), (qvIsRightToLeft(character) ? 0 : 0.85f) * em);
+}
+
+float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
+  return ShownGlyphWidth(run, character, drawn) * static_cast<float>(run.scale) / 100 +
+         static_cast<float>(run.characterSpacing);
+}
+
+// Counts lines as a reader fills them, word by word.
+class LineFiller {
+ public:
+  // So many lines begin at the start, the others at the left.
+  LineFiller(int start, int start_lines, int left, int right)
+      : start_lines_(start_lines),
+        left_(static_cast<float>(left)),
+        right_(static_cast<float>(right)),
+        line_start_(static_cast<float>(start)),
+        x_(line_start_) {}
+
+  int GetLineCount() const { return lines_; }
+  bool HasMissedStop() const { return has_missed_stop_; }
+  void BreakLine() {
+    EndCell();
+    ++lines_;
+    if (lines_ > start_lines_) line_start_ = left_;
+    x_ = line_start_;
+    word_ = 0;
+  }
+  void MoveTo(int stop) {
+    EndCell();
+    // Text that has passed its stop goes on to some later one, and seldom fits its line then.
+    if (x_ >= static_cast<float>(stop)) has_missed_stop_ = true;
+    x_ = std::max(x_, static_cast<float>(stop));
+    word_ = 0;
+  }
+  // The text up to the next tab is going to end at this stop, if there is room for it.
+  void BeginBefore(int stop) {
+    EndCell();
+    cell_end_ = static_cast<float>(stop);
+    word_ = 0;
+  }
+  void EndCell() {
+    if (cell_end_ > 0 && x_ > cell_end_) has_missed_stop_ = true;
+    x_ = std::max(x_, std::exchange(cell_end_, 0.0f));
+  }
+  void Add(char16_t character, float width) {
+    const bool is_ideograph = character >= 0x2E80 && character < 0xD800;
+    if (is_ideograph) word_ = 0;
+    if (character != u' ' && x_ + width > right_ && x_ > line_start_) {
+      const float carried = x_ - word_ > line_start_ + 1 ? word_ : 0;
+      BreakLine();
+      x_ += word_ = carried;
+    }
+    x_ += width;
+    const bool ends_word = character == u' ' || character == u'-' || character == u'\u2013' ||
+                           character == u'\u2014' || is_ideograph;
+    word_ = ends_word ? 0 : word_ + width;
+  }
+
+ private:
+  int start_lines_;
+  float left_, right_, line_start_, x_;
+  float word_ = 0;  // the width of what would go to the next line
+  float cell_end_ = 0;
+  int lines_ = 1;
+  bool has_missed_stop_ = false;
+};
+
+}  // namespace
+
+// ---- Widths ----------------------------------------------------------------------------
+
+// One scale for all runs of a style, so that the paragraph stays easy to edit.
+void zwDocxParagraphSetting::MatchDrawnWidths() {
+  struct Widths {
+    float drawn = 0, shown = 0;
+  };
+  std::unordered_map<const zwDocxStylesWriter*, Widths> styles;
+  const int widest_blank = paragraph.alignment == DocxAlignment::Justified ? 1 : 2;
+  for (const zwDocxTextWriter* run : paragraph.runs) {
+    if (run->IsLeader()) continue;
+    Widths& widths = styles[run->runStyle];
+    const std::u16string shown = GetShownCharacters(*run);
+    for (std::size_t i = 0; i < run->text.size(); ++i) {
+      const int natural = run->naturalAdvances[i];
+      const int drawn = run->text[i] == u' ' ? std::min(run->advances[i], widest_blank * natural)
+                                             : run->advances[i];
+      widths.drawn += static_cast<float>(drawn - run->characterSpacing);
+      widths.shown += ShownGlyphWidth(*run, shown[i], natural);
+    }
+  }
+  for (zwDocxTextWriter* run : paragraph.runs) {
+    const Widths& widths = styles[run->runStyle];
+    if (!(widths.shown > 0 && widths.drawn > 0)) continue;
+    const float percent = std::clamp(100 * widths.drawn / widths.shown, 40.0f,
+                                     std::max(125.0f, static_cast<float>(run->scale)));
+    run->scale = std::fabs(percent - 100) < 2 ? 100 : static_cast<int>(percent);
+  }
+}
+
+// Sets the count of lines. False when they are more than were drawn, or a tab goes astray.
+bool zwDocxParagraphSetting::FillLines() {
+  const zwDocxTextWriter& first = paragraph.FirstRun();
+  const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
+  const int text_start = is_from_right ? left : first.bounds.left;
+  LineFiller filler(starts_at_text ? text_start : left + first_line_indent,
+                    paragraph.IsDropCapBody() ? paragraph.dropCapLines : 1, left, right - 5);
+  for (const Item& item : items) {
+    const zwDocxTextWriter& run = *item.run;
+    if (item.breaks_line) filler.BreakLine();
+    const auto cell = cells_.find(&run);
+    if (item.tabs > 0 && cell != cells_.end() && cell->second.is_end)
+      filler.BeginBefore(cell->second.place);
+    else if (item.tabs > 0 ||
+             (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
+      filler.MoveTo(is_from_right ? left + right - run.bounds.right : run.bounds.left);
+    else if (item.has_blank)
+      filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
+    const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
+    const std::u16string shown = GetShownCharacters(run);
+    for (std::size_t i = 0; i < length; ++i)
+      filler.Add(run.text[i], ShownWidth(run, shown[i], run.naturalAdvances[i]));
+  }
+  filler.EndCell();
+  line_count = filler.GetLineCount();
+  // The lines beside a picture are shorter than the others.
+  if (paragraph.GetWrapType() == DocxWrapType::Square)
+    line_count = std::max(line_count, paragraph.GetLineCount());
+  return line_count <= paragraph.GetLineCount() && !filler.HasMissedStop();
+}
