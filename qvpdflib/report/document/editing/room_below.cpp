@@ -10,6 +10,7 @@
 #include "core/text/text_scan.h"
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/larger_letters.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -141,8 +142,8 @@ class RoomFinder {
     end_of_paper_ = paper.bottom - margin;
   }
 
-  void Add(qvPDFObject& object) {
-    const qvRectF rect = GetRectOnPaper(object);
+  void Add(qvPDFObject& object) { Add(object, GetRectOnPaper(object)); }
+  void Add(qvPDFObject& object, const qvRectF& rect) {
     // Letters reach a little into the line above.
     if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
       things_.push_back({&object, rect});
@@ -455,7 +456,9 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   // A line may become a paragraph, or go elsewhere.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
-  if (!text->IsJoinedParagraph()) words_ = *text->GetText();
+  former_text_ = *text->GetFormattedText();
+  font_ = text->GetTextFont();
+  layout_ = text->GetTextLayout();
   qvReportPage* const page =
       text->GetDocument()->PeekPage(static_cast<std::size_t>(text->GetPage()));
   const bool may_be_marked = page && page->Pdf() && page->Pdf()->GetAnnotCount() > 0;
@@ -467,19 +470,62 @@ void qvRoomBelow::EndLineAt(float side) {
   former_.right = std::max(former_.right, side);
 }
 
+bool qvRoomBelow::IsPaused() const {
+  if (!paragraph_ || !paragraph_->IsInDocument()) return false;
+  const qvUndoManager* const undo = paragraph_->GetDocument()->GetUndoManager();
+  return undo && undo->IsEnabled() && !undo->IsRecording();
+}
+
+// Not because somebody has drawn its box wider.
+bool qvRoomBelow::HasOtherWidth(const qvRectF& now) const {
+  if (!paragraph_->GetText()->IsEqual(former_text_.GetPlainText())) return true;
+  if (now.left == former_.left && now.right == former_.right) return false;
+  const float width = qvFormatText(former_text_, font_, layout_).GetTextWidth();
+  return std::fabs(paragraph_->FormatText().GetTextWidth() - width) > unseen / 4;
+}
+
+// Larger letters need room above them, too: the line goes down with all that stands beside and
+// below it. Answers how far.
+float qvRoomBelow::PartLines(qvReportPage& page) const {
+  const float former_em = qvGetLargestEm(former_text_, font_);
+  const float em = qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont());
+  if (em < former_em + 1) return 0;
+  const auto [above, below] = qvFindCovered(*paragraph_, former_em, page);
+  const auto move = [&](float from, float by) {
+    qvRectF edge = former_;
+    edge.top = edge.bottom = from;
+    RoomFinder finder(edge, former_.Height(), std::ceil(by), qvShownAreaOf(*page.Pdf()));
+    for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
+      const bool is_text = object == paragraph_;
+      if (is_text || (object->IsAnnotation() && marks_.Has(*object)))
+        is_text && from < former_.bottom ? finder.Add(*object, former_) : void();
+      else
+        finder.Add(*object);
+    }
+    const auto shifts = finder.Find();
+    if (shifts) Apply(*shifts, *paragraph_->GetDocument());
+    return shifts.has_value();
+  };
+  if (below > 0) move(former_.bottom, below);
+  return above > 0 && move(former_.top, above) ? std::ceil(above) : 0;
+}
+
 bool qvRoomBelow::Make() const {
+  return IsPaused() || MakeNow();
+}
+
+void qvRoomBelow::MakeUnrecorded() const {
+  if (IsPaused()) MakeNow();
+}
+
+bool qvRoomBelow::MakeNow() const {
   if (!paragraph_ || !paragraph_->IsInDocument()) return true;
-  const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  const bool pushes = !is_paragraph && !paragraph_->GetText()->IsEqual(words_);
-  if (!is_paragraph && !pushes && marks_.IsEmpty()) return true;
-  const qvRectF now = paragraph_->GetBoundRect().Normalized();
-  const float by =
-      std::ceil(std::min(now.bottom - former_.bottom, now.Height() - former_.Height()));
   qvReportDoc& document = *paragraph_->GetDocument();
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
-  qvUndoManager* const undo = document.GetUndoManager();
-  const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
-  if (!page || !page->Pdf() || is_paused) return true;
+  if (!page || !page->Pdf()) return true;
+  const bool is_paragraph = paragraph_->IsJoinedParagraph();
+  qvRectF now = paragraph_->GetBoundRect().Normalized();
+  const bool pushes = !is_paragraph && HasOtherWidth(now);
   marks_.Follow(*paragraph_);
   std::optional<std::vector<Shift>> shifts;
   bool has_room = true;
@@ -489,9 +535,18 @@ bool qvRoomBelow::Make() const {
     for (const auto& [object, to_right] : rest.pushed)
       shifts->push_back({object, {to_right, 0}});
     has_room = rest.has_room;
-  } else if (by > unseen && is_paragraph) {
-    shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
   }
   if (shifts) Apply(*shifts, document);
+  qvRectF former = former_;
+  if (const float down = PartLines(*page); down > 0) {
+    former = former.Offset(0, down);
+    now = paragraph_->GetBoundRect().Normalized();
+    marks_.Follow(*paragraph_);
+  }
+  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
+  if (by > unseen && is_paragraph) {
+    shifts = FindShifts(*paragraph_, former, by, marks_, *page);
+    if (shifts) Apply(*shifts, document);
+  }
   return has_room;
 }
