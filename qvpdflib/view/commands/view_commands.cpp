@@ -78,14 +78,17 @@ bool HasFonts(View& view) {
 template <class Change>
 bool ChangeFonts(View& view, Change change) {
   const qvUndoManager::Objects objects = FindSelectedWithFont(view);
-  qvChangeTogether(view.GetDocument(), qvReportPage::Objects(objects.begin(), objects.end()),
-                   qvReportDoc::Undoable::Yes, [&](qvPDFObject& object) {
-                     qvFontRecord font = FontOf(object);
-                     change(font);
-                     return object.SetAttribute(u"TextFont",
-                                                qvString::FromWide(qvMakeFontKey(font)));
-                   });
-  return true;
+  bool has_changed = false;
+  qvChangeFonts(view.GetDocument(), qvReportPage::Objects(objects.begin(), objects.end()),
+                qvReportDoc::Undoable::Yes, [&](qvPDFObject& object) {
+                  qvFontRecord font = FontOf(object);
+                  change(font);
+                  const HRESULT result =
+                      object.SetAttribute(u"TextFont", qvString::FromWide(qvMakeFontKey(font)));
+                  has_changed |= SUCCEEDED(result);
+                  return result;
+                });
+  return has_changed;
 }
 
 // The member has at least that value where the style is on.

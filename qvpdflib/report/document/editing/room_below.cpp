@@ -19,6 +19,7 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/kept_places.h"
 
 namespace {
 
@@ -304,9 +305,12 @@ class RoomFinder {
   std::vector<const Thing*> below_;
 };
 
-std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& former, float by,
-                                             const qvMarksOnWords& marks, qvReportPage& page) {
-  RoomFinder finder(former, text.FormatText().GetLineHeight(), by, qvShownAreaOf(*page.Pdf()));
+// The line is as high as those of the text were before it changed: by that, others are told from the
+// foot of the page.
+std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& former, float line,
+                                             float by, const qvMarksOnWords& marks,
+                                             qvReportPage& page) {
+  RoomFinder finder(former, line, by, qvShownAreaOf(*page.Pdf()));
   for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
     if (object.get() != &text && !(object->IsAnnotation() && marks.Has(*object)))
       finder.Add(*object);
@@ -446,8 +450,10 @@ float qvFindEndBeside(const qvTable& table) {
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
   qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
-  return !page || !page->Pdf() ||
-         FindShifts(text, text.GetBoundRect().Normalized(), growth, qvMarksOnWords(text), *page);
+  if (!page || !page->Pdf()) return true;
+  const qvRectF box = text.GetBoundRect().Normalized();
+  const float line = std::min(text.FormatText().GetLineHeight(), box.Height());
+  return FindShifts(text, box, line, growth, qvMarksOnWords(text), *page).has_value();
 }
 
 qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
@@ -476,12 +482,51 @@ bool qvRoomBelow::IsPaused() const {
   return undo && undo->IsEnabled() && !undo->IsRecording();
 }
 
-// Not because somebody has drawn its box wider.
-bool qvRoomBelow::HasOtherWidth(const qvRectF& now) const {
-  if (!paragraph_->GetText()->IsEqual(former_text_.GetPlainText())) return true;
-  if (now.left == former_.left && now.right == former_.right) return false;
-  const float width = qvFormatText(former_text_, font_, layout_).GetTextWidth();
-  return std::fabs(paragraph_->FormatText().GetTextWidth() - width) > unseen / 4;
+bool qvRoomBelow::HasOtherLook() const {
+  const FString& text = *paragraph_->GetFormattedText();
+  const qvTextLayout layout = paragraph_->GetTextLayout();
+  if (!font_.GetKey().IsEqual(paragraph_->GetTextFont().GetKey()) ||
+      layout.character_spacing != layout_.character_spacing ||
+      layout.word_spacing != layout_.word_spacing ||
+      layout.horizontal_scale != layout_.horizontal_scale ||
+      text.GetRunCount() != former_text_.GetRunCount())
+    return true;
+  for (int i = 0; i < text.GetRunCount(); ++i) {
+    const FormatInfo now = text.GetRun(i), then = former_text_.GetRun(i);
+    if (now.first != then.first || now.format.GetFont() != then.format.GetFont()) return true;
+  }
+  return false;
+}
+
+// Not because somebody has drawn its box wider. Blanks cover nothing.
+bool qvRoomBelow::HasOtherWidth() const {
+  const qvString& words = *paragraph_->GetText();
+  return !words.IsEqual(former_text_.GetPlainText()) ||
+         (HasOtherLook() && words.ToWide().find_first_not_of(u' ') != std::u16string::npos);
+}
+
+void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const {
+  if (!paragraph_->GetText()->IsEqual(former_text_.GetPlainText())) return;
+  const qvLineColumns before = qvFindColumns(former_text_, font_, layout_);
+  if (!before.HasAny()) return;
+  const qvLineColumns now = qvFindColumns(*paragraph_->GetFormattedText(),
+                                          paragraph_->GetTextFont(), paragraph_->GetTextLayout());
+  const float left = paragraph_->GetBoundRect().Normalized().left;
+  for (std::size_t first = 0, end = 0; first < before.is_wide.size(); first = end + 1) {
+    for (end = first; end < before.is_wide.size() && before.is_wide[end];)
+      ++end;
+    if (end == first || end == before.is_wide.size()) continue;
+    qvRectF words = former_;
+    words.right = former_.left + before.places[first];
+    const float by = left + now.places[first] - words.right;
+    for (const qvPushed& text : qvFindPushedInGap(*paragraph_, words, by, left + now.places[end], page))
+      pushed.push_back(text);
+  }
+}
+
+float qvRoomBelow::GetFormerLine() const {
+  const float line = qvFormatText(former_text_, font_, layout_).GetLineHeight();
+  return std::min(line, paragraph_->FormatText().GetLineHeight());
 }
 
 // Larger letters need room above them, too: the line goes down with all that stands beside and
@@ -494,7 +539,7 @@ float qvRoomBelow::PartLines(qvReportPage& page) const {
   const auto move = [&](float from, float by) {
     qvRectF edge = former_;
     edge.top = edge.bottom = from;
-    RoomFinder finder(edge, former_.Height(), std::ceil(by), qvShownAreaOf(*page.Pdf()));
+    RoomFinder finder(edge, GetFormerLine(), std::ceil(by), qvShownAreaOf(*page.Pdf()));
     for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
       const bool is_text = object == paragraph_;
       if (is_text || (object->IsAnnotation() && marks_.Has(*object)))
@@ -525,15 +570,22 @@ bool qvRoomBelow::MakeNow() const {
   if (!page || !page->Pdf()) return true;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
   qvRectF now = paragraph_->GetBoundRect().Normalized();
-  const bool pushes = !is_paragraph && HasOtherWidth(now);
+  const bool pushes = !is_paragraph && HasOtherWidth();
   marks_.Follow(*paragraph_);
   std::optional<std::vector<Shift>> shifts;
   bool has_room = true;
   if (pushes) {
-    shifts.emplace();
-    const qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page);
-    for (const auto& [object, to_right] : rest.pushed)
-      shifts->push_back({object, {to_right, 0}});
+    qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::Yes);
+    if (rest.new_line > 0) {
+      shifts = FindShifts(*paragraph_, rest.line, GetFormerLine(), rest.new_line, marks_, *page);
+      if (!shifts) rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::No);
+    }
+    if (!shifts) shifts.emplace();
+    PushInGaps(*page, rest.pushed);
+    for (const auto& [object, to_right, wraps] : rest.pushed) {
+      std::erase_if(*shifts, [&](const Shift& shift) { return shift.object == object; });
+      shifts->push_back({object, {to_right, wraps ? rest.new_line : 0}});
+    }
     has_room = rest.has_room;
   }
   if (shifts) Apply(*shifts, document);
@@ -545,7 +597,7 @@ bool qvRoomBelow::MakeNow() const {
   }
   const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
   if (by > unseen && is_paragraph) {
-    shifts = FindShifts(*paragraph_, former, by, marks_, *page);
+    shifts = FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, *page);
     if (shifts) Apply(*shifts, document);
   }
   return has_room;

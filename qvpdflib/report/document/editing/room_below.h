@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "report/document/editing/marks_on_words.h"
+#include "report/document/editing/rest_of_line.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
 
@@ -72,7 +73,10 @@ class qvRoomBelow {
 
  private:
   bool IsPaused() const;
-  bool HasOtherWidth(const qvRectF& now) const;
+  bool HasOtherLook() const;
+  bool HasOtherWidth() const;
+  void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
+  float GetFormerLine() const;
   float PartLines(qvReportPage& page) const;
   bool MakeNow() const;
 

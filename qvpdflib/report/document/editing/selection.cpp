@@ -243,8 +243,9 @@ HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
   std::erase_if(objects,
                 [&](const auto& object) { return object->HasAttributeValue(name, value); });
   if (objects.empty()) return S_OK;
-  return qvChangeTogether(*this, objects, undoable,
-                          [&](qvPDFObject& object) { return object.SetAttribute(name, value); });
+  const auto change = [&](qvPDFObject& object) { return object.SetAttribute(name, value); };
+  return name == u"TextFont" ? qvChangeFonts(*this, objects, undoable, change)
+                             : qvChangeTogether(*this, objects, undoable, change);
 }
 
 bool qvReportDoc::DeleteSelectedObjects() {

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "fonts/appearance_fonts.h"
+#include "fonts/sign_fonts.h"
 #include "fonts/similar_family.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -212,6 +213,7 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
 // that takes its place has no such letter? A blank with a code is a sign that nobody has named.
 std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
                            std::u16string_view text, Codes codes) {
+  const bool shows_signs = qvIsFontOfSigns(qvSkipSubsetPrefix(UTF8ToWide(own.GetBaseName())));
   std::vector<bool> kept;
   for (std::size_t next = 0; next < text.size();) {
     const std::size_t at = next;
@@ -221,7 +223,8 @@ std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
       is_kept = at > 0 && kept[at - 1];
     } else {
       const bool has_codes = at < codes.size() && !codes[at].empty();
-      const bool is_missing = !installed || installed->GetGlyphIndex(character) == 0;
+      const bool is_missing =
+          shows_signs || !installed || installed->GetGlyphIndex(character) == 0;
       is_kept = character == U' '
                     ? has_codes
                     : is_missing && (has_codes || own.FindShownCode(character).has_value());
