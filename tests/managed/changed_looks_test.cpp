@@ -1,4 +1,5 @@
-// Texts of a file that get another font, style or size: their columns and signs, and what gives way.
+// Texts of a file that get another font, style or size: their columns and signs, and what gives
+// way.
 #include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
 
@@ -12,9 +13,7 @@ class Looks : public ShownDocument {
  public:
   explicit Looks(const SamplePage& page) : ShownDocument(page.Open()) { Design(); }
 
-  IqvObject Find(const std::string& words) const {
-    return ::FindText(document.GetPage(1), words);
-  }
+  IqvObject Find(const std::string& words) const { return ::FindText(document.GetPage(1), words); }
   void Select(const std::string& words) {
     document.SelectAllObjects(false);
     Find(words).SetSelected(true);

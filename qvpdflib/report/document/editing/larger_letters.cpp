@@ -24,7 +24,8 @@ class CoveredLines {
  public:
   CoveredLines(const qvText& text, float former_em)
       : text_(text), box_(text.GetBoundRect().Normalized()) {
-    const float em = qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(), text.GetTextFont());
+    const float em =
+        qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(), text.GetTextFont());
     const auto first = static_cast<float>(text.MeasureTextHeight().y);
     is_single_ = text.GetTextLayout().single_line;
     former_ = {first - height_of_letters * former_em, first + depth_of_letters * former_em};
@@ -34,8 +35,9 @@ class CoveredLines {
 
   void Add(const qvPDFObject& object) {
     const qvRectF rect = object.GetBoundRect().Normalized();
-    const bool is_near = rect.left < box_.right - hardly_seen && rect.right > box_.left + hardly_seen &&
-                         rect.top < now_.bottom && rect.bottom > now_.top;
+    const bool is_near = rect.left < box_.right - hardly_seen &&
+                         rect.right > box_.left + hardly_seen && rect.top < now_.bottom &&
+                         rect.bottom > now_.top;
     if (&object == &text_ || !is_near || object.IsAnnotation()) return;
     if (const auto* const text = dynamic_cast<const qvText*>(&object)) {
       if (text->HasValidText() && text->GetTurn().IsIdentity()) Compare(GetInk(*text, rect));
@@ -51,15 +53,16 @@ class CoveredLines {
     const float em =
         qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(), text.GetTextFont());
     const auto first = static_cast<float>(text.MeasureTextHeight().y);
-    const float end = text.GetTextLayout().single_line ? first + depth_of_letters * em : rect.bottom;
+    const float end =
+        text.GetTextLayout().single_line ? first + depth_of_letters * em : rect.bottom;
     return {first - height_of_letters * em, end};
   }
 
   void Compare(const Ink& other) {
     const auto more = [](float former, float now) { return now - std::max(former, 0.0f); };
     if (other.bottom < middle_) {
-      covered_.above = std::max(covered_.above,
-                                more(other.bottom - former_.top, other.bottom - now_.top));
+      covered_.above =
+          std::max(covered_.above, more(other.bottom - former_.top, other.bottom - now_.top));
     } else if (other.top > middle_ && is_single_) {
       covered_.below =
           std::max(covered_.below, more(former_.bottom - other.top, now_.bottom - other.top));

@@ -46,8 +46,8 @@ std::vector<CopyOfText> FindCopies(qvReportDoc& document, const qvReportPage::Ob
         return std::max(std::fabs(offset.x), std::fabs(offset.y)) < near;
       });
       if (original != end)
-        copies.push_back({object, qvRef<qvPDFObject>(original->second),
-                          GetOffset(*original->second, *object)});
+        copies.push_back(
+            {object, qvRef<qvPDFObject>(original->second), GetOffset(*original->second, *object)});
     }
   }
   return copies;

@@ -107,8 +107,8 @@ class RestOfLine {
       if (push > 0) push = std::max(push - std::max(gap - blank, 0.0f), 0.0f);
       if (push == 0 || (push < 0 && gap > 1.5f * blank)) return 0;
       const bool is_other_column = qvIsWideGap(gap, line_, blank);
-      const bool goes_on = (!is_other_column || push > 0) && object->GetTurn().IsIdentity() &&
-                           !object->IsLocked();
+      const bool goes_on =
+          (!is_other_column || push > 0) && object->GetTurn().IsIdentity() && !object->IsLocked();
       if (!goes_on) return push;
       end = std::max(end, rect.right);
       line_end_ = end;
@@ -213,10 +213,9 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
                               qvMayWrap may_wrap) {
   const qvRectF now = text.GetBoundRect().Normalized();
   // Letters of another font may make it a little higher.
-  const bool is_line =
-      (std::fabs(now.Height() - former.Height()) < former.Height() / 2 ||
-       text.GetTextLayout().single_line) &&
-      former.Width() > 0;
+  const bool is_line = (std::fabs(now.Height() - former.Height()) < former.Height() / 2 ||
+                        text.GetTextLayout().single_line) &&
+                       former.Width() > 0;
   if (!is_line || !qvMayHaveLines(page)) return {};
   qvRestOfLine rest;
   const auto push = [&](float by, bool to_left) {

@@ -305,8 +305,8 @@ class RoomFinder {
   std::vector<const Thing*> below_;
 };
 
-// The line is as high as those of the text were before it changed: by that, others are told from the
-// foot of the page.
+// The line is as high as those of the text were before it changed: by that, others are told from
+// the foot of the page.
 std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& former, float line,
                                              float by, const qvMarksOnWords& marks,
                                              qvReportPage& page) {
@@ -519,7 +519,8 @@ void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pu
     qvRectF words = former_;
     words.right = former_.left + before.places[first];
     const float by = left + now.places[first] - words.right;
-    for (const qvPushed& text : qvFindPushedInGap(*paragraph_, words, by, left + now.places[end], page))
+    for (const qvPushed& text :
+         qvFindPushedInGap(*paragraph_, words, by, left + now.places[end], page))
       pushed.push_back(text);
   }
 }
@@ -543,7 +544,7 @@ float qvRoomBelow::PartLines(qvReportPage& page) const {
     for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
       const bool is_text = object == paragraph_;
       if (is_text || (object->IsAnnotation() && marks_.Has(*object)))
-        is_text && from < former_.bottom ? finder.Add(*object, former_) : void();
+        is_text&& from < former_.bottom ? finder.Add(*object, former_) : void();
       else
         finder.Add(*object);
     }

@@ -183,7 +183,8 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
     const bool has_codes = at < codes.size() && !codes[at].empty();
     shown.resize(next, has_codes || font.FindShownCode(character).has_value());
   }
-  // Ideographs make no words that could be told. Among them stand ligatures and the forms of Arabic.
+  // Ideographs make no words that could be told. Among them stand ligatures and the forms of
+  // Arabic.
   constexpr char16_t first_ideograph = 0x2E80, first_form = 0xFB00, last_form = 0xFEFF;
   const auto ends_word = [](char16_t c) {
     return c == u' ' || (c >= first_ideograph && (c < first_form || c > last_form));
@@ -223,8 +224,7 @@ std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
       is_kept = at > 0 && kept[at - 1];
     } else {
       const bool has_codes = at < codes.size() && !codes[at].empty();
-      const bool is_missing =
-          shows_signs || !installed || installed->GetGlyphIndex(character) == 0;
+      const bool is_missing = shows_signs || !installed || installed->GetGlyphIndex(character) == 0;
       is_kept = character == U' '
                     ? has_codes
                     : is_missing && (has_codes || own.FindShownCode(character).has_value());
@@ -232,6 +232,17 @@ std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
     kept.resize(next, is_kept);
   }
   return kept;
+}
+
+// Of units that are alike.
+template <class Add>
+void ForEachRun(const std::vector<bool>& units, Add add) {
+  for (std::size_t start = 0, end; start < units.size(); start = end) {
+    end = start + 1;
+    while (end < units.size() && units[end] == units[start])
+      ++end;
+    add(end - start, units[start]);
+  }
 }
 
 void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat& format,
@@ -260,14 +271,10 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
         former ? FindKept(*former, installed.get(), characters, codes) : std::vector<bool>();
     if (std::ranges::find(kept, true) == kept.end())
       return add(characters.size(), installed, fonts.replaced);
-    for (std::size_t start = 0, end; start < kept.size(); start = end) {
-      end = start + 1;
-      while (end < kept.size() && kept[end] == kept[start])
-        ++end;
-      add(end - start, kept[start] ? former : installed, kept[start] ? nullptr : fonts.replaced);
-      parts.back().has_codes = kept[start] && HasCodes(codes);
-    }
-    return;
+    return ForEachRun(kept, [&](std::size_t length, bool is_kept) {
+      add(length, is_kept ? former : installed, is_kept ? nullptr : fonts.replaced);
+      parts.back().has_codes = is_kept && HasCodes(codes);
+    });
   }
   if (fonts.own->TakesText() || characters.empty()) {
     return add(characters.size(), fonts.own, nullptr);
@@ -284,12 +291,8 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
       LooksLike(*all.Installed(fonts), *fonts.own)) {
     return add(characters.size(), all.Installed(fonts), fonts.own);
   }
-  for (std::size_t start = 0, end; start < shown.size(); start = end) {
-    end = start + 1;
-    while (end < shown.size() && shown[end] == shown[start])
-      ++end;
-    const std::size_t length = end - start;
-    if (shown[start]) {
+  ForEachRun(shown, [&](std::size_t length, bool is_shown) {
+    if (is_shown) {
       add(length, fonts.own, nullptr);
       parts.back().has_codes = has_codes;
     } else {
@@ -297,7 +300,7 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
           !needs_blanks && characters.substr(0, length).find_first_not_of(u' ') == characters.npos;
       add(length, is_gap ? nullptr : all.Installed(fonts), fonts.own);
     }
-  }
+  });
 }
 
 }  // namespace

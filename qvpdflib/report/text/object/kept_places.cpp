@@ -187,7 +187,8 @@ class ColumnKeeper {
       const float width = places[end] - places[first];
       const float wanted =
           std::max(former_.places[origins_[end - 1] + 1] - places[first] - shift, blank_width_);
-      const float em = qvGetEmAlong(text_, first, key_size_, font_) * layout_.horizontal_scale / 100;
+      const float em =
+          qvGetEmAlong(text_, first, key_size_, font_) * layout_.horizontal_scale / 100;
       constexpr float nothing = 0.01f;  // twips
       if (!(em > 0) || std::fabs(wanted - width) < nothing) continue;
       for (std::size_t i = first; i < end; ++i)

@@ -34,7 +34,8 @@ qvLineColumns qvFindColumns(const FString& line, const qvTextFont& font,
 void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont& font,
                    const qvTextLayout& layout);
 
-// The same as qvKeepPlaces for a text of several lines, whose places follow from its width: only the spacing stays.
+// The same as qvKeepPlaces for a text of several lines, whose places follow from its width: only
+// the spacing stays.
 void qvKeepSpacing(const FString& former, FString& changed);
 
 // For each unit of a text: is it a blank of a wide gap (fonts/glyph_gaps.h)? The places are those
