@@ -211,13 +211,18 @@ bool PanelWidget::ChooseFont(IqvFontChoice& choice) {
              choice.italic);
   if (choice.points > 0) font.setPointSizeF(choice.points);
   font.setStrikeOut(choice.strike_out);
-  bool is_chosen = false;
-  font = QFontDialog::getFont(&is_chosen, font, this);
-  if (is_chosen) {
-    choice = {font.family().toStdString(), font.pointSizeF(), font.weight(), font.italic(),
-              font.strikeOut()};
-  }
-  return is_chosen;
+  QFontDialog dialog(font, this);
+  const QFont shown = dialog.currentFont();
+  if (dialog.exec() != QDialog::Accepted) return false;
+  const QFont chosen = dialog.selectedFont();
+  // In place of a face that only the document has, the dialog shows another one, in whole points.
+  // Who just wants the text larger hasn't chosen that.
+  if (chosen.family() != shown.family()) choice.face = chosen.family().toStdString();
+  if (chosen.weight() != shown.weight()) choice.weight = chosen.weight();
+  if (chosen.italic() != shown.italic()) choice.italic = chosen.italic();
+  if (chosen.pointSizeF() != shown.pointSizeF()) choice.points = chosen.pointSizeF();
+  choice.strike_out = chosen.strikeOut();
+  return true;
 }
 
 bool PanelWidget::ChooseFile(IqvFileChoice& file) {

@@ -33,6 +33,17 @@ qvSigns qvSignsOfNamedFace(std::u16string_view name) {
   return qvSignsOfFace(name);
 }
 
+bool qvIsFontOfSigns(std::u16string_view name) {
+  const qvSigns signs = qvSignsOfNamedFace(name);
+  if (signs != qvSigns::None && signs != qvSigns::Symbol) return true;
+  // "Universal-MathPi", "QuickType Pi Std"
+  for (std::size_t at = name.find(u"Pi"); at != name.npos; at = name.find(u"Pi", at + 1)) {
+    const char16_t next = at + 2 < name.size() ? name[at + 2] : u'-';
+    if (at > 0 && !(next >= u'a' && next <= u'z')) return true;
+  }
+  return false;
+}
+
 qvSigns qvSignsOfBullet(char16_t character) {
   constexpr std::u16string_view dingbats = u"\uF06C\uF06E\uF071\uF076\uF0A7\uF0A8\uF0D8\uF0FC";
   if (character == u'\uF0B7') return qvSigns::Symbol;

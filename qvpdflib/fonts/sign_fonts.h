@@ -12,6 +12,9 @@ qvSigns qvSignsOfFace(std::u16string_view name);
 // The same for a face that a text names but didn't bring along: there, the older dingbats are signs
 // at the codes of letters as well.
 qvSigns qvSignsOfNamedFace(std::u16string_view name);
+// A font of a document, by its PostScript name. Another face would show letters in place of its
+// signs.
+bool qvIsFontOfSigns(std::u16string_view name);
 // Bullets keep the private codes of the face that their writer chose, whichever drew them.
 qvSigns qvSignsOfBullet(char16_t character);
 // Lists and forms use a few dingbats; the others become a bullet.

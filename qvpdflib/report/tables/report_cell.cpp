@@ -135,8 +135,8 @@ qvTextFont qvReportCell::GetTextFont() const {
     }
   }
   // Glyphs that are procedures need the content that they came from.
-  if (own_font_ && own_font_->GetFace() && qvDescribesFont(font.key.ToWide(), *own_font_))
-    font.own = own_font_;
+  if (own_font_ && own_font_->GetFace())
+    (qvDescribesFont(font.key.ToWide(), *own_font_) ? font.own : font.former) = own_font_;
   return font;
 }
 

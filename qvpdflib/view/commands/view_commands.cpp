@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text/font_names.h"
+#include "report/document/editing/many_objects.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/fields/widgets/widget.h"
@@ -77,17 +78,17 @@ bool HasFonts(View& view) {
 template <class Change>
 bool ChangeFonts(View& view, Change change) {
   const qvUndoManager::Objects objects = FindSelectedWithFont(view);
-  qvUndoManager* const undo = view.GetDocument().GetUndoManager();
-  const qvUndoManager::RecordedChange as_a_whole(undo);
-  if (undo) undo->RecordChange(objects);
-  const qvUndoManager::Pause one_level(undo);
-  for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(objects.begin(), objects.end())) {
-    qvFontRecord font = FontOf(*object);
-    change(font);
-    object->SetAttribute(u"TextFont", qvString::FromWide(qvMakeFontKey(font)));
-  }
-  view.GetDocument().RefreshContainerEx(View::Reason::qvRefreshObjectSetAttributeValue);
-  return true;
+  bool has_changed = false;
+  qvChangeFonts(view.GetDocument(), qvReportPage::Objects(objects.begin(), objects.end()),
+                qvReportDoc::Undoable::Yes, [&](qvPDFObject& object) {
+                  qvFontRecord font = FontOf(object);
+                  change(font);
+                  const HRESULT result =
+                      object.SetAttribute(u"TextFont", qvString::FromWide(qvMakeFontKey(font)));
+                  has_changed |= SUCCEEDED(result);
+                  return result;
+                });
+  return has_changed;
 }
 
 // The member has at least that value where the style is on.

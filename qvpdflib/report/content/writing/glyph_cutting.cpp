@@ -39,8 +39,10 @@ class PaintFinder : public IqvGlyphTarget {
   bool has_found_ = false;
 };
 
+}  // namespace
+
 // The box that another face shows for a missing glyph is nothing that the document shows.
-bool IsSeen(const qvPDFFont& font, std::uint32_t code) {
+bool qvIsSeen(const qvPDFFont& font, std::uint32_t code) {
   const std::uint32_t glyph_index = font.GetGlyphIndex(code);
   if (font.GetFace() && (glyph_index != 0 || !font.IsEmbedded()))
     return glyph_index != 0 && !font.GetFace()->Outline(glyph_index)->IsEmpty();
@@ -50,6 +52,8 @@ bool IsSeen(const qvPDFFont& font, std::uint32_t code) {
   font.LayoutGlyphRun(finder, {}, {&glyph, 1}, {&place, 1});
   return finder.HasFound();
 }
+
+namespace {
 
 // Some fonts call all that they can't name a blank.
 bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& text) {
@@ -63,7 +67,7 @@ bool IsBlankGlyph(const qvPDFFont& font, std::uint32_t code, std::u16string& tex
   const bool may_be_blank =
       text.empty() ? code == ' ' || font.IsEmbedded() : std::ranges::all_of(text, is_blank);
   if (!may_be_blank) return false;
-  return !IsSeen(font, code);
+  return !qvIsSeen(font, code);
 }
 
 }  // namespace

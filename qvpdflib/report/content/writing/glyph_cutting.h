@@ -16,6 +16,9 @@ std::vector<qvContentText> qvCutAtWideGaps(const qvContentText& text,
 // In em; a quarter for a font that has no blank.
 float qvGetBlankWidth(const qvPDFFont& font);
 
+// Does the code put anything on the page? Some fonts call all that they can't name a blank.
+bool qvIsSeen(const qvPDFFont& font, std::uint32_t code);
+
 // Does the font show the character as that code does? Encodings may have one sign under two codes.
 bool qvShowsAgain(const qvPDFFont& font, char32_t character, std::uint32_t code);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "core/text/font_names.h"
 #include "fonts/glyph_gaps.h"
@@ -42,11 +43,12 @@ qvRectF Mirrored(const qvRectF& rect) {
 
 class RestOfLine {
  public:
-  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left)
+  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left,
+             float end = std::numeric_limits<float>::infinity())
       : former_(former), line_(former.Height()), to_left_(to_left) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
-    limit_ = seen(qvShownAreaOf(*page.Pdf())).right - unprintable;
+    limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
     for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
       const qvRectF rect = seen(object->GetBoundRect().Normalized());
       const float middle = (rect.top + rect.bottom) / 2;
@@ -58,7 +60,7 @@ class RestOfLine {
       const float top = former.top + (is_text ? 0 : former.Height() / 5);
       const bool is_behind = middle > top && middle < former.bottom + line_ / 4 &&
                              (begins_behind || rect.left >= former.right - line_ / 4);
-      if (object.get() == &text || !is_behind) continue;
+      if (object.get() == &text || !is_behind || rect.left >= end) continue;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
       if (!other) {
         others_.push_back({object.get(), rect});
@@ -70,19 +72,39 @@ class RestOfLine {
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
 
-  qvRestOfLine Push(float by) {
+  qvRestOfLine Push(float by, qvMayWrap may_wrap) {
     const float excess = Find(by);
     const bool has_room = pushed_.empty() || excess <= line_ / 8;
+    if (!has_room && may_wrap == qvMayWrap::Yes && by > 0) {
+      if (const qvRestOfLine wrapped = Wrap(); wrapped.new_line > 0) return wrapped;
+    }
     // Where the line has less room, it is used up.
     if (excess > 0) Find(std::max(by - excess, 0.0f));
     return {std::move(pushed_), std::move(leaders_), has_room};
   }
 
  private:
+  // The last texts go to the start of the text that has pushed them, as few as it takes for the
+  // others to end where the line did.
+  qvRestOfLine Wrap() {
+    const float end = std::max(line_end_, former_.right);
+    auto first = std::ranges::find_if(
+        on_line_, [&](const OnLine& one) { return one.right + one.push > end + line_ / 4; });
+    if (first == on_line_.end()) return {};
+    qvRestOfLine rest{std::move(pushed_)};
+    for (std::size_t i = first->index; i < rest.pushed.size(); ++i)
+      rest.pushed[i] = {rest.pushed[i].object, former_.left - first->left, true};
+    rest.line = former_;
+    rest.line.right = end;
+    rest.new_line = 1.05f * line_;
+    return rest;
+  }
+
   // Answers how much of it has no room.
   float Find(float push) {
     pushed_.clear();
     leaders_.clear();
+    on_line_.clear();
     const float blank = line_ / 4;
     float end = former_.right;
     for (std::size_t at = 0; at < texts_.size(); ++at) {
@@ -100,10 +122,13 @@ class RestOfLine {
       // Gaps that are wider than a blank take up what they can.
       if (push > 0) push = std::max(push - std::max(gap - blank, 0.0f), 0.0f);
       if (push == 0 || (push < 0 && gap > 1.5f * blank)) return 0;
+      const bool is_other_column = qvIsWideGap(gap, line_, blank);
       const bool goes_on =
-          !qvIsWideGap(gap, line_, blank) && object->GetTurn().IsIdentity() && !object->IsLocked();
+          (!is_other_column || push > 0) && object->GetTurn().IsIdentity() && !object->IsLocked();
       if (!goes_on) return push;
       end = std::max(end, rect.right);
+      line_end_ = end;
+      on_line_.push_back({pushed_.size(), rect.left, rect.right, push});
       Add(*object, rect, push);
     }
     float limit = std::max(limit_, end);
@@ -140,6 +165,13 @@ class RestOfLine {
   std::vector<Neighbour> texts_, others_;
   std::vector<qvPushed> pushed_;
   std::vector<qvLeaderChange> leaders_;
+  struct OnLine {
+    std::size_t index;  // of the first of its things that are pushed
+    float left, right;
+    float push;
+  };
+  std::vector<OnLine> on_line_;
+  float line_end_ = 0;
 };
 
 // From the left.
@@ -205,23 +237,36 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
   return whole;
 }
 
-qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page) {
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
+                              qvMayWrap may_wrap) {
   const qvRectF now = text.GetBoundRect().Normalized();
   // Letters of another font may make it a little higher.
-  const bool is_line =
-      std::fabs(now.Height() - former.Height()) < former.Height() / 2 && former.Width() > 0;
+  const bool is_line = (std::fabs(now.Height() - former.Height()) < former.Height() / 2 ||
+                        text.GetTextLayout().single_line) &&
+                       former.Width() > 0;
   if (!is_line || !qvMayHaveLines(page)) return {};
   qvRestOfLine rest;
   const auto push = [&](float by, bool to_left) {
     if (std::fabs(by) < unseen) return;
     const qvRectF then = to_left ? Mirrored(former) : former;
-    const auto [pushed, leaders, has_room] = RestOfLine(text, then, page, to_left).Push(by);
-    for (const auto& [object, way] : pushed)
-      rest.pushed.push_back({object, to_left ? -way : way});
-    rest.leaders.insert(rest.leaders.end(), leaders.begin(), leaders.end());
-    rest.has_room &= has_room;
+    qvRestOfLine side =
+        RestOfLine(text, then, page, to_left).Push(by, to_left ? qvMayWrap::No : may_wrap);
+    for (const qvPushed& pushed : side.pushed)
+      rest.pushed.push_back({pushed.object, to_left ? -pushed.by : pushed.by, pushed.wraps});
+    rest.leaders.insert(rest.leaders.end(), side.leaders.begin(), side.leaders.end());
+    rest.has_room &= side.has_room;
+    if (side.new_line > 0) {
+      rest.line = side.line;
+      rest.new_line = side.new_line;
+    }
   };
   push(now.right - former.right, false);
   push(former.left - now.left, true);
   return rest;
+}
+
+std::vector<qvPushed> qvFindPushedInGap(const qvText& text, const qvRectF& words_before, float by,
+                                        float end_of_gap, const qvReportPage& page) {
+  if (by < unseen || !qvMayHaveLines(page)) return {};
+  return RestOfLine(text, words_before, page, false, end_of_gap).Push(by, qvMayWrap::No).pushed;
 }

@@ -29,13 +29,24 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
 
 struct qvPushed {
   qvPDFObject* object;
-  float by;  // to the right
+  float by;            // to the right
+  bool wraps = false;  // ... and onto the next line
 };
 // What moves after the text has changed, on the sides where it ends elsewhere now, with its
-// underlines. Other cells of a row and other columns stay.
+// underlines. Other cells of a row and other columns stay as long as nothing covers them.
 struct qvRestOfLine {
   std::vector<qvPushed> pushed;
   std::vector<qvLeaderChange> leaders;  // behind which nothing moves
   bool has_room = true;                 // for all of it
+  // Where the last texts wrap: the whole line as it was, and how high the new one is.
+  qvRectF line = {};
+  float new_line = 0;
 };
-qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page);
+enum class qvMayWrap : bool { No, Yes };
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
+                              qvMayWrap may_wrap);
+
+// Some texts have a wide gap with other texts in it. These move when the words before the gap end
+// further to the right by so much, as far as there is room up to the end of the gap.
+std::vector<qvPushed> qvFindPushedInGap(const qvText& text, const qvRectF& words_before, float by,
+                                        float end_of_gap, const qvReportPage& page);

@@ -10,6 +10,7 @@
 #include "core/text/text_scan.h"
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/larger_letters.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -18,6 +19,7 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/kept_places.h"
 
 namespace {
 
@@ -141,8 +143,8 @@ class RoomFinder {
     end_of_paper_ = paper.bottom - margin;
   }
 
-  void Add(qvPDFObject& object) {
-    const qvRectF rect = GetRectOnPaper(object);
+  void Add(qvPDFObject& object) { Add(object, GetRectOnPaper(object)); }
+  void Add(qvPDFObject& object, const qvRectF& rect) {
     // Letters reach a little into the line above.
     if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
       things_.push_back({&object, rect});
@@ -303,9 +305,12 @@ class RoomFinder {
   std::vector<const Thing*> below_;
 };
 
-std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& former, float by,
-                                             const qvMarksOnWords& marks, qvReportPage& page) {
-  RoomFinder finder(former, text.FormatText().GetLineHeight(), by, qvShownAreaOf(*page.Pdf()));
+// The line is as high as those of the text were before it changed: by that, others are told from
+// the foot of the page.
+std::optional<std::vector<Shift>> FindShifts(const qvText& text, const qvRectF& former, float line,
+                                             float by, const qvMarksOnWords& marks,
+                                             qvReportPage& page) {
+  RoomFinder finder(former, line, by, qvShownAreaOf(*page.Pdf()));
   for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
     if (object.get() != &text && !(object->IsAnnotation() && marks.Has(*object)))
       finder.Add(*object);
@@ -327,6 +332,15 @@ void Apply(std::span<const Shift> shifts, qvReportDoc& document) {
   qvSettleLinks(moved);
   for (const Shift& shift : shifts)
     shift.Apply();
+}
+
+void Apply(std::span<const qvLeaderChange> leaders, qvReportDoc& document) {
+  if (leaders.empty()) return;
+  qvUndoManager::Objects changed;
+  for (const qvLeaderChange& change : leaders)
+    changed.push_back(change.leader.get());
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(changed);
+  std::ranges::for_each(leaders, qvChangeLeader);
 }
 
 }  // namespace
@@ -445,8 +459,10 @@ float qvFindEndBeside(const qvTable& table) {
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
   qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
-  return !page || !page->Pdf() ||
-         FindShifts(text, text.GetBoundRect().Normalized(), growth, qvMarksOnWords(text), *page);
+  if (!page || !page->Pdf()) return true;
+  const qvRectF box = text.GetBoundRect().Normalized();
+  const float line = std::min(text.FormatText().GetLineHeight(), box.Height());
+  return FindShifts(text, box, line, growth, qvMarksOnWords(text), *page).has_value();
 }
 
 qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
@@ -455,7 +471,9 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   // A line may become a paragraph, or go elsewhere.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
-  if (!text->IsJoinedParagraph()) words_ = *text->GetText();
+  former_text_ = *text->GetFormattedText();
+  font_ = text->GetTextFont();
+  layout_ = text->GetTextLayout();
   qvReportPage* const page =
       text->GetDocument()->PeekPage(static_cast<std::size_t>(text->GetPage()));
   const bool may_be_marked = page && page->Pdf() && page->Pdf()->GetAnnotCount() > 0;
@@ -467,38 +485,131 @@ void qvRoomBelow::EndLineAt(float side) {
   former_.right = std::max(former_.right, side);
 }
 
+bool qvRoomBelow::IsPaused() const {
+  if (!paragraph_ || !paragraph_->IsInDocument()) return false;
+  const qvUndoManager* const undo = paragraph_->GetDocument()->GetUndoManager();
+  return undo && undo->IsEnabled() && !undo->IsRecording();
+}
+
+bool qvRoomBelow::HasOtherLook() const {
+  const FString& text = *paragraph_->GetFormattedText();
+  const qvTextLayout layout = paragraph_->GetTextLayout();
+  if (!font_.GetKey().IsEqual(paragraph_->GetTextFont().GetKey()) ||
+      layout.character_spacing != layout_.character_spacing ||
+      layout.word_spacing != layout_.word_spacing ||
+      layout.horizontal_scale != layout_.horizontal_scale ||
+      text.GetRunCount() != former_text_.GetRunCount())
+    return true;
+  for (int i = 0; i < text.GetRunCount(); ++i) {
+    const FormatInfo now = text.GetRun(i), then = former_text_.GetRun(i);
+    if (now.first != then.first || now.format.GetFont() != then.format.GetFont()) return true;
+  }
+  return false;
+}
+
+// Not because somebody has drawn its box wider. Blanks cover nothing.
+bool qvRoomBelow::HasOtherWidth() const {
+  const qvString& words = *paragraph_->GetText();
+  return !words.IsEqual(former_text_.GetPlainText()) ||
+         (HasOtherLook() && words.ToWide().find_first_not_of(u' ') != std::u16string::npos);
+}
+
+void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const {
+  if (!paragraph_->GetText()->IsEqual(former_text_.GetPlainText())) return;
+  const qvLineColumns before = qvFindColumns(former_text_, font_, layout_);
+  if (!before.HasAny()) return;
+  const qvLineColumns now = qvFindColumns(*paragraph_->GetFormattedText(),
+                                          paragraph_->GetTextFont(), paragraph_->GetTextLayout());
+  const float left = paragraph_->GetBoundRect().Normalized().left;
+  for (std::size_t first = 0, end = 0; first < before.is_wide.size(); first = end + 1) {
+    for (end = first; end < before.is_wide.size() && before.is_wide[end];)
+      ++end;
+    if (end == first || end == before.is_wide.size()) continue;
+    qvRectF words = former_;
+    words.right = former_.left + before.places[first];
+    const float by = left + now.places[first] - words.right;
+    for (const qvPushed& text :
+         qvFindPushedInGap(*paragraph_, words, by, left + now.places[end], page))
+      pushed.push_back(text);
+  }
+}
+
+float qvRoomBelow::GetFormerLine() const {
+  const float line = qvFormatText(former_text_, font_, layout_).GetLineHeight();
+  return std::min(line, paragraph_->FormatText().GetLineHeight());
+}
+
+// Larger letters need room above them, too: the line goes down with all that stands beside and
+// below it. Answers how far.
+float qvRoomBelow::PartLines(qvReportPage& page) const {
+  const float former_em = qvGetLargestEm(former_text_, font_);
+  const float em = qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont());
+  if (em < former_em + 1) return 0;
+  const auto [above, below] = qvFindCovered(*paragraph_, former_em, page);
+  const auto move = [&](float from, float by) {
+    qvRectF edge = former_;
+    edge.top = edge.bottom = from;
+    RoomFinder finder(edge, GetFormerLine(), std::ceil(by), qvShownAreaOf(*page.Pdf()));
+    for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
+      const bool is_text = object == paragraph_;
+      if (is_text || (object->IsAnnotation() && marks_.Has(*object)))
+        is_text&& from < former_.bottom ? finder.Add(*object, former_) : void();
+      else
+        finder.Add(*object);
+    }
+    const auto shifts = finder.Find();
+    if (shifts) Apply(*shifts, *paragraph_->GetDocument());
+    return shifts.has_value();
+  };
+  if (below > 0) move(former_.bottom, below);
+  return above > 0 && move(former_.top, above) ? std::ceil(above) : 0;
+}
+
 bool qvRoomBelow::Make() const {
+  return IsPaused() || MakeNow();
+}
+
+void qvRoomBelow::MakeUnrecorded() const {
+  if (IsPaused()) MakeNow();
+}
+
+bool qvRoomBelow::MakeNow() const {
   if (!paragraph_ || !paragraph_->IsInDocument()) return true;
-  const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  const bool pushes = !is_paragraph && !paragraph_->GetText()->IsEqual(words_);
-  if (!is_paragraph && !pushes && marks_.IsEmpty()) return true;
-  const qvRectF now = paragraph_->GetBoundRect().Normalized();
-  const float by =
-      std::ceil(std::min(now.bottom - former_.bottom, now.Height() - former_.Height()));
   qvReportDoc& document = *paragraph_->GetDocument();
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
-  qvUndoManager* const undo = document.GetUndoManager();
-  const bool is_paused = undo && undo->IsEnabled() && !undo->IsRecording();
-  if (!page || !page->Pdf() || is_paused) return true;
+  if (!page || !page->Pdf()) return true;
+  const bool is_paragraph = paragraph_->IsJoinedParagraph();
+  qvRectF now = paragraph_->GetBoundRect().Normalized();
+  const bool pushes = !is_paragraph && HasOtherWidth();
   marks_.Follow(*paragraph_);
   std::optional<std::vector<Shift>> shifts;
   bool has_room = true;
   if (pushes) {
-    shifts.emplace();
-    const qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page);
-    for (const auto& [object, to_right] : rest.pushed)
-      shifts->push_back({object, {to_right, 0}});
-    has_room = rest.has_room;
-    if (undo && !rest.leaders.empty()) {
-      qvUndoManager::Objects changed;
-      for (const qvLeaderChange& change : rest.leaders)
-        changed.push_back(change.leader.get());
-      undo->RecordChange(changed);
+    qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::Yes);
+    if (rest.new_line > 0) {
+      shifts = FindShifts(*paragraph_, rest.line, GetFormerLine(), rest.new_line, marks_, *page);
+      if (!shifts) rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::No);
     }
-    std::ranges::for_each(rest.leaders, qvChangeLeader);
-  } else if (by > unseen && is_paragraph) {
-    shifts = FindShifts(*paragraph_, former_, by, marks_, *page);
+    if (!shifts) shifts.emplace();
+    PushInGaps(*page, rest.pushed);
+    for (const auto& [object, to_right, wraps] : rest.pushed) {
+      std::erase_if(*shifts, [&](const Shift& shift) { return shift.object == object; });
+      shifts->push_back({object, {to_right, wraps ? rest.new_line : 0}});
+    }
+    has_room = rest.has_room;
+    Apply(rest.leaders, document);
   }
   if (shifts) Apply(*shifts, document);
+  qvRectF former = former_;
+  if (const float down = PartLines(*page); down > 0) {
+    former = former.Offset(0, down);
+    now = paragraph_->GetBoundRect().Normalized();
+    marks_.Follow(*paragraph_);
+  }
+  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
+  if (by > unseen && is_paragraph) {
+    shifts = FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, *page);
+    if (shifts) Apply(*shifts, document);
+  }
   return has_room;
 }

@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "report/document/editing/marks_on_words.h"
+#include "report/document/editing/rest_of_line.h"
+#include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
 
 // Whether a text could be so much higher. Without room it would cover the words below.
@@ -53,9 +55,11 @@ struct qvLooseThing {  // lies in the table without being part of it
 };
 std::vector<qvLooseThing> qvFindLooseThings(const qvTable& table);
 
+class qvReportPage;
+
 class qvRoomBelow {
  public:
-  // Before the object changes. Lines only push what goes on with them (rest_of_line.h), and all but
+  // Before the object changes. Lines push what goes on with them (rest_of_line.h), and all but
   // texts leave the others where they are.
   explicit qvRoomBelow(qvPDFObject& object);
   // Where the line goes on behind what other texts on it have given up.
@@ -64,10 +68,22 @@ class qvRoomBelow {
   // whoever pauses it makes the room. False where a line of several texts has become too long for
   // its place, and words lie over each other: only one text can wrap.
   bool Make() const;
+  // For who pauses the undo, as nobody is to take the change back.
+  void MakeUnrecorded() const;
 
  private:
-  qvRef<qvText> paragraph_;  // or a line that may become one; null for all else
+  bool IsPaused() const;
+  bool HasOtherLook() const;
+  bool HasOtherWidth() const;
+  void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
+  float GetFormerLine() const;
+  float PartLines(qvReportPage& page) const;
+  bool MakeNow() const;
+
+  qvRef<qvText> paragraph_;  // or a line; null for all else
   qvRectF former_;
-  qvString words_;  // of a line
+  FString former_text_;
+  qvTextFont font_;      // that it had
+  qvTextLayout layout_;  // the same
   qvMarksOnWords marks_;
 };

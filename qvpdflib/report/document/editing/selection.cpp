@@ -3,6 +3,7 @@
 #include <set>
 
 #include "report/document/editing/edit_steps.h"
+#include "report/document/editing/many_objects.h"
 #include "report/document/editing/text_editor.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/report_doc.h"
@@ -242,18 +243,9 @@ HRESULT qvReportDoc::SetAttributeForMultipleSelection(std::u16string_view name,
   std::erase_if(objects,
                 [&](const auto& object) { return object->HasAttributeValue(name, value); });
   if (objects.empty()) return S_OK;
-  qvUndoManager* const undo = GetUndoManager();
-  const qvUndoManager::RecordedChange as_a_whole(undo);
-  if (undo && undoable == Undoable::Yes) undo->RecordChange(ToPointers(objects));
-  HRESULT result = S_OK;
-  {
-    const qvUndoManager::Pause one_level(undo);
-    for (const qvRef<qvPDFObject>& object : objects) {
-      if (const HRESULT own = object->SetAttribute(name, value); FAILED(own)) result = own;
-    }
-  }
-  RefreshContainerEx(Reason::qvRefreshObjectSetAttributeValue);
-  return result;
+  const auto change = [&](qvPDFObject& object) { return object.SetAttribute(name, value); };
+  return name == u"TextFont" ? qvChangeFonts(*this, objects, undoable, change)
+                             : qvChangeTogether(*this, objects, undoable, change);
 }
 
 bool qvReportDoc::DeleteSelectedObjects() {

@@ -90,8 +90,9 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
     for (std::size_t at = 1; at < needed.size(); ++at) {
       if (needed[at] == not_drawn) needed[at] = needed[at - 1];
     }
-    return qvMakeTextParts(rich_text_, has_ligatures ? needed : shown_,
-                           {font.document, font_key_, font.own, font.faces, font.colors});
+    qvTextFont with_key = font;
+    with_key.key = font_key_;
+    return qvMakeTextParts(rich_text_, has_ligatures ? needed : shown_, with_key);
   };
   std::vector<qvTextPart> parts = make_parts(joins);
   if (!joins && font.own && FindLigatures(parts, *font.own)) {

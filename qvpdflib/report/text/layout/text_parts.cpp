@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "fonts/appearance_fonts.h"
+#include "fonts/sign_fonts.h"
 #include "fonts/similar_family.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -25,6 +26,7 @@ class FormatFonts {
     qvRef<qvPDFFont> own;
     qvRef<qvPDFFont> installed;
     qvRef<qvPDFFont> replaced;  // the text's own font, where the format asks for another style
+    qvRef<qvPDFFont> former;    // the same, where the key does
     float stretch = 1;
   };
 
@@ -45,7 +47,9 @@ class FormatFonts {
   const qvRef<qvPDFFont>& Installed(Fonts& fonts) const {
     if (fonts.installed || !source_.document) return fonts.installed;
     qvFontRecord record = fonts.record;
-    const qvRef<qvPDFFont>& model = fonts.own ? fonts.own : source_.own;
+    const qvRef<qvPDFFont>& model = fonts.own      ? fonts.own
+                                    : fonts.former ? fonts.former
+                                                   : source_.own;
     if (model) record.face_name = qvFindSimilarFamily(*model, record.face_name);
     fonts.installed =
         source_.document->CreateAppearanceFont(qvString::FromWide(qvMakeFontKey(record)));
@@ -53,7 +57,8 @@ class FormatFonts {
   }
 
   bool IsOfText(const qvRef<qvPDFFont>& font) const {
-    return font && source_.own && &font->GetRoot() == &source_.own->GetRoot();
+    const qvRef<qvPDFFont>& own = source_.own ? source_.own : source_.former;
+    return font && own && &font->GetRoot() == &own->GetRoot();
   }
 
   qvDocumentColorRef FindDocumentColor(COLORREF look) const {
@@ -87,8 +92,11 @@ class FormatFonts {
     if (format.Has(TextAttribute::Underline)) record.underline = 1;
     if (format.Has(TextAttribute::StrikeOut)) record.strike_out = 1;
 
-    Fonts fonts{record, nullptr, nullptr, nullptr, source_.GetStretch(format)};
-    if (!source_.own) return fonts;
+    Fonts fonts{record, nullptr, nullptr, nullptr, nullptr, source_.GetStretch(format)};
+    if (!source_.own) {
+      TakeFormer(format, fonts);
+      return fonts;
+    }
     const bool is_own_style = record.weight == base_.weight && record.italic == base_.italic;
     const qvTextFace* const face = FindFace(format, record);
     if (face) fonts.record.face_name = face->look.face_name;
@@ -97,6 +105,21 @@ class FormatFonts {
     sized = (face ? face->font : source_.own)->AtSize(static_cast<float>(record.size) / 10'000);
     sized->SetLines(record.underline, record.strike_out);
     return fonts;
+  }
+
+  // Words in another face than the others keep their kind when all of them get bold.
+  void TakeFormer(const TextFormat& format, Fonts& fonts) const {
+    fonts.former = source_.former;
+    const std::size_t index = format.GetFace() - 1;
+    if (source_.former_faces && index < source_.former_faces->size()) {
+      const qvTextFace& face = (*source_.former_faces)[index];
+      const bool is_same_family =
+          face.font && qvDescribeFont(*source_.former).face_name == base_.face_name;
+      if (is_same_family) fonts.record.face_name = face.look.face_name;
+      if (face.font) fonts.former = face.font;
+    }
+    if (fonts.former)
+      fonts.former = fonts.former->AtSize(static_cast<float>(fonts.record.size) / 10'000);
   }
 
   // Null where it is the text's own font, or none of the document.
@@ -160,7 +183,8 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
     const bool has_codes = at < codes.size() && !codes[at].empty();
     shown.resize(next, has_codes || font.FindShownCode(character).has_value());
   }
-  // Ideographs make no words that could be told. Among them stand ligatures and the forms of Arabic.
+  // Ideographs make no words that could be told. Among them stand ligatures and the forms of
+  // Arabic.
   constexpr char16_t first_ideograph = 0x2E80, first_form = 0xFB00, last_form = 0xFEFF;
   const auto ends_word = [](char16_t c) {
     return c == u' ' || (c >= first_ideograph && (c < first_form || c > last_form));
@@ -186,10 +210,46 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
   return shown;
 }
 
+// For each unit: does the document's own font have to go on showing it, because the installed one
+// that takes its place has no such letter? A blank with a code is a sign that nobody has named.
+std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
+                           std::u16string_view text, Codes codes) {
+  const bool shows_signs = qvIsFontOfSigns(qvSkipSubsetPrefix(UTF8ToWide(own.GetBaseName())));
+  std::vector<bool> kept;
+  for (std::size_t next = 0; next < text.size();) {
+    const std::size_t at = next;
+    const char32_t character = NextCharacter(text, next);
+    bool is_kept = false;
+    if (at < codes.size() && FString::IsShownByFormer(codes[at])) {
+      is_kept = at > 0 && kept[at - 1];
+    } else {
+      const bool has_codes = at < codes.size() && !codes[at].empty();
+      const bool is_missing = shows_signs || !installed || installed->GetGlyphIndex(character) == 0;
+      is_kept = character == U' '
+                    ? has_codes
+                    : is_missing && (has_codes || own.FindShownCode(character).has_value());
+    }
+    kept.resize(next, is_kept);
+  }
+  return kept;
+}
+
+// Of units that are alike.
+template <class Add>
+void ForEachRun(const std::vector<bool>& units, Add add) {
+  for (std::size_t start = 0, end; start < units.size(); start = end) {
+    end = start + 1;
+    while (end < units.size() && units[end] == units[start])
+      ++end;
+    add(end - start, units[start]);
+  }
+}
+
 void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat& format,
               std::u16string_view characters, Codes codes = {}) {
   FormatFonts::Fonts& fonts = all.Of(format);
-  if (!all.IsOfText(fonts.own)) codes = {};
+  const qvRef<qvPDFFont>& former = fonts.replaced ? fonts.replaced : fonts.former;
+  if (!all.IsOfText(fonts.own ? fonts.own : former)) codes = {};
   const float em = qvPointsToTwips(static_cast<float>(fonts.record.size) / 10'000);
   const auto color = static_cast<COLORREF>(format.Get(TextAttribute::Colour));
   const auto add = [&](std::size_t length, qvRef<qvPDFFont> font, qvRef<qvPDFFont> stands_for) {
@@ -205,7 +265,17 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
                      .stretch = fonts.stretch});
     characters.remove_prefix(length);
   };
-  if (!fonts.own) return add(characters.size(), all.Installed(fonts), fonts.replaced);
+  if (!fonts.own) {
+    const qvRef<qvPDFFont>& installed = all.Installed(fonts);
+    const std::vector<bool> kept =
+        former ? FindKept(*former, installed.get(), characters, codes) : std::vector<bool>();
+    if (std::ranges::find(kept, true) == kept.end())
+      return add(characters.size(), installed, fonts.replaced);
+    return ForEachRun(kept, [&](std::size_t length, bool is_kept) {
+      add(length, is_kept ? former : installed, is_kept ? nullptr : fonts.replaced);
+      parts.back().has_codes = is_kept && HasCodes(codes);
+    });
+  }
   if (fonts.own->TakesText() || characters.empty()) {
     return add(characters.size(), fonts.own, nullptr);
   }
@@ -221,12 +291,8 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
       LooksLike(*all.Installed(fonts), *fonts.own)) {
     return add(characters.size(), all.Installed(fonts), fonts.own);
   }
-  for (std::size_t start = 0, end; start < shown.size(); start = end) {
-    end = start + 1;
-    while (end < shown.size() && shown[end] == shown[start])
-      ++end;
-    const std::size_t length = end - start;
-    if (shown[start]) {
+  ForEachRun(shown, [&](std::size_t length, bool is_shown) {
+    if (is_shown) {
       add(length, fonts.own, nullptr);
       parts.back().has_codes = has_codes;
     } else {
@@ -234,7 +300,7 @@ void AddParts(std::vector<qvTextPart>& parts, FormatFonts& all, const TextFormat
           !needs_blanks && characters.substr(0, length).find_first_not_of(u' ') == characters.npos;
       add(length, is_gap ? nullptr : all.Installed(fonts), fonts.own);
     }
-  }
+  });
 }
 
 }  // namespace

@@ -43,6 +43,10 @@ struct qvTextFont {
   // Other words have these. Styles that neither has come from an installed face.
   qvTextFaces faces = {};
   qvTextColors colors = {};  // of texts that have several
+  // What the document had for it before the key changed: where nobody has that face, one of the
+  // same kind serves, and letters that the new one lacks keep their own.
+  qvRef<qvPDFFont> former = {};
+  qvTextFaces former_faces = {};
 
   // The key that counts.
   qvString GetKey() const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "fonts/glyph_gaps.h"
 
@@ -101,6 +102,11 @@ std::vector<float> PlacesOfUnits(const FString& text, const qvTextFont& font,
   return places;
 }
 
+float GetBlankWidth(const FString& text, const qvTextFont& font, const qvTextLayout& layout) {
+  const FString blank(qvString::FromWide(u" "), text.GetFormatAt(0));
+  return PlacesOfUnits(blank, font, layout).back();
+}
+
 bool HasSameFace(const TextFormat& a, const TextFormat& b) {
   return a.Has(TextAttribute::Bold) == b.Has(TextAttribute::Bold) &&
          a.Has(TextAttribute::Italic) == b.Has(TextAttribute::Italic);
@@ -153,86 +159,98 @@ qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view chan
 
 namespace {
 
-class PlaceKeeper {
+class ColumnKeeper {
  public:
-  PlaceKeeper(const FString& former, FString& changed, const qvTextFont& font,
-              const qvTextLayout& layout, const qvTextOrigins* origins)
-      : former_(former),
-        changed_(changed),
+  // The text has no advances for the blanks of wide gaps yet.
+  ColumnKeeper(FString& text, const qvTextOrigins& origins, const qvLineColumns& former,
+               const qvTextFont& font, const qvTextLayout& layout)
+      : text_(text),
+        origins_(origins),
+        former_(former),
         font_(font),
         layout_(layout),
         key_size_(qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size),
-        former_text_(former.GetPlainText().ToWide()),
-        text_(changed.GetPlainText().ToWide()),
-        origins_(origins ? *origins : qvFindOrigins(former_text_, text_)),
-        former_places_(PlacesOfUnits(former, font, layout)) {
-    const FString blank(qvString::FromWide(u" "), former.GetFormatAt(0));
-    blank_width_ = PlacesOfUnits(blank, font, layout).back();
-    const float apparent = font.own ? font.own->GetApparentEm() : 1;
-    is_wide_ =
-        qvFindWideGaps(former_text_, former_places_, EmAt(former, 0) * apparent, blank_width_);
-  }
-
-  void Run() {
-    KeepCodes(former_, changed_, origins_);
-    advances_ = GetKeptSpacing(former_, changed_, origins_, is_wide_);
-    changed_.CopyFloatArrayFrom(advances_);
-    KeepColumns();
-    if (std::ranges::all_of(advances_, [](float advance) { return advance == 0; }))
-      advances_.clear();
-    changed_.CopyFloatArrayFrom(advances_);
-  }
-
- private:
-  // Twips along the line.
-  float EmAt(const FString& text, std::size_t index) const {
-    return qvGetEmAlong(text, index, key_size_, font_) * layout_.horizontal_scale / 100;
-  }
-
-  bool IsInWideGap(std::size_t index) const {
-    return origins_[index] != qvNewUnit && is_wide_[origins_[index]];
+        advances_(text.GetAdvances().begin(), text.GetAdvances().end()),
+        blank_width_(GetBlankWidth(text, font, layout)) {
+    advances_.resize(origins.size());
   }
 
   // The blanks of each wide gap share the room that is left for them.
-  void KeepColumns() {
-    const std::vector<float> places = PlacesOfUnits(changed_, font_, layout_);
+  void Run() {
+    const std::vector<float> places = PlacesOfUnits(text_, font_, layout_);
+    const std::size_t length = origins_.size();
     float shift = 0;
-    for (std::size_t first = 0, end = 0; first < text_.size(); first = std::max(end, first + 1)) {
-      for (end = first; end < text_.size() && IsInWideGap(end);)
+    for (std::size_t first = 0, end = 0; first < length; first = std::max(end, first + 1)) {
+      for (end = first; end < length && IsInWideGap(end);)
         ++end;
       if (end == first) continue;
       const float width = places[end] - places[first];
       const float wanted =
-          std::max(former_places_[origins_[end - 1] + 1] - places[first] - shift, blank_width_);
-      const float em = EmAt(changed_, first);
+          std::max(former_.places[origins_[end - 1] + 1] - places[first] - shift, blank_width_);
+      const float em =
+          qvGetEmAlong(text_, first, key_size_, font_) * layout_.horizontal_scale / 100;
       constexpr float nothing = 0.01f;  // twips
       if (!(em > 0) || std::fabs(wanted - width) < nothing) continue;
       for (std::size_t i = first; i < end; ++i)
         advances_[i] = (wanted - width) / static_cast<float>(end - first) / em;
       shift += wanted - width;
     }
+    if (std::ranges::all_of(advances_, [](float advance) { return advance == 0; }))
+      advances_.clear();
+    text_.CopyFloatArrayFrom(advances_);
   }
 
-  const FString& former_;
-  FString& changed_;
+ private:
+  bool IsInWideGap(std::size_t index) const {
+    return origins_[index] != qvNewUnit && former_.is_wide[origins_[index]];
+  }
+
+  FString& text_;
+  const qvTextOrigins& origins_;
+  const qvLineColumns& former_;
   const qvTextFont& font_;
   const qvTextLayout& layout_;
   std::int32_t key_size_;
-  std::u16string former_text_;
-  std::u16string text_;
-  qvTextOrigins origins_;
-  std::vector<float> former_places_;
   std::vector<float> advances_;
-  std::vector<bool> is_wide_;  // of the former text
-  float blank_width_ = 0;
+  float blank_width_;
 };
 
 }  // namespace
 
+qvLineColumns qvFindColumns(const FString& line, const qvTextFont& font,
+                            const qvTextLayout& layout) {
+  const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
+  const float em = qvGetEmAlong(line, 0, size, font) * layout.horizontal_scale / 100;
+  const float apparent = font.own ? font.own->GetApparentEm() : 1;
+  qvLineColumns columns{PlacesOfUnits(line, font, layout), {}};
+  columns.is_wide = qvFindWideGaps(line.GetPlainText().ToWide(), columns.places, em * apparent,
+                                   GetBlankWidth(line, font, layout));
+  return columns;
+}
+
 void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& font,
                   const qvTextLayout& layout, const qvTextOrigins* origins) {
-  if (!former.IsEmpty() && !changed.IsEmpty())
-    PlaceKeeper(former, changed, font, layout, origins).Run();
+  if (former.IsEmpty() || changed.IsEmpty()) return;
+  const qvTextOrigins own =
+      origins ? *origins
+              : qvFindOrigins(former.GetPlainText().ToWide(), changed.GetPlainText().ToWide());
+  const qvLineColumns columns = qvFindColumns(former, font, layout);
+  KeepCodes(former, changed, own);
+  changed.CopyFloatArrayFrom(GetKeptSpacing(former, changed, own, columns.is_wide));
+  ColumnKeeper(changed, own, columns, font, layout).Run();
+}
+
+void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont& font,
+                   const qvTextLayout& layout) {
+  const auto length = static_cast<std::size_t>(line.GetLength());
+  if (!former.HasAny() || former.is_wide.size() != length) return;
+  qvTextOrigins same(length);
+  std::iota(same.begin(), same.end(), std::size_t{0});
+  std::vector<float> advances(line.GetAdvances().begin(), line.GetAdvances().end());
+  for (std::size_t i = 0; i < advances.size(); ++i)
+    if (former.is_wide[i]) advances[i] = 0;
+  line.CopyFloatArrayFrom(advances);
+  ColumnKeeper(line, same, former, font, layout).Run();
 }
 
 void qvKeepSpacing(const FString& former, FString& changed) {

@@ -3,6 +3,7 @@
 // has to.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "report/text/layout/format_text.h"
@@ -19,7 +20,22 @@ qvTextOrigins qvFindOrigins(std::u16string_view former, std::u16string_view chan
 void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& font,
                   const qvTextLayout& layout, const qvTextOrigins* origins = nullptr);
 
-// The same for a text of several lines, whose places follow from its width: only the spacing stays.
+// Where the units of a line begin and the last one ends, in twips from its start, and which of them
+// are blanks of a wide gap.
+struct qvLineColumns {
+  std::vector<float> places;
+  std::vector<bool> is_wide;
+
+  bool HasAny() const { return std::ranges::find(is_wide, true) != is_wide.end(); }
+};
+qvLineColumns qvFindColumns(const FString& line, const qvTextFont& font,
+                            const qvTextLayout& layout);
+// For a line that says what it said, but in another look: its columns are as they were before.
+void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont& font,
+                   const qvTextLayout& layout);
+
+// The same as qvKeepPlaces for a text of several lines, whose places follow from its width: only
+// the spacing stays.
 void qvKeepSpacing(const FString& former, FString& changed);
 
 // For each unit of a text: is it a blank of a wide gap (fonts/glyph_gaps.h)? The places are those

@@ -234,7 +234,11 @@ const qvTextStyle& qvText::GetTextStyle() const {
 qvTextFont qvText::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
   font.colors = NeedSettings().colors;
-  if (!IsOwnFont(font.key)) return font;
+  if (!IsOwnFont(font.key)) {
+    font.former = settings_->own_font;
+    font.former_faces = settings_->faces;
+    return font;
+  }
   font.own = settings_->own_font;
   font.faces = settings_->faces;
   return font;
@@ -420,12 +424,21 @@ void qvText::StretchGlyphs(const Before& before) {
       .after_blanks = added(style.word_spacing, before.style.word_spacing)};
   if (!std::isnormal(stretch.along) || stretch.along < 0 || size < 0)
     return LayOutAnew(before.origin);
-  glyphs_ = glyphs_->Transformed(GetGlyphMove())->Stretched(stretch);
+  const auto stretched = glyphs_->Transformed(GetGlyphMove())->Stretched(stretch);
+  if (HasToMove(before, stretched->GetBox().Width())) return LayOutAnew(before.origin);
+  glyphs_ = stretched;
   settings_->shape = glyphs_->GetShape();
   const qvRectF rect = GetBoundRect().Normalized();
   const qvRectF box = glyphs_->GetBox();
   SetBoundRect(settings_->auto_resize ? box
                                       : rect.Offset(box.left - rect.left, box.top - rect.top));
+}
+
+// A line that doesn't simply end further to the right.
+bool qvText::HasToMove(const Before& before, float width) const {
+  if (!settings_->auto_resize || !HasValidText()) return false;
+  return before.columns.HasAny() ||
+         qvFindPlaceForLongLine(*this, *GetText(), width, GetWidestWord(*GetText(), FormatText()));
 }
 
 // What came from a page's content stays on its baseline, whatever heights its font has now.

@@ -140,6 +140,7 @@ class qvText : public qvPDFObject {
   bool KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const;
   bool KeepsPlaces() const;
   void StretchGlyphs(const Before& before);
+  bool HasToMove(const Before& before, float width) const;
   void LayOutAnew(qvPointF former_origin);
   void FitTo(const qvFormatText& laid_out);
   bool StayInColumn(const qvFormatText& laid_out, float width);

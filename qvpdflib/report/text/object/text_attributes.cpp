@@ -225,6 +225,11 @@ struct qvText::Rows : qvPDFObjectRows, qvTextRows {
   static bool IsSide(const Attribute& row) {
     return row.Id == Left.Id || row.Id == Right.Id || row.Id == LeftF.Id || row.Id == RightF.Id;
   }
+  // Those that make the same words wider or narrower.
+  static bool IsLook(const Attribute& row) {
+    return row.Id == TextFont.Id || row.Id == TextFontId.Id || row.Id == CharSpacing.Id ||
+           row.Id == WordSpacing.Id || row.Id == horizontal_scale;
+  }
   // Those whose change leaves no glyph where it was.
   static bool LaysOut(const Attribute& row) {
     constexpr std::uint16_t others[] = {back_color, auto_resize, TextColor.Id, TextAngle.Id,
@@ -300,14 +305,19 @@ HRESULT qvText::OnGetAttribute(const Attribute& attribute) {
 HRESULT qvText::OnBeforeSetAttribute(const Attribute& attribute, AttributeValue& value) {
   Settings& settings = NeedSettings();
   settings.before.reset();
+  settings.room.reset();
   if (Rows::IsText(attribute)) settings.former_text = settings.text;
   if (Rows::LaysOut(attribute) && value.FitTo(attribute.Type)) {
     const bool keeps_glyphs = KeepsGlyphs(attribute, value);
     // Glyphs that say nothing can be replaced, but not laid out.
     if (glyphs_ && !keeps_glyphs && !HasValidText() && !Rows::IsText(attribute)) return E_FAIL;
     settings.before = Before{GetOrigin(), GetTextStyle(), settings.horizontal_scale, keeps_glyphs};
+    if (Rows::IsLook(attribute) && KeepsPlaces())
+      settings.before->columns = qvFindColumns(settings.text, GetTextFont(), GetTextLayout());
   }
-  return qvPDFObject::OnBeforeSetAttribute(attribute, value);
+  const HRESULT result = qvPDFObject::OnBeforeSetAttribute(attribute, value);
+  if (result == S_OK) settings.room = std::make_shared<const qvRoomBelow>(*this);
+  return result;
 }
 
 void qvText::DescribeAnnotation(qvAnnotationDescription& description) const {
@@ -369,11 +379,8 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
+  const std::shared_ptr<const qvRoomBelow> room = std::move(settings_->room);
   const bool is_text = Rows::IsText(attribute);
-  // The words are new already, but nothing has moved.
-  if (is_text) std::swap(settings_->text, settings_->former_text);
-  const qvRoomBelow room(*this);
-  if (is_text) std::swap(settings_->text, settings_->former_text);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
   if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
@@ -392,6 +399,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
   }
 
   if (before) {
+    qvKeepColumns(before->columns, settings_->text, GetTextFont(), GetTextLayout());
     before->keeps_glyphs ? StretchGlyphs(*before) : LayOutAnew(before->origin);
   } else if (glyphs_ && is_text) {
     TakeGlyphPositions(false);
@@ -400,7 +408,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
     FitTo(FormatText());
   }
   settings_->former_text = {};
-  room.Make();
+  if (room) room->Make();
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   SetModified(true);
   if (is_text) NotifyView();

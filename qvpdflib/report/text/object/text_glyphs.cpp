@@ -1,6 +1,7 @@
 #include "report/text/object/text_glyphs.h"
 
 #include <algorithm>
+#include <map>
 #include <numbers>
 
 #include "fonts/glyph_gaps.h"
@@ -234,6 +235,13 @@ std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
   std::vector<std::u16string> codes;
   bool has_any = false;
   std::u16string usual;  // that of the last character
+  std::map<char16_t, bool> seen_blanks;
+  const auto is_seen_blank = [&](char32_t character, char16_t code) {
+    if (character > u' ' && character != u'\u00A0') return false;
+    const auto [known, is_new] = seen_blanks.try_emplace(code);
+    if (is_new) known->second = qvIsSeen(*font_, code);
+    return known->second;
+  };
   for (std::size_t i = 0; i < codes_.size(); ++i) {
     const std::u16string text = TextOf(i);
     if (codes_[i].code >= 0xFFFF) return {};
@@ -252,9 +260,10 @@ std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
     std::size_t end = 0;
     const char32_t character = NextCharacter(text, end);
     // Arabic letters take the form that their neighbours ask for.
-    const bool comes_back = character <= u' ' || character == u'\u00A0' ||
-                            qvHasLettersToJoin(text) ||
-                            (end == text.size() && qvShowsAgain(*font_, character, code));
+    const bool comes_back =
+        !is_seen_blank(character, code) &&
+        (character <= u' ' || character == u'\u00A0' || qvHasLettersToJoin(text) ||
+         (end == text.size() && qvShowsAgain(*font_, character, code)));
     usual = code;
     codes.push_back(comes_back ? u"" : usual);
     codes.resize(codes.size() + text.size() - 1,

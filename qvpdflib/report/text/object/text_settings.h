@@ -6,13 +6,17 @@
 
 #include "fonts/rich_text/rich_text.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/object/kept_places.h"
 #include "report/text/object/text.h"
+
+class qvRoomBelow;
 
 struct qvText::Before {
   qvPointF origin;  // of the first baseline
   qvTextStyle style;
   float horizontal_scale = 100;
-  bool keeps_glyphs = false;  // only their size or spacing changes
+  bool keeps_glyphs = false;   // only their size or spacing changes
+  qvLineColumns columns = {};  // of a line that gets another look
 };
 
 struct qvText::Settings {
@@ -40,7 +44,9 @@ struct qvText::Settings {
   // those of older records, turn about the start that they would have at the top left.
   bool turns_about_text = false;
 
-  // While an attribute gets another value that bears on where characters stand.
+  // While an attribute gets another value.
+  std::shared_ptr<const qvRoomBelow> room;
+  // ... that bears on where characters stand.
   std::optional<Before> before;
   FString former_text;  // while it gets another one
 };

@@ -1,0 +1,97 @@
+#include "report/document/editing/larger_letters.h"
+
+#include <algorithm>
+
+#include "core/text/font_names.h"
+#include "fonts/rich_text/rich_text.h"
+#include "platform/units.h"
+#include "report/pages/report_page.h"
+#include "report/text/layout/format_text.h"
+
+namespace {
+
+// Where most letters end, in em.
+constexpr float height_of_letters = 0.74f;
+constexpr float depth_of_letters = 0.22f;
+constexpr float hardly_seen = 20;  // twips
+
+struct Ink {
+  float top;
+  float bottom;
+};
+
+class CoveredLines {
+ public:
+  CoveredLines(const qvText& text, float former_em)
+      : text_(text), box_(text.GetBoundRect().Normalized()) {
+    const float em =
+        qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(), text.GetTextFont());
+    const auto first = static_cast<float>(text.MeasureTextHeight().y);
+    is_single_ = text.GetTextLayout().single_line;
+    former_ = {first - height_of_letters * former_em, first + depth_of_letters * former_em};
+    now_ = {first - height_of_letters * em, first + depth_of_letters * em};
+    middle_ = first - height_of_letters * former_em / 2;
+  }
+
+  void Add(const qvPDFObject& object) {
+    const qvRectF rect = object.GetBoundRect().Normalized();
+    const bool is_near = rect.left < box_.right - hardly_seen &&
+                         rect.right > box_.left + hardly_seen && rect.top < now_.bottom &&
+                         rect.bottom > now_.top;
+    if (&object == &text_ || !is_near || object.IsAnnotation()) return;
+    if (const auto* const text = dynamic_cast<const qvText*>(&object)) {
+      if (text->HasValidText() && text->GetTurn().IsIdentity()) Compare(GetInk(*text, rect));
+    } else if (object.GetType() == qvObjectTypePicture) {
+      Compare({rect.top, rect.bottom});
+    }
+  }
+
+  qvCovered Get() const { return covered_; }
+
+ private:
+  static Ink GetInk(const qvText& text, const qvRectF& rect) {
+    const float em =
+        qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(), text.GetTextFont());
+    const auto first = static_cast<float>(text.MeasureTextHeight().y);
+    const float end =
+        text.GetTextLayout().single_line ? first + depth_of_letters * em : rect.bottom;
+    return {first - height_of_letters * em, end};
+  }
+
+  void Compare(const Ink& other) {
+    const auto more = [](float former, float now) { return now - std::max(former, 0.0f); };
+    if (other.bottom < middle_) {
+      covered_.above =
+          std::max(covered_.above, more(other.bottom - former_.top, other.bottom - now_.top));
+    } else if (other.top > middle_ && is_single_) {
+      covered_.below =
+          std::max(covered_.below, more(former_.bottom - other.top, now_.bottom - other.top));
+    }
+  }
+
+  const qvText& text_;
+  qvRectF box_;
+  Ink former_, now_;
+  float middle_;  // of the first line
+  bool is_single_;
+  qvCovered covered_;
+};
+
+}  // namespace
+
+float qvGetLargestEm(const FString& text, const qvTextFont& font) {
+  const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
+  float largest = text.GetRunCount() == 0 ? qvPointsToTwips(static_cast<float>(size) / 10'000) : 0;
+  for (int i = 0; i < text.GetRunCount(); ++i) {
+    const auto first = static_cast<std::size_t>(text.GetRun(i).first);
+    largest = std::max(largest, qvGetEmAt(text, first, size));
+  }
+  return largest;
+}
+
+qvCovered qvFindCovered(const qvText& text, float former_em, const qvReportPage& page) {
+  CoveredLines lines(text, former_em);
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects())
+    lines.Add(*object);
+  return lines.Get();
+}
