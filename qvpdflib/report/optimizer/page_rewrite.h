@@ -35,6 +35,6 @@ class qvPageRewrite : public qvUndoManager::qvStackItem {
   qvReportPage::Objects present_;
   qvReportPage::Objects other_;
   std::vector<Look> looks_;
-  std::optional<std::vector<qvPageLinks::Kept>> links_;  // as they were with `other_`
+  std::optional<std::vector<qvPageLinks::Kept>> links_;   // as they were with `other_`
   std::unordered_set<const qvPDFObject*> without_heirs_;  // of `present_` at first
 };

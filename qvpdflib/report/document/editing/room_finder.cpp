@@ -160,10 +160,14 @@ void qvRoomFinder::Place(const qvPageFigure& figure) {
   if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
   for (qvRectF* const room : {&column_, &row_}) {
     if (room == &row_ && IsOfRow(figure)) continue;
+    // Other lines of a column of words may reach a little further than the one beside.
+    const float apart = figure.IsText() ? 0.5f : 1;
     if (rect.left >= paragraph_.right - qvUnseenShift)
-      room->right = std::min(room->right, rect.left - qvUnseenShift);
+      room->right =
+          std::min(room->right, std::lerp(paragraph_.right, rect.left, apart) - qvUnseenShift);
     if (rect.right <= paragraph_.left + qvUnseenShift)
-      room->left = std::max(room->left, rect.right + qvUnseenShift);
+      room->left =
+          std::max(room->left, std::lerp(paragraph_.left, rect.right, apart) + qvUnseenShift);
   }
 }
 
