@@ -133,9 +133,25 @@ bool AreEven(std::span<const WordGap> gaps, float em) {
          widest <= 3 * most;
 }
 
+// Not only the dots that lead to a number.
+bool HasWord(const Stretch& stretch) {
+  return std::ranges::any_of(stretch.pieces, [](const qvTextPiece* piece) {
+    return std::ranges::any_of(piece->text->GetText()->ToWide(), [](char16_t sign) {
+      return ToUpper(sign) != ToLower(sign) || qvIsAsciiDigit(sign);
+    });
+  });
+}
+
 bool HasLetter(const qvTextPiece& piece) {
   return std::ranges::any_of(piece.text->GetText()->ToWide(),
                              [](char16_t sign) { return ToUpper(sign) != ToLower(sign); });
+}
+
+// Of a form.
+bool IsLabel(const qvTextPiece& piece) {
+  const std::u16string text = piece.text->GetText()->ToWide();
+  const std::size_t last = text.find_last_not_of(u' ');
+  return last != text.npos && text[last] == u':';
 }
 
 class LooseLines {
@@ -171,7 +187,7 @@ class LooseLines {
       for (std::size_t last = first + 1; last < all.size(); ++last) {
         const qvTextPiece &before = *all[last - 1].pieces.back(), &next = all[last].First();
         const WordGap gap = WordGapBetween(before, next);
-        if (next.has_blanks_before || !qvAreInOneCell(before, next) ||
+        if (next.has_blanks_before || !HasWord(all[last]) || !qvAreInOneCell(before, next) ||
             gap.Width() > widest_gap * before.em || !qvAreAsLarge(before, next))
           break;
         gaps.push_back(gap);
@@ -192,7 +208,8 @@ class LooseLines {
     const qvTextPiece& head = line.front().First();
     const bool is_pair = gaps.size() == 1;
     if (!AreEven(gaps, head.em) || !HasLetter(head) ||
-        (is_pair && !HasLetter(line.back().First())) || StandsInColumns(row, line))
+        (is_pair && (!HasLetter(line.back().First()) || IsLabel(head))) ||
+        StandsInColumns(row, line))
       return false;
     const std::optional<float> column =
         FindColumn(row, line.front().Left(), line.back().Right(), head.em);
