@@ -22,13 +22,24 @@ std::optional<qvRect> FindLevelLine(const qvPDFObject& object, std::int32_t heig
   return line && line->top == line->bottom ? line : std::nullopt;
 }
 
+// Two inks of a printer may be one colour up to rounding.
+bool IsSameColor(COLORREF a, COLORREF b) {
+  constexpr int rounding = 3;
+  for (const int shift : {0, 8, 16, 24}) {
+    if (std::abs(static_cast<int>(a >> shift & 255) - static_cast<int>(b >> shift & 255)) >
+        rounding)
+      return false;
+  }
+  return true;
+}
+
 // A plain line of the piece's colour.
 bool IsPaintedAs(const qvPDFObject& line, const qvTextPiece& piece) {
   const bool is_frame = line.GetType() == qvObjectTypeFrame;
   const bool is_plain = is_frame ? !line.GetFill().brush : line.GetPen().GetStyle() == qvPen::Solid;
   const COLORREF color = is_frame ? line.GetFill().color : line.GetPen().GetColor();
-  return is_plain && color == piece.GetColor() && !line.IsAnnotation() && !line.HasValidText() &&
-         line.GetHidden() == piece.text->GetHidden() &&
+  return is_plain && IsSameColor(color, piece.GetColor()) && !line.IsAnnotation() &&
+         !line.HasValidText() && line.GetHidden() == piece.text->GetHidden() &&
          line.GetLayer().IsEqual(piece.text->GetLayer());
 }
 

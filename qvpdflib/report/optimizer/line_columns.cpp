@@ -5,6 +5,7 @@
 #include "core/text/text_scan.h"
 #include "core/values/layout_math.h"
 #include "report/optimizer/line_joining.h"
+#include "report/optimizer/wide_spacing.h"
 
 namespace {
 
@@ -102,7 +103,8 @@ void qvRejoinLooseLines(qvTextPieces& pieces) {
   std::erase_if(pieces, [&](const qvTextPiece& piece) { return is_taken[number_of(&piece)]; });
 }
 
-std::vector<std::vector<std::size_t>> qvOrderByColumns(const qvTextPieces& pieces) {
+std::vector<std::vector<std::size_t>> qvOrderByColumns(const qvTextPieces& pieces,
+                                                       const qvWideSpacing& spacing) {
   std::vector<bool> is_placed;
   for (const qvTextPiece& piece : pieces)
     is_placed.push_back(!piece.IsLine() || qvIsListMarker(piece));
@@ -114,7 +116,8 @@ std::vector<std::vector<std::size_t>> qvOrderByColumns(const qvTextPieces& piece
         return index;
       }
     }
-    return pieces.size();
+    const std::size_t far = spacing.FindNext(static_cast<std::size_t>(&line - pieces.data()));
+    return far < pieces.size() && !is_placed[far] ? far : pieces.size();
   };
   std::vector<std::vector<std::size_t>> columns;
   for (std::size_t first = 0; first < pieces.size(); ++first) {

@@ -25,6 +25,7 @@ enum class Joining { Tight, WithBlank, No, OtherFont };
 Joining JoinTest(const qvTextPiece& head, std::int32_t right, const qvTextPiece& next,
                  const qvJoinOptions& options) {
   const std::int32_t gap = next.box.left - right;
+  if (next.goes_on && gap > 0) return Joining::WithBlank;
   if (next.box.right < head.box.left || (options.apart_when_overlapping && gap < 0))
     return Joining::No;
   const std::int32_t half_blank = (qvRounded(head.blank_width) + 1) / 2;

@@ -12,6 +12,7 @@
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/document_words.h"
 #include "report/optimizer/duplicates.h"
+#include "report/optimizer/loose_lines.h"
 #include "report/optimizer/paragraph_building.h"
 
 namespace {
@@ -165,6 +166,7 @@ void qvOptimizedDoc::JoinLines(qvTextPieces& pieces, qvMembers& others) const {
   }
   if (!options_.area) qvTakeSharedDecorations(pieces, others);
   qvSortPieces(pieces);
+  if (!options_.area) qvMarkLooseLines(pieces);
   qvJoinLines(pieces, GetJoinOptions());
 }
 

@@ -26,7 +26,9 @@ void qvPageRewrite::Replay() {
   }
   if (!page_->IsInDocument()) return;
 
-  qvPageLinks::Succession links(page_->GetLinks(), without_heirs_);
+  qvPageLinks* const known = page_->GetLinks();
+  auto former_links = known ? known->RememberAll() : std::vector<qvPageLinks::Kept>();
+  qvPageLinks::Succession links(known, without_heirs_);
   // What has come or gone since without a record is left so.
   qvReportPage::Objects objects;
   for (const qvRef<qvPDFObject>& object : other_) {
@@ -43,6 +45,9 @@ void qvPageRewrite::Replay() {
   present_.swap(other_);
   links.End(objects);
   qvEditSteps(*page_->GetDocument()).SetOrder(*page_, std::move(objects));
+  // Words that were edited before tell more of them than their successors do.
+  if (known && links_) known->RecallAll(*links_);
+  links_ = std::move(former_links);
 }
 
 bool qvPageRewrite::Forget(qvUndoManager::Lost& lost) {

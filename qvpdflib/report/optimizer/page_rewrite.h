@@ -3,10 +3,12 @@
 // Texts that go on stay the objects that they are, so names and handles of hosts stay good.
 #pragma once
 
+#include <optional>
 #include <unordered_set>
 
 #include "report/document/editing/undo_manager.h"
 #include "report/optimizer/text_piece.h"
+#include "report/pages/page_links.h"
 #include "report/pages/report_page.h"
 
 class qvPageRewrite : public qvUndoManager::qvStackItem {
@@ -33,5 +35,6 @@ class qvPageRewrite : public qvUndoManager::qvStackItem {
   qvReportPage::Objects present_;
   qvReportPage::Objects other_;
   std::vector<Look> looks_;
+  std::optional<std::vector<qvPageLinks::Kept>> links_;   // as they were with `other_`
   std::unordered_set<const qvPDFObject*> without_heirs_;  // of `present_` at first
 };

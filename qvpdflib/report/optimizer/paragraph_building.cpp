@@ -12,6 +12,7 @@
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/item_labels.h"
 #include "report/optimizer/line_columns.h"
+#include "report/optimizer/wide_spacing.h"
 
 namespace {
 
@@ -99,9 +100,11 @@ std::int32_t FindLineDistance(LineRun lines) {
 }
 
 // How many keep their distance.
-std::size_t SplitBySpacing(LineRun lines) {
+std::size_t SplitBySpacing(LineRun lines, const qvWideSpacing& spacing) {
   const std::int32_t distance = FindLineDistance(lines);
-  if (distance == 0 || qvCompareBaselines(*lines[0], *lines[1]) < 0) return 1;
+  const bool is_near = lines.size() > 1 && (qvCompareBaselines(*lines[0], *lines[1]) >= 0 ||
+                                            spacing.GoesOn(*lines[0], *lines[1]));
+  if (distance == 0 || !is_near) return 1;
   constexpr float half_a_point = 10;  // in which many programs count
   const auto keeps_distance = [&](const qvTextPiece& last, const qvTextPiece& next) {
     const auto more = static_cast<float>(std::abs(next.baseline - last.baseline - distance));
@@ -190,11 +193,12 @@ class ParagraphBuilder {
         area_(area),
         borders_(borders),
         labels_(pieces),
+        spacing_(pieces),
         words_(words),
         is_taken_(pieces.size()) {}
 
   void Build() {
-    for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_)) {
+    for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_, spacing_)) {
       std::vector<const qvTextPiece*> lines;
       for (const std::size_t index : column) {
         const qvTextPiece& line = pieces_[index];
@@ -220,7 +224,7 @@ class ParagraphBuilder {
       LineRun alike = lines.first(CollectParagraphLines(lines, borders_, labels_));
       lines = lines.subspan(alike.size());
       while (!alike.empty()) {
-        const LineRun block = alike.first(SplitBySpacing(alike));
+        const LineRun block = alike.first(SplitBySpacing(alike, spacing_));
         alike = alike.subspan(BuildFromBlock(block.first(SplitByWidth(block))));
       }
     }
@@ -286,6 +290,7 @@ class ParagraphBuilder {
   const qvRect* area_;
   const qvCellBorders& borders_;
   const qvItemLabels labels_;
+  const qvWideSpacing spacing_;
   qvDocumentWords& words_;
   std::vector<bool> is_taken_;
 };

@@ -160,21 +160,25 @@ class ParagraphMaker {
       return qvCompareWithTolerance(value, first, std::abs(first), 1) == 0;
     };
     const auto middle = [](const qvRect& box) { return (box.left + box.right) / 2; };
-    const float room = IsFromContent() && WasStretched() ? most_short_of_edge * head_.em : 10;
+    const bool was_stretched = IsFromContent() && WasStretched();
+    const float room = was_stretched ? most_short_of_edge * head_.em : 10;
     const auto ends_alike = [&](const qvTextPiece& line) {
       return !IsFromContent() ||
              static_cast<float>(std::abs(line.box.right - head_.box.right)) <= room;
     };
     bool left = true, right = true, center = true, is_flush = true;
-    for (const qvTextPiece* const line : lines_.subspan(1)) {
+    for (std::size_t index = 1; index < lines_.size(); ++index) {
+      const qvTextPiece* const line = lines_[index];
       if (line == lines_.back())
         is_justified_ = left && right && is_flush &&
                         static_cast<float>(line->box.right - head_.box.right) <= room &&
-                        (lines_.size() > 2 || !IsFromContent() || WasStretched());
-      is_flush &= ends_alike(*line);
+                        (lines_.size() > 2 || !IsFromContent() || was_stretched);
       left &= agree(line->box.left, head_.box.left - indent_ + hanging_);
-      right &= agree(line->box.right, head_.box.right);
       center &= agree(middle(line->box), middle(head_.box));
+      // A single long word can't be stretched.
+      if (was_stretched && texts_[index].GetPlainText().FindCharW(u' ') < 0) continue;
+      is_flush &= ends_alike(*line);
+      right &= agree(line->box.right, head_.box.right);
     }
     const bool is_indented = indent_ != 0 || hanging_ != 0;
     style_.horizontal_alignment = left && is_justified_ && (IsFromContent() || !is_indented)

@@ -170,12 +170,15 @@ void qvCutText(qvRef<qvText> text, std::size_t place, qvTextPieces& pieces,
     return pieces.push_back(std::move(whole));
   }
   const IqvLineFont::Code* const all = whole.glyphs->AsShown().codes.data();
+  std::size_t end = 0;  // of the part before
   for (const qvContentText& part : parts) {
     const auto first = static_cast<std::size_t>(part.codes.data() - all);
     qvGlyphWords words = whole.glyphs->GetWords(first, part.codes.size());
     qvTextPiece& piece =
         pieces.emplace_back(BeginPiece(text->MakeWithGlyphs(part, std::move(words)), place));
     piece.original = &part == &parts.front() ? text : nullptr;
+    piece.has_blanks_before = end > 0 && first > end + 1;
+    end = first + part.codes.size();
     MeasureLetters(piece, 0, part.codes.size());
   }
 }

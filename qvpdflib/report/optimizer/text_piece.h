@@ -48,6 +48,10 @@ struct qvTextPiece {
 
   // It stands in another column than what comes before it, however near that is.
   bool begins_column = false;
+  // It belongs to the line before it, however wide the blank there is (loose_lines.h).
+  bool goes_on = false;
+  // In its text, several blanks stood before it: nobody justifies a line with them.
+  bool has_blanks_before = false;
   // The border of a cell that is next to it at the left: what stands beyond is in another cell.
   std::int32_t left_border = std::numeric_limits<std::int32_t>::min();
   // That of a tagged document in which it stands; null without any.

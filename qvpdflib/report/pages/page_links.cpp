@@ -354,6 +354,30 @@ void qvPageLinks::Recall(const Knowledge& knowledge) {
     Add(piece, static_cast<std::size_t>(link - links_.data()));
 }
 
+std::vector<qvPageLinks::Kept> qvPageLinks::RememberAll() const {
+  std::vector<Kept> kept;
+  for (const Link& link : links_) {
+    if (!IsOnPage(link)) continue;
+    const qvPDFObject& object = *link.object.get();
+    if (auto knowledge = Remember(object))
+      kept.push_back({std::move(knowledge),
+                      {object.GetBoundRect(), object.GetQuadPoints()},
+                      object.IsModified()});
+  }
+  return kept;
+}
+
+void qvPageLinks::RecallAll(std::span<const Kept> links) {
+  for (const auto& [knowledge, place, is_modified] : links) {
+    qvPDFObject* const object = knowledge->link_.object.get();
+    if (!IsOnPage(knowledge->link_) || !Find(*object)) continue;
+    object->SetBoundRect(place.rect);
+    object->SetQuadPoints(place.quads);
+    object->SetModified(is_modified);
+    Recall(*knowledge);
+  }
+}
+
 // ---- Successors ----
 
 qvPageLinks::Succession::Succession(qvPageLinks* links,

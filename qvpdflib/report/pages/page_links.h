@@ -76,6 +76,10 @@ class qvPageLinks {
   class Knowledge;
   std::shared_ptr<const Knowledge> Remember(const qvPDFObject& link) const;
   void Recall(const Knowledge& knowledge);
+  // The same for all links, with the places of their objects: for who brings back a whole page.
+  struct Kept;
+  std::vector<Kept> RememberAll() const;
+  void RecallAll(std::span<const Kept> links);
 
  private:
   // What one object has of a link.
@@ -135,6 +139,12 @@ class qvPageLinks::Knowledge {
  private:
   friend class qvPageLinks;
   Link link_;
+};
+
+struct qvPageLinks::Kept {
+  std::shared_ptr<const Knowledge> knowledge;
+  qvLinkPlace place;
+  bool is_modified;
 };
 
 class qvPageLinks::Succession {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/rounding.h"
-#include "report/document/editing/room_below.h"
+#include "report/document/editing/room_for_table.h"
 #include "report/document/report_doc.h"
 #include "report/tables/table.h"
 

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "platform/rounding.h"
-#include "report/document/editing/room_below.h"
+#include "report/document/editing/room_for_table.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"

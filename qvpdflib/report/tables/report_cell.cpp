@@ -11,6 +11,7 @@
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
 #include "report/text/object/editable_text.h"
+#include "report/text/object/text.h"
 
 namespace {
 

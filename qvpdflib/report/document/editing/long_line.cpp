@@ -70,6 +70,25 @@ class LongLine {
     if (text.IsJoinedParagraph()) paragraphs_.push_back(&text);
   }
 
+  // Of the prose to which the line belongs, where two pairs of lines have it.
+  float FindLineDistance() {
+    if (!IsProse(qvString::FromWide(whole_.words), whole_.box)) return 0;
+    std::vector<float> distances;
+    prose_ends_.push_back(own_.bottom);
+    std::ranges::sort(prose_ends_);
+    for (std::size_t i = 1; i < prose_ends_.size(); ++i)
+      distances.push_back(prose_ends_[i] - prose_ends_[i - 1]);
+    const auto own = std::ranges::lower_bound(prose_ends_, own_.bottom) - prose_ends_.begin();
+    for (const std::ptrdiff_t near : {own, own - 1}) {
+      if (near < 0 || near >= std::ssize(distances)) continue;
+      const float distance = distances[static_cast<std::size_t>(near)];
+      const auto is_same = [&](float other) { return IsAlike(other, distance); };
+      if (distance > own_.Height() / 2 && std::ranges::count_if(distances, is_same) > 1)
+        return distance;
+    }
+    return 0;
+  }
+
   std::optional<qvLongLine> Find(float width, float word) {
     CompareWithNearLines();
     BoundByTexts();
@@ -113,7 +132,8 @@ class LongLine {
     if (own_.left + width <= farthest || own_.right > paper_.right) return {};
     // The texts before it need their room.
     const float before = own_.left - whole_.box.left;
-    const float begin = std::min(std::max(from_left, paper_.left) + before, own_.left);
+    const float begin =
+        begins_alike_ ? own_.left : std::min(std::max(from_left, paper_.left) + before, own_.left);
     if (is_late_ && own_.right - width >= begin)
       return qvLongLine{begin, own_.right, Across::Right, true, begin};
     const float widest = std::min(own_.left + word, std::max(paper_.right, from_right));
@@ -170,11 +190,16 @@ class LongLine {
            (middle > own_.top + own_.Height() / 4 && middle < own_.bottom);
   }
 
+  // Some languages have few blanks.
+  bool IsProse(const qvString& text, const qvRectF& rect) const {
+    constexpr int most_words = 4, widest = 12;  // lines
+    return qvCountWords(text, false) > most_words || rect.Width() > widest * own_.Height();
+  }
+
   // In a table they stand on one line; other columns have whole lines of words.
   bool IsOtherColumn(const qvText& text, const qvRectF& rect) const {
-    constexpr int most_words = 4;
     return IsAlike(rect.top, own_.top) || IsAlike(rect.bottom, own_.bottom) ||
-           text.IsJoinedParagraph() || qvCountWords(*text.GetText(), false) > most_words;
+           text.IsJoinedParagraph() || IsProse(*text.GetText(), rect);
   }
 
   void AddText(const qvText& text) {
@@ -192,6 +217,9 @@ class LongLine {
     const float lines_between =
         std::fabs(rect.top + rect.bottom - own_.top - own_.bottom) / 2 / own_.Height();
     if (lines_between <= 2.5f) near_texts_.push_back(rect);
+    if (IsProse(*text.GetText(), rect) && IsAlike(rect.Height(), own_.Height()) &&
+        rect.left < own_.right && rect.right > own_.left)
+      prose_ends_.push_back(rect.bottom);
   }
 
   // The texts above and below as lines. Many files have a text for each word, or each letter.
@@ -214,9 +242,8 @@ class LongLine {
 
   void CompareWithNearLines() {
     // The lines of a justified paragraph do both, and so do equal numbers below each other.
-    constexpr int few_words = 4;
-    const bool is_prose = qvCountWords(qvString::FromWide(whole_.words), false) > few_words;
     const qvRectF& own = whole_.box;
+    const bool is_prose = IsProse(qvString::FromWide(whole_.words), own);
     for (const qvRectF& line : JoinNearLines()) {
       if (line.right < own.left || line.left > own.right) continue;
       const bool begins_alike = IsAlike(line.left, own.left),
@@ -401,6 +428,7 @@ class LongLine {
   std::vector<qvRectF> high_figures_;
   std::vector<qvRectF> figures_beside_;
   std::vector<qvRectF> near_texts_;    // above and below
+  std::vector<float> prose_ends_;      // of whole lines of words there
   std::vector<qvRectF> next_texts_;    // to the right, and then those with which the line goes on
   std::vector<qvRectF> former_texts_;  // to the left
 };
@@ -430,7 +458,9 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvStr
     for (const qvRef<qvPDFObject>& object : std::ranges::subrange(first, end))
       place.AddFar(*object);
   }
-  return place.Find(width, word);
+  auto found = place.Find(width, word);
+  if (found) found->line_distance = place.FindLineDistance();
+  return found;
 }
 
 qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {

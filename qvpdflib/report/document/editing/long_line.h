@@ -18,6 +18,8 @@ struct qvLongLine {
   bool fits_paper = false;  // in one line
   // Up to what stands before it. Where there is no room for more lines, it begins there.
   float farthest_left = 0;
+  // Of the prose around it, from baseline to baseline; 0 when there is none.
+  float line_distance = 0;
 };
 
 // For its new width, and that of its widest word; the box is still that of its former words. Null

@@ -1,8 +1,5 @@
-// What stands below a joined paragraph or a table moves down when that gets longer, so that no word
-// lies over another. It keeps its distances, up to a gap across the column that takes the growth
-// up; frames and drawn rows get longer. On a full page the gaps shrink, as far as they go, and what
-// belongs to the foot of the page stays. Nothing moves where all that isn't enough. What marks
-// words of the paragraph goes with them, and what lies in a table with its rows and columns.
+// What stands below a joined paragraph moves down when that gets longer, so that no word lies over
+// another (room_finder.h). What marks words of the paragraph goes with them.
 #pragma once
 
 #include <vector>
@@ -14,46 +11,6 @@
 
 // Whether a text could be so much higher. Without room it would cover the words below.
 bool qvHasRoomBelow(const qvText& text, float growth);
-
-class qvTable;
-
-// How far down things in and below a table move when rows of it get higher; up where it is
-// negative.
-struct qvShiftOfRows {
-  struct Step {
-    float from;
-    float by;
-  };
-  std::vector<Step> steps;  // from each height of the page on
-  // Grounds of rows and rules around them end near the first step. Edges from here on go along.
-  float edges_from;
-
-  float At(float y) const;
-  float OfEdge(float y) const;
-};
-// Before the table changes. False where there is no room: then nothing moves. What lies in the
-// table without being part of it, like the grounds of its rows, goes with them.
-bool qvMakeRoomForRows(qvTable& table, const qvShiftOfRows& shift);
-
-// The same for columns: what lies behind one place moves to the right, or over what goes where `by`
-// is negative. Then all of it is made narrower.
-struct qvShiftOfColumns {
-  float from;
-  float by;
-  float left = 0;  // of the table
-  float scale = 1;
-
-  float At(float x) const;
-};
-void qvMoveWithColumns(qvTable& table, const qvShiftOfColumns& shift);
-// How far it can go to the right.
-float qvFindEndBeside(const qvTable& table);
-
-struct qvLooseThing {  // lies in the table without being part of it
-  qvRectF rect;
-  bool is_figure;  // only its edges take room
-};
-std::vector<qvLooseThing> qvFindLooseThings(const qvTable& table);
 
 class qvReportPage;
 

@@ -34,7 +34,7 @@ class LineKeeper {
 
   void Run() {
     if (lines_.empty() || words_.empty() || KeepsWords() || TightenLine()) return;
-    if (layout_.horizontal == qvTextLayout::Across::Justify) LoosenBlanks();
+    LoosenBlanks();
   }
 
  private:
@@ -75,7 +75,12 @@ class LineKeeper {
   // In a justified paragraph that was read, each line has blanks as wide as it needed them, and
   // often the letters before them are stretched, too. From the line on in which the text has
   // changed, words go to other lines, and get gaps like those of the last one.
+  // Where not all of its lines were stretched, only the widest ones tell, but for the one behind a
+  // number.
   void LoosenBlanks() {
+    constexpr float widest = 0.4f;  // em more than the font has
+    const bool is_justified = layout_.horizontal == qvTextLayout::Across::Justify;
+    const std::size_t first_blank = words_.find(u' ');
     const std::span<const float> had = former_.GetAdvances();
     std::vector<float> advances(changed_.GetAdvances().begin(), changed_.GetAdvances().end());
     if (had.empty() || advances.empty()) return;
@@ -90,6 +95,8 @@ class LineKeeper {
     for (std::size_t at = lines_[line_].start + 1; at < std::min(advances.size(), words_.size());
          ++at) {
       if (words_[at] != u' ') continue;
+      const bool is_stretched = advances[at - 1] + advances[at] > widest && at != first_blank;
+      if (!is_justified && !is_stretched) continue;
       advances[at - 1] = letter;
       advances[at] = blank;
     }

@@ -548,6 +548,8 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   if (spare < 0 &&
       qvTightenBlanks(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
     spare = 0;
+  const float distance = place->line_distance > 0 ? place->line_distance : laid_out.GetLineHeight();
+  const float leading = std::exchange(settings_->leading, distance / em);
   const bool has_to_wrap = spare < 0 && HasRoomToWrap(rect);
   if (spare < 0 && !has_to_wrap && !place->fits_paper) {
     rect.left = std::max(place->farthest_left, std::min(rect.left, rect.right - width));
@@ -555,11 +557,11 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   }
   if (has_to_wrap || (spare < 0 && !place->fits_paper)) {
     settings_->single_line = false;
-    settings_->leading = laid_out.GetLineHeight() / em;
     ReadFromRight();
     if (place->alignment == Across::Left)
       settings_->hanging = qvRounded(GetWidthOfLabel(*GetText(), laid_out));
   } else {
+    settings_->leading = leading;
     if (place->alignment == Across::Right) rect.left += spare;
     if (place->alignment == Across::Center) rect = rect.Inflated(-spare / 2, 0);
     if (place->alignment == Across::Left) rect.right -= spare;

@@ -1,0 +1,335 @@
+#include "report/document/editing/room_finder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "core/text/text_scan.h"
+#include "platform/text.h"
+#include "report/document/editing/undo_manager.h"
+#include "report/document/navigation/hyperlinks.h"
+#include "report/document/report_doc.h"
+#include "report/pages/report_page.h"
+#include "report/text/layout/format_text.h"
+#include "report/text/object/text.h"
+
+void qvShift::Apply() const {
+  if (!of_corner) return object->Move(by.x, by.y);
+  qvRectF rect = object->GetBoundRect();
+  const bool is_mirrored = rect.right < rect.left, is_upside_down = rect.bottom < rect.top;
+  rect.left += is_mirrored ? by.x : of_corner->x;
+  rect.right += is_mirrored ? of_corner->x : by.x;
+  rect.top += is_upside_down ? by.y : of_corner->y;
+  rect.bottom += is_upside_down ? of_corner->y : by.y;
+  object->Move(rect);
+}
+
+void qvApplyShifts(std::span<const qvShift> shifts, qvReportDoc& document) {
+  if (shifts.empty()) return;
+  qvReportPage::Objects moved;
+  for (const qvShift& shift : shifts)
+    moved.emplace_back(shift.object);
+  qvUndoManager::Objects recorded;
+  for (const qvRef<qvPDFObject>& object : moved)
+    recorded.push_back(object.get());
+  // As whole objects, so that an undo leaves them as their file has them.
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordChange(recorded);
+  qvSettleLinks(moved);
+  for (const qvShift& shift : shifts)
+    shift.Apply();
+}
+
+// ---- The foot of a page ----
+
+namespace {
+
+bool IsOnPage(const qvPDFObject& text, const qvReportPage* page) {
+  return page && std::ranges::any_of(page->PeekObjects(), [&](const qvRef<qvPDFObject>& other) {
+           return other->GetType() == qvObjectTypeText &&
+                  other->GetCoveredRect().DistanceOfEdges(text.GetCoveredRect()) < qvUnseenShift &&
+                  other->GetText()->IsEqual(*text.GetText());
+         });
+}
+
+// Small print, a page number, or what other pages have there, too.
+bool IsFooter(const qvPDFObject& object, float line) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  if (!text) return false;
+  const float height = text->IsJoinedParagraph() ? text->FormatText().GetLineHeight()
+                                                 : object.GetCoveredRect().Height();
+  if (height < 0.9f * line) return true;
+  constexpr int most_words = 4;
+  const std::u16string words = text->GetText()->ToWide();
+  if (qvCountWords(*text->GetText(), false) <= most_words &&
+      std::ranges::any_of(words, qvIsAsciiDigit))
+    return true;
+  const auto index = static_cast<std::size_t>(object.GetPage());
+  qvReportDoc& document = *object.GetDocument();
+  return IsOnPage(object, document.PeekPage(index + 1)) ||
+         (index > 0 && IsOnPage(object, document.PeekPage(index - 1)));
+}
+
+// Above that, nothing belongs to the foot of a page.
+float GetHighestFoot(const qvRectF& paper) {
+  return paper.bottom - 0.12f * paper.Height();
+}
+
+}  // namespace
+
+// ---- What makes room ----
+
+class qvRoomFinder::Reach {
+ public:
+  explicit Reach(const qvRectF& paper)
+      : left_(paper.left), width_(std::max(paper.Width(), 1.0f) / is_taken_.size()) {}
+
+  void Add(const qvRectF& rect) {
+    const auto [first, last] = FindStripes(rect);
+    std::fill(is_taken_.begin() + first, is_taken_.begin() + last + 1, true);
+  }
+  bool IsAbove(const qvRectF& rect) const {
+    const auto [first, last] = FindStripes(rect);
+    return std::find(is_taken_.begin() + first, is_taken_.begin() + last + 1, true) !=
+           is_taken_.begin() + last + 1;
+  }
+
+ private:
+  std::pair<std::size_t, std::size_t> FindStripes(const qvRectF& rect) const {
+    const auto stripe = [&](float x) {
+      const float last = static_cast<float>(is_taken_.size() - 1);
+      return static_cast<std::size_t>(std::clamp((x - left_) / width_, 0.0f, last));
+    };
+    // Columns may stand closer to each other than stripes are wide.
+    const float inside = std::min(width_, rect.Width() / 2);
+    const std::size_t first = stripe(rect.left + inside);
+    return {first, std::max(first, stripe(rect.right - inside))};
+  }
+
+  std::array<bool, 256> is_taken_ = {};
+  float left_;
+  float width_;
+};
+
+qvRoomFinder::qvRoomFinder(const qvRectF& paragraph, float line, float by, const qvRectF& paper)
+    : paragraph_(paragraph), line_(line), by_(by), paper_(paper), column_(paper) {
+  column_.top = paragraph.top;
+  column_.bottom = paragraph.bottom;
+  row_ = column_;
+  constexpr float margin = 360;  // that printers can't reach
+  end_of_paper_ = paper.bottom - margin;
+}
+
+std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
+  figures_ = qvFindFigures(objects_, line_);
+  for (qvPageFigure& figure : figures_) {
+    if (&figure.GetFirst() == changed_.first) figure.rect = changed_.second;
+    if (figure.IsText()) texts_.push_back(&figure);
+  }
+  for (const qvPageFigure& figure : figures_) {
+    if (!IsMarkOfPaper(figure)) Place(figure);
+  }
+  std::ranges::stable_sort(
+      things_, {}, [](const Thing& thing) { return std::pair(thing.rect.top, thing.rect.left); });
+  auto shifts = FindInRowOrColumn();
+  if (shifts || std::isinf(holder_end_)) return shifts;
+  holder_end_ = std::numeric_limits<float>::infinity();
+  return FindInRowOrColumn();
+}
+
+std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
+  // The rows of a table stay whole where there is room for that.
+  auto shifts = FindShifts(row_);
+  return shifts || row_ == column_ ? shifts : FindShifts(column_);
+}
+
+void qvRoomFinder::Place(const qvPageFigure& figure) {
+  const qvRectF& rect = figure.rect;
+  // Letters reach a little into the line above.
+  if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
+    if (!LiesBehindWords(figure)) things_.push_back({&figure, rect});
+  } else if (rect.bottom > paragraph_.bottom + qvUnseenShift && rect.bottom < end_of_paper_ &&
+             !figure.IsText()) {
+    const bool can_stretch = figure.parts.size() == 1 && qvCanStretch(figure.GetFirst());
+    if (can_stretch && rect.bottom < GetHighestFoot(paper_))
+      things_.push_back({&figure, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
+    else if (IsHolder(rect))
+      holder_end_ = std::min(holder_end_, rect.bottom);
+  }
+  const bool is_beside =
+      rect.top < paragraph_.bottom - qvUnseenShift && rect.bottom > paragraph_.top + qvUnseenShift;
+  // The bullet or number of the paragraph is no column of its own.
+  if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
+  for (qvRectF* const room : {&column_, &row_}) {
+    if (room == &row_ && IsOfRow(figure)) continue;
+    // Other lines of a column of words may reach a little further than the one beside.
+    const float apart = figure.IsText() ? 0.5f : 1;
+    if (rect.left >= paragraph_.right - qvUnseenShift)
+      room->right =
+          std::min(room->right, std::lerp(paragraph_.right, rect.left, apart) - qvUnseenShift);
+    if (rect.right <= paragraph_.left + qvUnseenShift)
+      room->left =
+          std::max(room->left, std::lerp(paragraph_.left, rect.right, apart) + qvUnseenShift);
+  }
+}
+
+// A short stroke at an edge of the paper, nearer to that than to words beside it, says where to
+// fold or to punch it.
+bool qvRoomFinder::IsMarkOfPaper(const qvPageFigure& figure) const {
+  constexpr float longest = 600, farthest = 900;  // twips
+  const qvRectF& rect = figure.rect;
+  const bool is_at_left = rect.left + rect.right < paper_.left + paper_.right;
+  const float from_edge = is_at_left ? rect.left - paper_.left : paper_.right - rect.right;
+  const float inner_end = is_at_left ? rect.right - paper_.left : paper_.right - rect.left;
+  if (figure.IsText() || figure.GetFirst().IsAnnotation() || inner_end > farthest ||
+      rect.Width() > longest || rect.Height() > line_)
+    return false;
+  return std::ranges::none_of(texts_, [&](const qvPageFigure* text) {
+    const qvRectF& words = text->rect;
+    const float apart = is_at_left ? words.left - rect.right : rect.left - words.right;
+    return words.top < rect.bottom + line_ / 2 && words.bottom > rect.top - line_ / 2 &&
+           apart < std::max(from_edge, line_);
+  });
+}
+
+// As a panel does. Behind a letterhead or a watermark the text goes on above or below.
+bool qvRoomFinder::IsHolder(const qvRectF& rect) const {
+  if (rect.left > paragraph_.left + qvUnseenShift || rect.right < paragraph_.right - qvUnseenShift)
+    return false;
+  return std::ranges::none_of(texts_, [&](const qvPageFigure* text) {
+    const qvRectF& words = text->rect;
+    return std::fabs(words.left - paragraph_.left) <= qvUnseenShift &&
+           (words.bottom > rect.bottom + line_ / 2 || words.top < rect.top - line_ / 2);
+  });
+}
+
+// Large, with lines of prose that cross its edges: it stays where it is, like the paper.
+bool qvRoomFinder::LiesBehindWords(const qvPageFigure& figure) {
+  constexpr int least_words = 5;
+  const qvRectF& rect = figure.rect;
+  const auto* const own = dynamic_cast<const qvText*>(&figure.GetFirst());
+  if (std::min(rect.Width(), rect.Height()) < 3 * line_ || figure.GetFirst().IsAnnotation() ||
+      (own && own->IsJoinedParagraph()) ||
+      (figure.parts.size() == 1 && qvCanStretch(figure.GetFirst())))
+    return false;
+  return std::ranges::any_of(texts_, [&](const qvPageFigure* text) {
+    if (looks_behind_ >= most_looks_behind || text == &figure) return false;
+    ++looks_behind_;
+    const qvRectF& words = text->rect;
+    const qvRectF shared = words.Intersected(rect);
+    const bool is_across = words.left < rect.left - line_ || words.right > rect.right + line_ ||
+                           words.top < rect.top - line_ / 2 ||
+                           words.bottom > rect.bottom + line_ / 2;
+    return shared.Height() > line_ / 2 && shared.Width() > 2 * line_ && is_across &&
+           qvCountWords(*text->GetFirst().GetText(), false) >= least_words;
+  });
+}
+
+// A few words on the first line of the paragraph, or the rule before them.
+bool qvRoomFinder::IsOfRow(const qvPageFigure& figure) const {
+  if (!figure.IsText()) return figure.rect.Width() < line_ / 2;
+  constexpr int most_words = 4;
+  return std::fabs(figure.rect.top - paragraph_.top) <= qvUnseenShift &&
+         figure.rect.Height() < 2 * line_ &&
+         qvCountWords(*figure.GetFirst().GetText(), false) <= most_words;
+}
+
+std::optional<std::vector<qvShift>> qvRoomFinder::FindShifts(const qvRectF& column) {
+  CollectBelow(column);
+  std::vector<float> gaps;  // across the column, above each of them
+  float bottom = paragraph_.bottom;
+  for (const Thing* const thing : below_) {
+    gaps.push_back(std::max(thing->rect.top - bottom, 0.0f));
+    bottom = std::max(bottom, thing->rect.bottom);
+  }
+  // Letters of the last line may reach a little into the foot of the page.
+  const float left_over = end_ - bottom;
+  gaps.push_back(left_over > -line_ / 4 ? std::max(left_over, 0.0f) : left_over);
+  for (const float least : {line_ / 2, 0.0f}) {
+    const auto takes_it = [&](float gap) { return gap - by_ >= std::min(gap, least); };
+    const auto found = std::ranges::find_if(gaps, takes_it);
+    if (found != gaps.end())
+      return MakeShifts(static_cast<std::size_t>(found - gaps.begin()), [&](auto) { return by_; });
+  }
+  // On a full page, all gaps get smaller by the same part.
+  const float room = std::accumulate(gaps.begin(), gaps.end(), 0.0f);
+  if (room < by_ || gaps.back() < 0) return {};
+  float above = 0;
+  return MakeShifts(below_.size(), [&](std::size_t index) {
+    above += gaps[index];
+    return std::floor(by_ * (1 - above / room));
+  });
+}
+
+template <class GetDistance>
+std::vector<qvShift> qvRoomFinder::MakeShifts(std::size_t count, GetDistance get_distance) const {
+  std::vector<qvShift> shifts;
+  for (std::size_t index = 0; index < count; ++index) {
+    const float by = get_distance(index);
+    for (const qvRef<qvPDFObject>& part : below_[index]->figure->parts) {
+      shifts.push_back({part.get(), {0, by}});
+      if (below_[index]->is_edge) shifts.back().of_corner = qvPointF();
+    }
+  }
+  return shifts;
+}
+
+// What stands in the column, or below something there, down to what can't move.
+void qvRoomFinder::CollectBelow(const qvRectF& column) {
+  Reach reach(paper_);
+  reach.Add(column);
+  below_.clear();
+  end_ = end_of_paper_;
+  for (std::size_t first = 0, end = 0; first < things_.size(); first = end) {
+    while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + line_ / 6)
+      ++end;
+    for (const Thing* const thing : FindBelow(reach, first, end)) {
+      if (thing->figure->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
+      if (thing->rect.bottom <= holder_end_ + qvUnseenShift) end_ = std::min(end_, holder_end_);
+      if (thing->rect.top >= end_) return LeaveRuleAtFoot();
+      below_.push_back(thing);
+      reach.Add(thing->rect);
+    }
+  }
+}
+
+// As a page number is.
+bool qvRoomFinder::IsAtFoot(const Thing& thing) {
+  constexpr int most_looks = 200;
+  return !thing.is_edge && thing.rect.top >= GetHighestFoot(paper_) && looks_ < most_looks &&
+         ++looks_ && IsFooter(thing.figure->GetFirst(), line_);
+}
+
+void qvRoomFinder::LeaveRuleAtFoot() {
+  while (!below_.empty() && !below_.back()->figure->IsText() &&
+         below_.back()->rect.top > std::max(GetHighestFoot(paper_), end_ - line_)) {
+    end_ = std::min(end_, below_.back()->rect.top);
+    below_.pop_back();
+  }
+}
+
+// Of those that begin side by side. The rules of cells that touch are one, and so are the texts of
+// a line.
+std::vector<const qvRoomFinder::Thing*> qvRoomFinder::FindBelow(const Reach& reach,
+                                                                std::size_t first,
+                                                                std::size_t end) const {
+  std::vector<const Thing*> side_by_side;
+  for (std::size_t i = first; i < end; ++i)
+    side_by_side.push_back(&things_[i]);
+  std::ranges::stable_sort(side_by_side, {}, [](const Thing* thing) { return thing->rect.left; });
+  std::vector<const Thing*> below;
+  for (std::size_t i = 0, next = 0; i < side_by_side.size(); i = next) {
+    bool is_below = false;
+    float right = side_by_side[i]->rect.right;
+    const auto goes_on = [&](const Thing& thing) {
+      const bool are_words = thing.figure->IsText() && side_by_side[next - 1]->figure->IsText();
+      return thing.rect.left < right + (are_words ? line_ / 2 : qvUnseenShift);
+    };
+    for (; next < side_by_side.size() && (next == i || goes_on(*side_by_side[next])); ++next) {
+      right = std::max(right, side_by_side[next]->rect.right);
+      is_below |= reach.IsAbove(side_by_side[next]->rect);
+    }
+    if (is_below) std::copy_n(side_by_side.data() + i, next - i, std::back_inserter(below));
+  }
+  std::ranges::sort(below);  // as they lie in the list
+  return below;
+}
