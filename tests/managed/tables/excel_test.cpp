@@ -134,6 +134,16 @@ TEST_F(Excel, RuledColumnsAreAsManyAndAsWideAsOnThePage) {
                   HasSubstr("0 2 2 'long words'")));
 }
 
+// The first word ends before the lines above it begin, but has no column of its own in the sheet.
+TEST_F(Excel, ARuleBehindAWordLeavesItInItsCell) {
+  document = SamplePage{"1 w 5 70 m 195 70 l S" + Word(45, 90, "To Joe Doe") +
+                        Word(150, 90, "2022") + Word(25, 78, "From Ann Doe") + Word(5, 60, "Some")}
+                 .Open();
+  EXPECT_THAT(Read({}, "look"), ElementsAre(HasSubstr("'To Joe Doe'"), HasSubstr("0 0 1 2022 "),
+                                            HasSubstr("'From Ann Doe'"),
+                                            AllOf(HasSubstr("0 2 0 'Some'"), HasSubstr(" top "))));
+}
+
 // The gaps are no wider than a blank.
 TEST_F(Excel, CloseColumnsAreFoundByWhatIsInLine) {
   const std::string numbers[] = {"8", "9", "10", "11"}, names[] = {"Nail", "Saw", "Pipe", "Pen"},

@@ -66,12 +66,14 @@ char16_t PlainCharacter(char16_t character) {
 bool qvExcelDC::EndDocument() {
   if (book_.sheets.empty()) book_.sheets.emplace_back();
   ArrangeColumns();
-  for (qvWorkbook::Sheet& sheet : book_.sheets)
+  for (qvWorkbook::Sheet& sheet : book_.sheets) {
     sheet.DropMargins();
+    book_.SettleCells(sheet);
+  }
   const std::string records = book_.MakeRecords();
   return qvWriteCompoundFile({{u"Excel1", qvCompoundEntry::Kind::Storage},
                               {u"Document Summary Info"},
-                              {u"WorkBook", qvCompoundEntry::Kind::Stream, records}},
+                              {u"Workbook", qvCompoundEntry::Kind::Stream, records}},
                              output_);
 }
 
@@ -165,7 +167,7 @@ void qvExcelDC::PlaceRow(std::size_t index) {
     if (!is_merged) continue;
     std::fill_n(covered_until_.begin() + static_cast<std::ptrdiff_t>(at), columns, index + rows);
     sheet.merged_areas.push_back(
-        {row, static_cast<std::uint16_t>(row + rows - 1), cell.column, last, cell.format});
+        {row, static_cast<std::uint16_t>(row + rows - 1), cell.column, last});
   }
 }
 
