@@ -109,13 +109,14 @@ HRESULT qvReportCell::Activate(bool activate) {
 
 // ---- Its text ----
 
-void qvReportCell::SetContent(const FString& text, const qvTextStyle& style,
-                              qvRef<qvPDFFont> font) {
+void qvReportCell::SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font,
+                              qvTextFaces faces) {
   text_ = text;
   // What a page says is no formula of the host's.
   value_ = text.GetAt(0) == u'=' ? FString() : text;
   SetTextStyle(style);
   own_font_ = std::move(font);
+  rare_.Set(&Rare::faces, std::move(faces));
 }
 
 const qvTextStyle& qvReportCell::GetTextStyle() const {
@@ -136,8 +137,11 @@ qvTextFont qvReportCell::GetTextFont() const {
     }
   }
   // Glyphs that are procedures need the content that they came from.
-  if (own_font_ && own_font_->GetFace())
-    (qvDescribesFont(font.key.ToWide(), *own_font_) ? font.own : font.former) = own_font_;
+  if (own_font_ && own_font_->GetFace()) {
+    const bool is_described = qvDescribesFont(font.key.ToWide(), *own_font_);
+    (is_described ? font.own : font.former) = own_font_;
+    (is_described ? font.faces : font.former_faces) = rare_->faces;
+  }
   return font;
 }
 

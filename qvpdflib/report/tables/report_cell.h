@@ -48,8 +48,9 @@ class qvReportCell : public qvPDFObject {
 
   // ---- For those who fill a table: nothing is recorded, and nobody is told ----
   // The text is the value too, but never a formula. The font is one of the document that the
-  // style's key describes.
-  void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr);
+  // style's key describes; other words have these faces.
+  void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr,
+                  qvTextFaces faces = nullptr);
   void SetSingleLine(bool single_line) { single_line_ = single_line; }
   // After that, for what a page has shown: its first line goes from that point of the page to the
   // right, and its characters stand at these places, as far as they are known. From then on the row
@@ -144,6 +145,7 @@ class qvReportCell : public qvPDFObject {
     float indentation = 0;
     float hanging = 0;
     qvLinePlaces line_places;
+    qvTextFaces faces;
     float shrunk = 1;  // how much smaller its letters are for lack of room
     // Kept for hosts.
     qvString background_picture;

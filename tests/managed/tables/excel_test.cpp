@@ -134,6 +134,16 @@ TEST_F(Excel, RuledColumnsAreAsManyAndAsWideAsOnThePage) {
                   HasSubstr("0 2 2 'long words'")));
 }
 
+// The first word ends before the lines above it begin, but has no column of its own in the sheet.
+TEST_F(Excel, ARuleBehindAWordLeavesItInItsCell) {
+  document = SamplePage{"1 w 5 70 m 195 70 l S" + Word(45, 90, "To Joe Doe") +
+                        Word(150, 90, "2022") + Word(25, 78, "From Ann Doe") + Word(5, 60, "Some")}
+                 .Open();
+  EXPECT_THAT(Read({}, "look"), ElementsAre(HasSubstr("'To Joe Doe'"), HasSubstr("0 0 1 2022 "),
+                                            HasSubstr("'From Ann Doe'"),
+                                            AllOf(HasSubstr("0 2 0 'Some'"), HasSubstr(" top "))));
+}
+
 // The gaps are no wider than a blank.
 TEST_F(Excel, CloseColumnsAreFoundByWhatIsInLine) {
   const std::string numbers[] = {"8", "9", "10", "11"}, names[] = {"Nail", "Saw", "Pipe", "Pen"},
@@ -164,6 +174,23 @@ TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
           .Open();
   EXPECT_THAT(Read(),
               ElementsAre("0 0 0 '(1)'", "0 0 1 '(2)'", "0 1 0 7 General", "0 1 1 8 General"));
+}
+
+TEST_F(Excel, NumbersOfSectionsAreTextAndThoseOfPricesAreNot) {
+  const auto page = [](const Lines& rows) {
+    std::string content;
+    for (int y = 80; const std::string& number : rows) {
+      content += Word(10, y, number) + Word(60, y, "Words");
+      y -= 12;
+    }
+    return SamplePage{content}.Open();
+  };
+  document = page({"7.9", "7.10"});
+  EXPECT_THAT(Read(), testing::IsSupersetOf({"0 0 0 '7.9'", "0 1 0 '7.10'"}));
+  document = page({"7.10", "3.50"});
+  EXPECT_THAT(Read(), testing::IsSupersetOf({"0 0 0 7.1 0.00", "0 1 0 3.5 0.00"}));
+  document = SamplePage{Word(10, 80, "Total") + Word(80, 80, "7.10")}.Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 'Total'", "0 0 1 7.1 0.00"));
 }
 
 // The title ends between the left of the cells and that of the total.
@@ -290,6 +317,14 @@ TEST_F(Excel, ValuesStayAtTheirLabels) {
                  .Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 'Heading'", "0 1 0 'No.'", "0 1 1 47 General",
                                   "0 1 2 'Of'", "0 1 3 'GE20'", HasSubstr("0 2 0 'A sentence")));
+  // In a frame with mostly single texts, some way behind their labels.
+  document =
+      SamplePage{"5 20 190 75 re S" + Word(10, 85, "Heading") + Word(10, 73, "Name:") +
+                 Word(55, 73, "Joe") + Word(10, 61, "Town:") + Word(55, 61, "Ulm") +
+                 Word(10, 49, "A sentence") + Word(10, 37, "Some more") + Word(10, 25, "End")}
+          .Open();
+  EXPECT_THAT(Read(), testing::IsSupersetOf(
+                          {"0 1 0 'Name:'", "0 1 1 'Joe'", "0 2 0 'Town:'", "0 2 1 'Ulm'"}));
   // A large bullet reaches into the next line.
   document =
       SamplePage{"BT /F 16 Tf 10 60 Td (*) Tj ET" + Word(24, 61, "One:") + Word(80, 61, "first") +

@@ -2,13 +2,34 @@
 
   0 2 1 'Total'       sheet, row, column; a text, or a number with its format
 With a second argument each line also tells the cell's look. Long texts are told by their length
-and their ends.
+and their ends. Fails for what strict readers refuse or lose: a selection without a window, and a
+second record for a cell.
 """
 
+import struct
 import sys
 
 import xlrd
+from xlrd.compdoc import CompDoc
 
+
+def check_records(file):
+    data, place, size = CompDoc(open(file, "rb").read()).locate_named_stream("Workbook")
+    before, cell, end = None, (), place + size
+    while place < end:
+        record, length = struct.unpack_from("<HH", data, place)
+        assert record != 0x1D or before == 0x23E, "a selection without a window"
+        if record in (0xBE, 0xFD, 0x201, 0x203, 0x27E):  # of cells
+            here = struct.unpack_from("<HH", data, place + 4)
+            assert here > cell, "cells aren't in order"
+            last = data[place + 2 + length : place + 4 + length]  # of several blank ones
+            cell = (here[0], struct.unpack("<H", last)[0]) if record == 0xBE else here
+        if record == 0x809:
+            cell = ()
+        before, place = record, place + 4 + length
+
+
+check_records(sys.argv[1])
 book = xlrd.open_workbook(sys.argv[1], formatting_info=True, verbosity=0)
 
 

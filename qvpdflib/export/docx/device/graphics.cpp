@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "export/docx/device/ruled_path.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -66,6 +67,13 @@ bool zwDocxGraphics::NeedsRendering(const qvKeptDrawing& drawing) const {
 void zwDocxGraphics::Add(qvKeptDrawing drawing, const zwDocxHyperlinkWriter* link) {
   if (drawing.Reach().Intersected(PageBox()).IsEmpty() || !drawing.CutRectangle(PageBox())) return;
   if (IsUnderlineWithGaps(drawing)) drawing.clip = nullptr;
+  if (const std::vector<qvPathRef> parts = zwDocxPartRuledPath(drawing); !parts.empty()) {
+    for (const qvPathRef& part : parts) {
+      drawing.path = part;
+      Add(drawing, link);
+    }
+    return;
+  }
   // A filled shape is closed, and its outline must not be.
   if (drawing.path && drawing.fill.IsVisible() && drawing.pen.IsVisible() &&
       HasOpenFigure(*drawing.path)) {

@@ -193,7 +193,7 @@ void zwDocxPageLayout::AnalyzePage() {
   DetectRuling();
   all_absolute = !options.UseOnlyRelativePositioning &&
                  (options.UseOnlyAbsolutePositioning || DoShapesDominate());
-  if (options.EnablePictureBullets) zwDocxLists::MarkItemsWithPictures(*this);
+  zwDocxLists::MarkItemsWithPictures(*this);
   BuildParagraphs();
   if (paragraphs.empty()) all_absolute = true;
   zwDocxShapesGroupWriter::GroupShapes(*this);

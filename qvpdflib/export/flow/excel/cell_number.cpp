@@ -1,6 +1,10 @@
 #include "export/flow/excel/cell_number.h"
 
+#include <algorithm>
+
+#include "core/text/item_label.h"
 #include "core/text/written_number.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -27,7 +31,15 @@ std::u16string GetFormat(const qvWrittenNumber& number) {
   if (after.empty() && (before.empty() || before == u"-")) return digits;
   const auto with = [&](const qvWrittenNumber::Signs& signs) {
     const auto quoted = [](const std::u16string& sign) {
-      return sign.empty() ? sign : u'"' + sign + u'"';
+      // Unquoted, it shows hundredths.
+      const std::size_t percent = std::min(sign.find(u'%'), sign.size());
+      std::u16string format;
+      for (const std::u16string& part : {sign.substr(0, percent), sign.substr(percent)}) {
+        const bool is_percent = part.starts_with(u'%');
+        if (is_percent) format += u'%';
+        if (part.size() > is_percent) format += u'"' + part.substr(is_percent) + u'"';
+      }
+      return format;
     };
     return quoted(signs.before) + (digits.empty() ? u"0" : digits) + quoted(signs.after);
   };
@@ -37,26 +49,44 @@ std::u16string GetFormat(const qvWrittenNumber& number) {
                                            : positive + u';' + seen;
 }
 
+// The nearest one, as if it had been typed.
+double GetHundredth(const qvWrittenNumber& number) {
+  const std::u16string digits = u"00" + number.whole;
+  const std::size_t cents = digits.size() - 2;
+  return ReadNumber(digits.substr(0, cents) + u'.' + digits.substr(cents) + number.decimals);
+}
+
+bool HasLevels(std::u16string_view text) {
+  const std::optional<qvItemLabel> label = qvReadItemLabel(text);
+  return label && label->kind == qvItemLabel::Kind::Counted && label->before.size() > 1 &&
+         !label->before.starts_with(u'0') && !label->sign.starts_with(u'0');
+}
+
 }  // namespace
 
 std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t separator) {
-  constexpr std::size_t most_significant = 15, cents = 2;
+  constexpr std::size_t most_significant = 15, cents = 2, longest_label = 5;
   const std::optional<qvWrittenNumber> number = qvReadWrittenNumber(text, separator);
   if (!number || number->kind == qvWrittenNumber::Kind::Date ||
-      number->kind == qvWrittenNumber::Kind::Percentage ||
       number->groups == qvWrittenNumber::Groups::Indian)
     return std::nullopt;
+  // "6,900 %" is a bit less than seven.
+  const bool is_percentage = number->kind == qvWrittenNumber::Kind::Percentage;
+  if (is_percentage && number->groups != qvWrittenNumber::Groups::None) return std::nullopt;
   const std::u16string all = number->whole + number->decimals;
   if (all.size() - std::min(all.find_first_not_of(u'0'), all.size()) > most_significant)
     return std::nullopt;
   // More decimals than money has are those of an error, as "0.125 (0.013)".
   const bool is_in_books = number->sense == Sense::NegativeInBooks;
   if (is_in_books && number->decimals.size() > cents) return std::nullopt;
-  const double value = number->GetValue();
+  const double value = is_percentage ? GetHundredth(*number) : number->GetValue();
   return qvCellNumber{.value = number->IsNegative() ? -value : value,
-                      .has_decimals = !number->decimals.empty(),
+                      .has_decimals = is_percentage || !number->decimals.empty(),
                       .may_be_note = is_in_books &&
                                      number->groups == qvWrittenNumber::Groups::None &&
                                      number->decimals.size() < cents,
+                      .may_be_label = number->kind == qvWrittenNumber::Kind::Plain &&
+                                      number->sense == Sense::Positive &&
+                                      text.size() <= longest_label && HasLevels(text),
                       .format = GetFormat(*number)};
 }

@@ -9,8 +9,9 @@
 struct qvCellNumber {
   double value = 0;
   bool has_decimals = false;
-  bool may_be_note = false;  // "(5)" is an amount only among others
-  std::u16string format;     // "#,##0.00"; empty = the general one
+  bool may_be_note = false;   // "(5)" is an amount only among others
+  bool may_be_label = false;  // "7.10" is a section where it stands before words
+  std::u16string format;      // "#,##0.00"; empty = the general one
 };
 
 // The separator of decimals is a point or a comma; the other of them, a blank or an apostrophe

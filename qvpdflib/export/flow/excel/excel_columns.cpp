@@ -112,7 +112,7 @@ void qvExcelDC::ArrangePart(const Part& part, std::size_t end_row,
   auto area = areas.begin();
   for (qvWorkbook::Cell& cell : cells) {
     const auto [first, last] = columns_.GetRange(part.table, cell.column);
-    qvWorkbook::MergedArea covered{cell.row, cell.row, first, last, cell.format};
+    qvWorkbook::MergedArea covered{cell.row, cell.row, first, last};
     if (area != areas.end() && area->first_row == cell.row && area->first_column == cell.column) {
       covered.last_row = std::min(area->last_row, static_cast<std::uint16_t>(end_row - 1));
       covered.last_column = std::max(last, columns_.GetRange(part.table, area->last_column).last);

@@ -1,7 +1,9 @@
 #include "export/flow/excel/excel_dc.h"
 
 #include <algorithm>
+#include <functional>
 
+#include "core/text/item_label.h"
 #include "dc/export/export_file.h"
 #include "export/flow/drawn_text/drawn_font.h"
 #include "export/flow/excel/cell_number.h"
@@ -59,6 +61,10 @@ char16_t PlainCharacter(char16_t character) {
   }
 }
 
+bool HasCase(char16_t character) {
+  return ToUpper(character) != ToLower(character);
+}
+
 }  // namespace
 
 // ---- Pages and tables ----
@@ -66,12 +72,14 @@ char16_t PlainCharacter(char16_t character) {
 bool qvExcelDC::EndDocument() {
   if (book_.sheets.empty()) book_.sheets.emplace_back();
   ArrangeColumns();
-  for (qvWorkbook::Sheet& sheet : book_.sheets)
+  for (qvWorkbook::Sheet& sheet : book_.sheets) {
     sheet.DropMargins();
+    book_.SettleCells(sheet);
+  }
   const std::string records = book_.MakeRecords();
   return qvWriteCompoundFile({{u"Excel1", qvCompoundEntry::Kind::Storage},
                               {u"Document Summary Info"},
-                              {u"WorkBook", qvCompoundEntry::Kind::Stream, records}},
+                              {u"Workbook", qvCompoundEntry::Kind::Stream, records}},
                              output_);
 }
 
@@ -88,6 +96,7 @@ void qvExcelDC::StartTable(int, int x, int y) {
   table_place_ = {std::max(x, 0), std::max(y, 0)};
   table_.clear();
   notes_.clear();
+  labels_.clear();
 }
 
 void qvExcelDC::StartRow(int height) {
@@ -97,6 +106,7 @@ void qvExcelDC::StartRow(int height) {
 void qvExcelDC::EndTable() {
   if (book_.sheets.empty()) return;
   KeepNotes();
+  KeepLabels();
   edges_ = FindEdges();
 
   const auto from_top = static_cast<std::size_t>(table_place_.y / qvWorkbook::usual_row_height);
@@ -165,7 +175,7 @@ void qvExcelDC::PlaceRow(std::size_t index) {
     if (!is_merged) continue;
     std::fill_n(covered_until_.begin() + static_cast<std::ptrdiff_t>(at), columns, index + rows);
     sheet.merged_areas.push_back(
-        {row, static_cast<std::uint16_t>(row + rows - 1), cell.column, last, cell.format});
+        {row, static_cast<std::uint16_t>(row + rows - 1), cell.column, last});
   }
 }
 
@@ -188,6 +198,7 @@ void qvExcelDC::TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat fo
 }
 
 void qvExcelDC::TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell) {
+  cell.begins_word = !text.characters.empty() && HasCase(text.characters[0]);
   format.font = text.runs.front().font;
   format.is_from_right = qvIsReadFromRight(text.characters);
   text.runs.erase(text.runs.begin());
@@ -215,7 +226,9 @@ void qvExcelDC::EndCell() {
   cell.row_span = static_cast<std::size_t>(look.row_span);
   if (const auto number = qvReadCellNumber(text_.characters, options_.decimal_separator)) {
     TakeNumber(*number, format, cell);
-    if (number->may_be_note) notes_.push_back({table_.size() - 1, cells.size() - 1, text_, format});
+    const Note note{table_.size() - 1, cells.size() - 1, text_, format};
+    if (number->may_be_note) notes_.push_back(note);
+    if (number->may_be_label) labels_.push_back(note);
   } else if (!text_.runs.empty()) {
     TakeText(std::move(text_), format, cell);
   } else {
@@ -249,6 +262,39 @@ void qvExcelDC::KeepNotes() {
     }
   }
   notes_.clear();
+}
+
+// Those of sections stand before words and count on, or are alone. Amounts in their column are
+// none.
+void qvExcelDC::KeepLabels() {
+  using Kind = qvWorkbook::Cell::Kind;
+  std::map<std::size_t, std::vector<Note*>> columns;
+  for (Note& label : labels_)
+    columns[label.column].push_back(&label);
+  const auto stands_before_words = [&](const Note* label) {
+    const std::vector<TableCell>& cells = table_[label->row].cells;
+    const auto number = cells.begin() + static_cast<std::ptrdiff_t>(label->column);
+    const auto next = std::find_if(number + 1, cells.end(), std::mem_fn(&TableCell::HasText));
+    return std::none_of(cells.begin(), number, std::mem_fn(&TableCell::HasText)) &&
+           next != cells.end() && next->begins_word;
+  };
+  const auto count_on = [](const Note* label, const Note* next) {
+    return qvReadItemLabel(label->text.characters)
+        ->IsFollowedBy(*qvReadItemLabel(next->text.characters));
+  };
+  for (auto& [column, labels] : columns) {
+    const auto numbers = std::ranges::count_if(table_, [at = column](const TableRow& row) {
+      return at < row.cells.size() && row.cells[at].cell.kind == Kind::Number;
+    });
+    const bool are_labels =
+        numbers == std::ssize(labels) && std::ranges::all_of(labels, stands_before_words) &&
+        (numbers == 1 || std::ranges::adjacent_find(labels, count_on) != labels.end());
+    for (Note* const label : labels) {
+      if (are_labels)
+        TakeText(std::move(label->text), label->format, table_[label->row].cells[column]);
+    }
+  }
+  labels_.clear();
 }
 
 // ---- Text ----

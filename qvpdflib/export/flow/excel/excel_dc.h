@@ -47,7 +47,8 @@ class qvExcelDC : public qvDC {
     std::int32_t least_width = 0;  // parts of a character
     std::size_t column_span = 1;
     std::size_t row_span = 1;
-    bool is_plain = false;  // without text, colour and borders
+    bool is_plain = false;     // without text, colour and borders
+    bool begins_word = false;  // its text
 
     bool HasText() const { return cell.kind != qvWorkbook::Cell::Kind::Empty; }
   };
@@ -56,7 +57,7 @@ class qvExcelDC : public qvDC {
     std::vector<TableCell> cells = {};
   };
 
-  // What was taken for a negative amount, but may be the mark of a note.
+  // What was taken for a number, but may be the mark of a note or the number of a section.
   struct Note {
     std::size_t row = 0;
     std::size_t column = 0;
@@ -91,6 +92,7 @@ class qvExcelDC : public qvDC {
   void TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat format, TableCell& cell);
   void TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell);
   void KeepNotes();
+  void KeepLabels();
   void PlaceRow(std::size_t index);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
@@ -106,6 +108,7 @@ class qvExcelDC : public qvDC {
   qvPoint table_place_;
   std::vector<TableRow> table_;
   std::vector<Note> notes_;
+  std::vector<Note> labels_;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
   std::vector<std::int32_t> edges_;

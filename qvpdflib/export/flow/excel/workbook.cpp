@@ -32,6 +32,65 @@ void qvWorkbook::Sheet::DropMargins() {
   first_row = first_column = 0;
 }
 
+namespace {
+
+auto PlaceOf(const qvWorkbook::Cell& cell) {
+  return std::pair(cell.row, cell.column);
+}
+
+}  // namespace
+
+// Side by side in a table, which share one place. Only one may hold something; the lines around all
+// of them are its own.
+qvWorkbook::Cell qvWorkbook::Join(std::span<const Cell> cells) {
+  const auto filled =
+      std::ranges::find_if(cells, [](const Cell& cell) { return cell.kind != Cell::Kind::Empty; });
+  Cell joined = filled != cells.end() ? *filled : cells.front();
+  const auto format_of = [&](const Cell& cell) -> const CellFormat& {
+    return *cell_formats_.All()[cell.format - first_cell_format];
+  };
+  constexpr int left = 0x000F, right = 0x00F0;
+  CellFormat format = format_of(joined);
+  format.lines = static_cast<std::uint16_t>((format_of(cells.front()).lines & left) |
+                                            (format_of(cells.back()).lines & right));
+  for (const Cell& cell : cells) {
+    const CellFormat& other = format_of(cell);
+    for (const int side : {0x0F00, 0xF000}) {
+      if ((format.lines & side) == 0) format.lines |= other.lines & side;
+    }
+    if (format.line_color == first_color) format.line_color = other.line_color;
+    if (format.background == no_color) format.background = other.background;
+  }
+  joined.format = GetCellFormatIndex(format);
+  return joined;
+}
+
+void qvWorkbook::SettleCells(Sheet& sheet) {
+  std::vector<Cell> former = std::exchange(sheet.cells, {});
+  std::ranges::stable_sort(former, {}, PlaceOf);
+  for (auto first = former.begin(); first != former.end();) {
+    const auto end = std::ranges::upper_bound(first, former.end(), PlaceOf(*first), {}, PlaceOf);
+    sheet.cells.push_back(end - first == 1 ? *first : Join({first, end}));
+    first = end;
+  }
+  // A merged area looks like its first cell.
+  const std::size_t count = sheet.cells.size();
+  for (const auto& [first_row, last_row, first_column, last_column] : sheet.merged_areas) {
+    const auto first = std::ranges::lower_bound(std::span(sheet.cells).first(count),
+                                                std::pair(first_row, first_column), {}, PlaceOf);
+    const std::uint16_t format = first->format;
+    for (int row = first_row; row <= last_row; ++row) {
+      for (int column = first_column; column <= last_column; ++column) {
+        sheet.cells.push_back(
+            {static_cast<std::uint16_t>(row), static_cast<std::uint16_t>(column), format});
+      }
+    }
+  }
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf);
+  const auto others = std::ranges::unique(sheet.cells, {}, PlaceOf);
+  sheet.cells.erase(others.begin(), others.end());
+}
+
 qvWorkbook::qvWorkbook() {
   colors_.NumberOf(0);
   fonts_.NumberOf({});

@@ -5,6 +5,7 @@
 #include <compare>
 #include <cstdint>
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -92,7 +93,6 @@ class qvWorkbook {
     std::uint16_t last_row = 0;
     std::uint16_t first_column = 0;
     std::uint16_t last_column = 0;
-    std::uint16_t format = 0;
   };
 
   struct Sheet {
@@ -118,6 +118,10 @@ class qvWorkbook {
   // Once for each cell that shows it.
   std::size_t AddText(const Text& text);
 
+  // When a sheet is filled: puts its cells into the order of rows, one for each place. Readers
+  // believe the last one, and empty ones would hide what was there.
+  void SettleCells(Sheet& sheet);
+
   // The stream of records (workbook_records.cpp).
   std::string MakeRecords() const;
 
@@ -125,6 +129,7 @@ class qvWorkbook {
 
  private:
   class Writer;
+  Cell Join(std::span<const Cell> cells);
 
   qvNumbered<COLORREF> colors_;
   qvNumbered<Font> fonts_;

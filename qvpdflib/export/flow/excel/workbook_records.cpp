@@ -271,12 +271,9 @@ class qvWorkbook::Writer {
     WriteSettings({{WsBool, 0x04C1}, {HCenter, 0}, {VCenter, 0}, {DefColWidth, 8}});
     WriteColumns(sheet);
     WriteRows(sheet);
-    for (const MergedArea& area : sheet.merged_areas)
-      WriteBlanks(area);
-    for (const Cell& cell : sheet.cells)
-      WriteCell(cell);
-    Begin(Selection).Byte(3).Zeros(6).Word(1).Zeros(6);
+    WriteCells(sheet.cells);
     Begin(Window2).Word(is_selected ? 0x06B6 : 0x00B6).Zeros(16);
+    Begin(Selection).Byte(3).Zeros(6).Word(1).Zeros(6);
     WriteMergedAreas(sheet.merged_areas);
     Begin(EndOfFile);
   }
@@ -312,14 +309,27 @@ class qvWorkbook::Writer {
     }
   }
 
-  void WriteBlanks(const MergedArea& area) {
-    const bool is_narrow = area.first_column == area.last_column;
-    for (int row = area.first_row; row <= area.last_row; ++row) {
-      Begin(is_narrow ? Biff::Blank : Biff::MulBlank).Word(row).Word(area.first_column);
-      for (int column = area.first_column; column <= area.last_column; ++column)
-        out_.Word(area.format);
-      if (!is_narrow) out_.Word(area.last_column);
+  void WriteCells(std::span<const Cell> cells) {
+    while (!cells.empty()) {
+      std::size_t blanks = 0;
+      const auto is_next_blank = [&] {
+        const Cell &first = cells.front(), &next = cells[blanks];
+        return next.kind == Cell::Kind::Empty && next.row == first.row &&
+               next.column == first.column + blanks;
+      };
+      while (blanks < cells.size() && is_next_blank())
+        ++blanks;
+      blanks > 1 ? WriteBlanks(cells.first(blanks)) : WriteCell(cells.front());
+      cells = cells.subspan(std::max<std::size_t>(blanks, 1));
     }
+  }
+
+  // Side by side.
+  void WriteBlanks(std::span<const Cell> cells) {
+    Begin(Biff::MulBlank).Word(cells.front().row).Word(cells.front().column);
+    for (const Cell& cell : cells)
+      out_.Word(cell.format);
+    out_.Word(cells.back().column);
   }
 
   void WriteCell(const Cell& cell) {

@@ -6,6 +6,7 @@
 
 #include "core/text/written_number.h"
 #include "report/tables/conversion/skyline.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -178,6 +179,12 @@ bool IsNumber(const qvPhrase& phrase) {
   });
 }
 
+// A bullet or a number of a list, which belongs to the words behind it.
+bool IsLabel(const qvPhrase& phrase) {
+  return phrase.pieces.size() == 1 &&
+         (qvGetTrimmedText(*phrase.largest).GetLength() == 1 || qvIsListMarker(*phrase.largest));
+}
+
 // The rules on both sides of each text, and whether they are the borders of one cell: then most of
 // its lines have a single text. A frame around a whole table has lines with several.
 class RuledCells {
@@ -185,13 +192,16 @@ class RuledCells {
   RuledCells(std::span<const qvPhrase> phrases, const std::vector<qvTableRule>& rules)
       : rules_(rules) {
     for (const qvPhrase& phrase : phrases)
-      sides_.push_back(FindSides(phrase.box));
+      starts_[sides_.emplace_back(FindSides(phrase.box))].push_back(phrase.box.left);
+    for (auto& [sides, starts] : starts_)
+      std::ranges::sort(starts);
     for (std::size_t first = 0, end = 0; first < phrases.size(); first = end) {
       bool is_one_cell = true;
       for (end = first + 1; end < phrases.size() && sides_[end] == sides_[first] &&
                             phrases[end].line == phrases[first].line;
            ++end) {
-        is_one_cell &= MayBeInOneCell(phrases[end - 1], phrases[end]);
+        is_one_cell &= MayBeInOneCell(phrases[end - 1], phrases[end]) &&
+                       !BeginsColumn(phrases[end - 1], phrases[end], starts_.at(sides_[end]));
       }
       const auto [left, right] = sides_[first];
       const bool is_ruled = left != none && right != none;
@@ -235,6 +245,15 @@ class RuledCells {
            static_cast<float>(next.box.left - before.box.right) <= widest_gap * next.largest->em;
   }
 
+  // Another one between the same rules begins there, too.
+  static bool BeginsColumn(const qvPhrase& before, const qvPhrase& next,
+                           const std::vector<std::int32_t>& starts) {
+    constexpr std::int32_t near = 20;
+    if (IsLabel(before) || qvIsRightToLeft(next.largest->text->GetText()->GetAt(0))) return false;
+    const auto first = std::ranges::lower_bound(starts, next.box.left - near);
+    return std::ranges::upper_bound(starts, next.box.left + near) - first > 1;
+  }
+
   // In a large frame, a text may stand below another one far inside.
   static bool IsAligned(const qvRect& line, const Sides& sides, float em) {
     const auto indent = static_cast<std::int32_t>(std::min(em, 1e6f) * 3);
@@ -258,7 +277,8 @@ class RuledCells {
 
   const std::vector<qvTableRule>& rules_;
   std::vector<Sides> sides_;
-  std::vector<bool> share_cell_;   // with those beside it, or alone
+  std::map<Sides, std::vector<std::int32_t>> starts_;  // of the texts between them, in order
+  std::vector<bool> share_cell_;                       // with those beside it, or alone
   std::map<Sides, int> balances_;  // of lines with one text between these rules, and with several
 };
 

@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "core/text/text_scan.h"
+#include "fonts/appearance_fonts.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/units.h"
+#include "report/optimizer/face_list.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/text_glyphs.h"
@@ -100,14 +103,27 @@ bool HasBlankBetween(const qvTextPiece& a, const qvTextPiece& b) {
                       qvIsBlankChar(last) || qvIsBlankChar(next) || qvFindBlankBetween(a, b));
 }
 
-// Formats can make a font bold or italic, but not plain; so the plainest of the longer pieces.
+std::u16string GetFaceName(const qvTextPiece& piece) {
+  return qvParseFontKey(piece.text->GetTextFont().GetKey().ToWide())
+      .value_or(qvFontRecord())
+      .face_name;
+}
+
+// Of the face that has most of the letters. Formats can make a font bold or italic, but not plain;
+// so the plainest of its longer pieces.
 const qvTextPiece& ChooseModel(std::span<const qvPhrase* const> phrases) {
-  const auto rank = [](const qvTextPiece* piece) {
+  std::map<std::u16string, int> letters;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces)
+      letters[GetFaceName(*piece)] += piece->text->GetText()->GetLength();
+  }
+  const auto rank = [&](const qvTextPiece* piece) {
     const FString& text = *piece->text->GetFormattedText();
     const TextFormat& format = text.GetFormatAt(0);
-    return std::pair(-format.Has(TextAttribute::Bold) - format.Has(TextAttribute::Italic) -
-                         format.Has(TextAttribute::Underline),
-                     text.GetLength());
+    return std::tuple(letters[GetFaceName(*piece)],
+                      -format.Has(TextAttribute::Bold) - format.Has(TextAttribute::Italic) -
+                          format.Has(TextAttribute::Underline),
+                      text.GetLength());
   };
   const qvTextPiece* model = phrases.front()->largest;
   for (const qvPhrase* const phrase : phrases) {
@@ -116,6 +132,19 @@ const qvTextPiece& ChooseModel(std::span<const qvPhrase* const> phrases) {
     }
   }
   return *model;
+}
+
+bool HasSeveralFonts(std::span<const qvPhrase* const> phrases) {
+  const auto font_of = [](const qvTextPiece* piece) {
+    const qvRef<qvPDFFont> font = piece->text->GetTextFont().own;
+    return font ? &font->GetRoot() : nullptr;
+  };
+  const auto* const first = font_of(phrases.front()->pieces.front());
+  return std::ranges::any_of(phrases, [&](const qvPhrase* phrase) {
+    return std::ranges::any_of(phrase->pieces, [&](const qvTextPiece* piece) {
+      return font_of(piece) != first || piece->text->GetTextFont().faces;
+    });
+  });
 }
 
 // Fonts of procedures have sizes in any unit, and a cell shows an installed face for them.
@@ -177,6 +206,16 @@ float FindBaseline(const qvPhrase& line) {
   }));
 }
 
+// Its letters and signs stay in their own font, which may be the only one that has them.
+void KeepFace(FString& text, const qvTextPiece& piece, qvFaceList& faces) {
+  const qvTextFont font = piece.text->GetTextFont();
+  if (!font.own || text.IsEmpty() || !faces.Add(font, 1, text) || font.faces) return;
+  const std::size_t style = qvStyleOf(qvDescribeFont(*font.own));
+  const int last = text.GetLength() - 1;
+  text.SetAttribute(0, last, TextAttribute::Bold, 1, (style & 1) != 0);
+  text.SetAttribute(0, last, TextAttribute::Italic, 1, (style & 2) != 0);
+}
+
 void Raise(FString& text, const qvTextPiece& piece, float baseline) {
   constexpr float unseen = 2;
   const float rise = baseline - GetBaseline(piece);
@@ -226,6 +265,8 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
 
   if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines) content.paragraph = model.text;
 
+  const bool has_faces = needs_places && content.font && HasSeveralFonts(phrases);
+  qvFaceList faces;
   bool shows_its_letters = true, knows_places = needs_places;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
@@ -250,6 +291,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
       knows_places = knows_places && AppendPlaces(*piece, text.GetLength(), content.places);
       if (const auto size = FindApparentSize(*piece))
         text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
+      if (has_faces) KeepFace(text, *piece, faces);
       if (!piece->link.IsEmpty()) {
         text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Name,
                           qvRegisterFontName(piece->link.ToWide()));
@@ -278,5 +320,6 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
     content.font = nullptr;
     content.style.font_name = {};
   }
+  if (has_faces && content.font) content.faces = faces.MakeFont(nullptr, content.text).faces;
   return content;
 }

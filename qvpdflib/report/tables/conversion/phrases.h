@@ -25,6 +25,7 @@ struct qvCellContent {
   FString text;
   qvTextStyle style;
   qvRef<qvPDFFont> font;
+  qvTextFaces faces;  // for the words that another one shows
   bool is_single_line = true;
   qvRef<qvText> paragraph;  // that is all of it, where it has several lines; or null
   qvPointF start;           // of the first baseline

@@ -334,7 +334,7 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   }
   content.style.vertical_alignment = entry.vertical_alignment;
   content.style.angle = 0;
-  cell.SetContent(content.text, content.style, std::move(content.font));
+  cell.SetContent(content.text, content.style, std::move(content.font), std::move(content.faces));
   cell.SetSingleLine(content.is_single_line);
   if (is_paragraph)
     cell.KeepOnPage(*content.paragraph);
