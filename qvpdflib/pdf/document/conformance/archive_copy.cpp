@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/filters/filters.h"
+#include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/saving/copy_bytes.h"
@@ -11,6 +12,7 @@
 enum class qvPDFArchiveCopy::Role : std::uint8_t {
   Other,
   Catalog,
+  Info,
   Names,
   Metadata,
   Form,  // of fields
@@ -111,8 +113,8 @@ void qvPDFArchiveCopy::LookThrough() {
   Note(section.root, Role::Catalog);
   for (const std::uint32_t page : file_.pages)
     Note(page, Role::Page);
-  for (const std::uint32_t number : {section.info, section.private_data})
-    Note(number, Role::Other);
+  Note(section.info, Role::Info);
+  Note(section.private_data, Role::Other);
   while (!open_.empty()) {
     const std::uint32_t number = open_.back();
     open_.pop_back();
@@ -164,6 +166,9 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
     case Role::Catalog:
       keys.Remove("Requirements");
       keys.Remove("NeedsRendering");
+      break;
+    case Role::Info:
+      RemoveEmptyTexts(keys);
       break;
     case Role::Names:
       keys.Remove("AP");  // pictures that only scripts show
@@ -222,6 +227,15 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
       break;
     default:
       break;
+  }
+}
+
+// The metadata can't say the same of them: there, no text is none.
+void qvPDFArchiveCopy::RemoveEmptyTexts(qvDictionary& info) {
+  const qvDictionary all = info;
+  for (const auto& [name, value] : all) {
+    const qvVariant text = file_.source.Resolve(value);
+    if (text.IsString() && text.PDFText().IsEmpty()) info.Remove(name.View());
   }
 }
 
@@ -286,7 +300,25 @@ void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
     if (!empty_look_) return;
     at_rest = qvVariant::Reference(empty_look_);
   }
+  // That of a button is one of several states, also when it has no others.
+  if (subtype.IsName("Widget") && IsButton(keys) &&
+      !qvAppearanceForms::HasStates(at_rest, &file_.source)) {
+    constexpr const char* only_state = "On";
+    at_rest = qvVariant::Dictionary({{only_state, std::move(at_rest)}});
+    keys.Set("AS", qvVariant::Name(only_state));
+  }
   keys.Set("AP", qvVariant::Dictionary({{"N", std::move(at_rest)}}));
+}
+
+bool qvPDFArchiveCopy::IsButton(const qvDictionary& widget) {
+  constexpr int most_parents = 64;
+  qvVariant field = qvVariant::Dictionary(widget);
+  for (int i = 0; i < most_parents && field.GetDictionary(); ++i) {
+    const qvVariant type = Get(*field.GetDictionary(), "FT");
+    if (!type.IsEmpty()) return type.IsName("Btn");
+    field = Get(*field.GetDictionary(), "Parent");
+  }
+  return false;
 }
 
 void qvPDFArchiveCopy::CleanState(qvDictionary& keys) {

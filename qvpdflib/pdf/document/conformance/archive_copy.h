@@ -47,9 +47,11 @@ class qvPDFArchiveCopy {
   // ---- Without what is forbidden ----
   void Clean(qvVariant& value, Role role);
   void CleanKeys(qvDictionary& keys, Role role);
+  void RemoveEmptyTexts(qvDictionary& info);
   void ListAllLayers(qvDictionary& configuration);
   void DescribeFile(qvDictionary& keys);
   void CleanAnnotation(qvDictionary& keys);
+  bool IsButton(const qvDictionary& widget);
   void CleanState(qvDictionary& keys);
   void CleanStream(std::uint32_t number, qvPDFContent& content);
   void HardenMask(std::uint32_t picture, qvDictionary& keys);

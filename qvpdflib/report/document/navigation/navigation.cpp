@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "core/text/font_names.h"
 #include "pdf/document/catalog.h"
@@ -13,6 +14,7 @@
 #include "report/document/files/document_file.h"
 #include "report/document/names/object_paths.h"
 #include "report/document/navigation/bookmark_targets.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
@@ -183,6 +185,20 @@ void qvRenameBookmarkTargets(qvReportDoc& document, const qvPDFObject& renamed,
   if (undo) undo->Record<RenamedTargets>(renamed, std::move(old_names));
 }
 
+void qvFollowAwaitedPages(qvReportDoc& document,
+                          const std::function<std::size_t(std::size_t)>& new_index) {
+  bool& awaits_pages = document.File().awaits_pages;
+  if (!std::exchange(awaits_pages, false)) return;
+  Walk(document.Pdf(), [&](qvPDFBookmark& bookmark) {
+    const auto page = qvFindLinkedPage(bookmark.target_name);
+    if (!page || bookmark.GetDestination()) return false;
+    bookmark.target_name = NameOfPage(new_index(*page));
+    document.ProcessBookmarkBeforeSave(bookmark);
+    awaits_pages |= !bookmark.GetDestination();
+    return false;
+  });
+}
+
 qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvString& target) {
   auto bookmark = qvMakeRef<qvPDFBookmark>(title);
   qvString name = target;
@@ -193,7 +209,8 @@ qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvSt
     bookmark->Title = *object->GetText();
     bookmark->Title.BlankControlChars();
   }
-  SetBookmarkTarget(*bookmark, object ? name : NameOfPage(GetCurrentPageIndex()));
+  const bool is_known = object || qvFindLinkedPage(name);  // a page may be still to come
+  SetBookmarkTarget(*bookmark, is_known ? name : NameOfPage(GetCurrentPageIndex()));
   return bookmark;
 }
 
@@ -213,6 +230,7 @@ void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& nam
   bookmark.A.Clear();
   bookmark.Dest.Clear();
   ProcessBookmarkBeforeSave(bookmark);
+  topDocument().File().awaits_pages |= qvFindLinkedPage(name) && !bookmark.GetDestination();
 }
 
 void qvReportDoc::ProcessBookmarkBeforeSave(qvPDFBookmark& bookmark) {

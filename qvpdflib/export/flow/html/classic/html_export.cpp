@@ -3,7 +3,6 @@
 #include "export/flow/html/shared/web_export.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
-#include "report/export/export_links.h"
 #include "report/export/flow_requests.h"
 #include "report/optimizer/document_optimizer.h"
 
@@ -44,9 +43,6 @@ HRESULT qvReportDoc::ExportToHTML(const std::filesystem::path& file, const qvHtm
     const std::vector<std::size_t> pages = qvChooseExportPages(*this, request.range);
     html::qvHtmlDC::Options options = html::ReadOptions(*this, request);
     options.pages = pages;
-    options.resolve_link = [this](const std::string& link) {
-      return qvResolveExportLink(*this, link);
-    };
     // Several documents may share the folders that nobody named.
     if (request.image_naming.empty()) options.background_prefix = file.stem().string() + "_";
     html::SiteFiles files;
