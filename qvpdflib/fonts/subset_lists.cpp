@@ -104,10 +104,9 @@ bool qvHasWrongList(qvPDFFont& font, bool subsets_need_one) {
     return listed == held;
   };
   qvPDFSource* const source = descriptor->GetSource();
-  return has_cids
-             ? !is_same(ReadCIDs(list, source), CIDsIn(font, *descriptor), 0u)
-             : !is_same(ReadNames(source ? source->Resolve(list) : list), NamesIn(*descriptor),
-                        std::string(".notdef"));
+  return has_cids ? !is_same(ReadCIDs(list, source), CIDsIn(font, *descriptor), 0u)
+                  : !is_same(ReadNames(source ? source->Resolve(list) : list), NamesIn(*descriptor),
+                             std::string(".notdef"));
 }
 
 void qvListSubset(qvPDFFont& font, qvPDFFontDescriptor& descriptor) {

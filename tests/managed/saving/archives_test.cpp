@@ -131,8 +131,8 @@ TEST(Archive, OfAnInvoiceIsStillOne) {
   EXPECT_THAT(saved, AllOf(Not(HasSubstr("undeclared")), Not(HasSubstr("Old"))));
   EXPECT_THAT(archive.Ask("pdfinfo {}"), Not(HasSubstr("CreationDate")));
   // Strict readers know only the namespaces that a description declares for all that it holds.
-  EXPECT_THAT(ReadMetadata(archive), AllOf(HasSubstr("<fx:DocumentType>"),
-                                           HasSubstr("<e:schemas>"), HasSubstr("<dc:rights>")));
+  EXPECT_THAT(ReadMetadata(archive), AllOf(HasSubstr("<fx:DocumentType>"), HasSubstr("<e:schemas>"),
+                                           HasSubstr("<dc:rights>")));
 
   // Nobody asks for another part, and a password ends the claim.
   IqvDocument again;
@@ -164,12 +164,13 @@ TEST(Archive, TellsWhatItsDocumentLeftOpen) {
 
 TEST(Archive, SatisfiesStrictValidators) {
   std::string bytes =
-      SamplePage{.page_keys = "/Annots[10 0 R]",
-                 .catalog_keys = "/AcroForm<</Fields[11 0 R]>>",
-                 .objects = {"<</Subtype/Widget/Parent 11 0 R/Rect[10 10 90 50]/F 4/AP<</N 12 0 R>>>>",
-                             "<</FT/Btn/Ff 65536/T(press)/Kids[10 0 R]>>",
-                             SampleForm("1 0 0 rg 0 0 200 100 re f"),
-                             "<</Title()/Author(Ada)/CreationDate(D:20200620092507)>>"}}
+      SamplePage{
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[11 0 R]>>",
+          .objects = {"<</Subtype/Widget/Parent 11 0 R/Rect[10 10 90 50]/F 4/AP<</N 12 0 R>>>>",
+                      "<</FT/Btn/Ff 65536/T(press)/Kids[10 0 R]>>",
+                      SampleForm("1 0 0 rg 0 0 200 100 re f"),
+                      "<</Title()/Author(Ada)/CreationDate(D:20200620092507)>>"}}
           .Bytes();
   bytes.insert(bytes.rfind("/Root"), "/Info 13 0 R");
   IqvDocument document = OpenBytes(bytes);

@@ -161,14 +161,32 @@ void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
   }
 }
 
+// A link or bookmark to a page that isn't there leads nowhere; validators want a page.
+void qvPDFArchiveCopy::DropLostPlaces(qvDictionary& keys) {
+  const auto is_lost = [&](const qvVariant& place) {
+    const CVariantArray* const parts = place.GetArray();
+    return parts && !parts->IsEmpty() && file_.source.Resolve((*parts)[0]).IsEmpty();
+  };
+  if (keys.Find("Dest") && is_lost(Get(keys, "Dest"))) keys.Remove("Dest");
+  for (const char* const name : {"A", "OpenAction"}) {
+    const qvVariant action = keys.Find(name) ? Get(keys, name) : qvVariant();
+    const qvDictionary* const parts = action.GetDictionary();
+    if (parts && Get(*parts, "S").IsName("GoTo") && is_lost(Get(*parts, "D"))) keys.Remove(name);
+  }
+}
+
 void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
+  DropLostPlaces(keys);
   switch (role) {
     case Role::Catalog:
+      if (const qvVariant outlines = Get(keys, "Outlines");
+          outlines.GetDictionary() && !outlines.GetDictionary()->Find("First"))
+        keys.Remove("Outlines");
       keys.Remove("Requirements");
       keys.Remove("NeedsRendering");
       break;
     case Role::Info:
-      RemoveEmptyTexts(keys);
+      CleanInfo(keys);
       break;
     case Role::Names:
       keys.Remove("AP");  // pictures that only scripts show
@@ -230,12 +248,16 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
   }
 }
 
-// The metadata can't say the same of them: there, no text is none.
-void qvPDFArchiveCopy::RemoveEmptyTexts(qvDictionary& info) {
+// The metadata say the same in other words. They have no empty texts, and "Z" is all that they say
+// of the zone.
+void qvPDFArchiveCopy::CleanInfo(qvDictionary& info) {
   const qvDictionary all = info;
   for (const auto& [name, value] : all) {
     const qvVariant text = file_.source.Resolve(value);
     if (text.IsString() && text.PDFText().IsEmpty()) info.Remove(name.View());
+    const std::string_view date = text.IsString() ? text.Bytes() : std::string_view();
+    const std::size_t zone = date.starts_with("D:") ? date.find('Z') : date.npos;
+    if (zone != date.npos) info.Set(name.View(), qvVariant::ByteString(date.substr(0, zone + 1)));
   }
 }
 
@@ -278,11 +300,13 @@ void qvPDFArchiveCopy::DescribeFile(qvDictionary& keys) {
 
 void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
   const qvVariant subtype = Get(keys, "Subtype");
-  if (subtype.IsName("Popup")) return;
-  // What only the screen shows must not be lost, so paper shows it, too.
-  constexpr std::int64_t printed = 4, switches_under_mouse = 256;
+  // What only the screen shows must not be lost, so paper shows it, too. The icon of a note always
+  // keeps its size and stands upright, and the flags should say so.
+  constexpr std::int64_t printed = 4, like_an_icon = 8 | 16, switches_under_mouse = 256;
   const std::int64_t flags = Get(keys, "F").ToInteger64();
-  keys.Set("F", qvVariant::Integer((flags | printed) & ~switches_under_mouse));
+  const std::int64_t added = printed | (subtype.IsName("Text") ? like_an_icon : 0);
+  keys.Set("F", qvVariant::Integer((flags | added) & ~switches_under_mouse));
+  if (subtype.IsName("Popup")) return;
   if (is_writing_ && !(flags & printed) && !subtype.IsName("Link")) ++newly_printed_;
   if (subtype.IsName("Widget")) {
     const bool had_action = !keys.Take("A").IsEmpty();

@@ -47,7 +47,8 @@ class qvPDFArchiveCopy {
   // ---- Without what is forbidden ----
   void Clean(qvVariant& value, Role role);
   void CleanKeys(qvDictionary& keys, Role role);
-  void RemoveEmptyTexts(qvDictionary& info);
+  void DropLostPlaces(qvDictionary& keys);
+  void CleanInfo(qvDictionary& info);
   void ListAllLayers(qvDictionary& configuration);
   void DescribeFile(qvDictionary& keys);
   void CleanAnnotation(qvDictionary& keys);

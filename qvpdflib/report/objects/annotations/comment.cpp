@@ -298,10 +298,9 @@ void qvComment::DescribeAnnotation(qvAnnotationDescription& description) const {
 bool qvComment::WriteAnnotation(qvPDFAnnot& annotation) {
   FollowRect();
   if (!qvPDFObject::WriteAnnotation(annotation)) return false;
-  // Readers draw the window themselves. A picture of it, which some files have, would cover the page
-  // for good.
+  // Readers draw the window themselves. A picture of it, which some files have, would cover the
+  // page for good.
   qvPDFAnnot* const popup = annotation.Popup.Get();
-  if (popup && !popup->AP.IsEmpty())
-    GetAnnotationSource()->Change(*popup, [&] { popup->AP = {}; });
+  if (popup && !popup->AP.IsEmpty()) GetAnnotationSource()->Change(*popup, [&] { popup->AP = {}; });
   return true;
 }

@@ -67,7 +67,8 @@ Control MakeControl(const qvDC::FormField& field, std::u16string_view shown_text
 // Ids have no blanks, and each stands once on a page; pages and clips have ids, too.
 std::string qvHtml5DC::MakeIdOfField(std::string_view name) {
   std::string id(name);
-  std::ranges::replace_if(id, [](char c) { return c >= 0 && c <= ' '; }, '_');
+  std::ranges::replace_if(
+      id, [](char c) { return c >= 0 && c <= ' '; }, '_');
   if (id.empty() || id.starts_with("Page_") || id.starts_with("clip")) id.insert(0, "Field_");
   id = qvMakeNewName(id, [&](const std::string& text) { return ids_of_fields_.contains(text); });
   ids_of_fields_.insert(id);

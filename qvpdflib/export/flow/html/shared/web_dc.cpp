@@ -118,9 +118,8 @@ void qvWebDC::LinkWords(qvDrawnLine& line) {
   for (qvDrawnRun& run : line.runs) {
     const auto link_at = [&](float start, float end) -> LinkArea* {
       const qvPointF middle = to_paper.Apply({(start + end) / 2, -run.rise - run.style.size / 4});
-      const auto found = std::ranges::find_if(near, [&](const LinkArea* area) {
-        return area->box.Contains(middle.x, middle.y);
-      });
+      const auto found = std::ranges::find_if(
+          near, [&](const LinkArea* area) { return area->box.Contains(middle.x, middle.y); });
       return found == near.end() ? nullptr : *found;
     };
     // Only the ends of what is read from the right are known.
@@ -150,8 +149,9 @@ void qvWebDC::WriteOtherLinks(double page_offset) {
   for (const LinkArea& area : link_areas_) {
     const std::string attributes = area.has_words ? std::string() : AttributesOfLink(area.target);
     if (attributes.empty()) continue;
-    markup_ << "<a" << attributes << " style=\"position:absolute;z-index:9;left:"
-            << ToPoints(area.box.left) << "pt;top:" << ToPoints(area.box.top + page_offset)
+    markup_ << "<a" << attributes
+            << " style=\"position:absolute;z-index:9;left:" << ToPoints(area.box.left)
+            << "pt;top:" << ToPoints(area.box.top + page_offset)
             << "pt;width:" << ToPoints(area.box.Width())
             << "pt;height:" << ToPoints(area.box.Height()) << "pt;\"></a>\n";
   }
