@@ -28,6 +28,9 @@ enum class qvPDFArchiveCopy::Role : std::uint8_t {
   States,
   State,
   Font,
+  TrueTypeFont,  // whose codes lead to glyphs by a table of the program
+  FontDescriptor,
+  SymbolicProgram,
   File,
   FileForms,
   FileData,
@@ -49,6 +52,8 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
                                    {Page, "Annots", Annotation},
                                    {Page, "Contents", Content},
                                    {LostPage, "Contents", Content},
+                                   {TrueTypeFont, "FontDescriptor", FontDescriptor},
+                                   {FontDescriptor, "FontFile2", SymbolicProgram},
                                    {File, "EF", FileForms},
                                    {FileForms, "F", FileData},
                                    {FileForms, "UF", FileData},
@@ -67,8 +72,9 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
 qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleOf(const qvDictionary& keys) {
   using enum Role;
   const qvVariant& type = keys["Type"];
+  const bool is_truetype = keys["Subtype"].IsName("TrueType") && !keys.Find("Encoding");
   return type.IsName("Page")                ? LostPage
-         : type.IsName("Font")              ? Font
+         : type.IsName("Font")              ? (is_truetype ? TrueTypeFont : Font)
          : keys["Subtype"].IsName("Widget") ? Annotation
          : keys.Find("EF")                  ? File
                                             : Other;
@@ -156,6 +162,9 @@ void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
   } else if (qvDictionary* const keys = value.GetDictionary()) {
     if (role == Role::Other) role = RoleOf(*keys);
     CleanKeys(*keys, role);
+    constexpr std::int64_t is_symbolic = 4;
+    if (role == Role::FontDescriptor && !(Get(*keys, "Flags").ToInteger64() & is_symbolic))
+      role = Role::Other;
     for (auto& [name, item] : *keys)
       Clean(item, RoleBehind(role, name));
   }
@@ -233,6 +242,7 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
     case Role::Font:
       if (Get(keys, "Subtype").IsName("CIDFontType2") && !keys.Find("CIDToGIDMap"))
         keys.Set("CIDToGIDMap", qvVariant::Name("Identity"));
+      if (part_ == 1 && Get(keys, "Subtype").IsName("Type0")) EmbedMapOf(keys);
       break;
     case Role::File:
       for (const auto& [missing, other] : {std::pair("F", "UF"), std::pair("UF", "F")}) {
@@ -245,6 +255,27 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
       break;
     default:
       break;
+  }
+}
+
+// Later parts know the maps that fonts only name.
+void qvPDFArchiveCopy::EmbedMapOf(qvDictionary& font) {
+  const qvVariant name = Get(font, "Encoding");
+  if (!name.IsName() || name.IsName("Identity-H") || name.IsName("Identity-V")) return;
+  if (is_writing_) {
+    const auto map = maps_.find(name.Bytes());
+    if (map != maps_.end()) font.Set("Encoding", qvVariant::Reference(map->second.number));
+    return;
+  }
+  for (std::string next(name.Bytes()); !next.empty() && !maps_.contains(next);) {
+    std::optional<qvEmbeddedMap> map = qvEmbedMap(next);
+    if (!map) {
+      forbidden_.insert("the character map " + next + " without its text");
+      return;
+    }
+    const std::string base = map->base;
+    maps_.emplace(next, AddedMap{std::move(*map)});
+    next = base;
   }
 }
 
@@ -432,6 +463,8 @@ void qvPDFArchiveCopy::AddObjects() {
   if (colors_.rgb && components != 3) describe("DefaultRGB", qvMakeScreenProfile, 3);
   if (colors_.cmyk && components != 4) describe("DefaultCMYK", qvMakeInkProfile, 4);
   if (needs_empty_look_) empty_look_ = ++last_number_;
+  for (auto& [name, map] : maps_)
+    map.number = ++last_number_;
   for (auto& [number, mask] : soft_masks_) {
     if (mask.kind == qvMaskKind::Hard) mask.successor = ++last_number_;
   }
@@ -506,6 +539,9 @@ bool qvPDFArchiveCopy::CleanBody(std::uint32_t number, qvPDFContent& content) {
     for (auto& [name, value] : *unpacked.value.GetDictionary())
       keys.Set(name, std::move(value));
     content.body = std::move(unpacked.body);
+  } else if (roles_[number] == Role::SymbolicProgram) {
+    std::optional<Bytes> program = content.body->GetData();
+    if (program && qvKeepOneCodeTable(*program)) content.body->SetData(std::move(*program));
   } else if (HasFilter(content, FilterId::LZW)) {
     // What lies beneath it may be packed as a picture.
     int last = 0;
@@ -555,6 +591,12 @@ bool qvPDFArchiveCopy::WriteAddedObjects(qvPDFTarget& target) {
     if (!write_stream(space.number + 1, {{"N", qvVariant::Integer(space.components)}},
                       space.make_profile()))
       return false;
+  }
+  for (const auto& [name, map] : maps_) {
+    qvDictionary keys = map.map.keys;
+    if (const auto base = maps_.find(map.map.base); base != maps_.end())
+      keys.Set("UseCMap", qvVariant::Reference(base->second.number));
+    if (!write_stream(map.number, std::move(keys), map.map.text)) return false;
   }
   for (const auto& [number, mask] : soft_masks_) {
     if (mask.successor == 0) continue;

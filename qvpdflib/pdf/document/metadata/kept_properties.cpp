@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "core/packages/metro_string.h"
@@ -227,6 +228,29 @@ void WriteXmp(const XmpPart& part, Prefixes known, std::string& out) {
   out += "</" + full_name(part.name) + '>';
 }
 
+// Some programs write a mere text where a property is a list, or has a language.
+void WrapText(XmpPart& property) {
+  constexpr std::pair<std::string_view, std::string_view> containers[] = {
+      {"title", "Alt"},    {"description", "Alt"}, {"rights", "Alt"},   {"creator", "Seq"},
+      {"date", "Seq"},     {"contributor", "Bag"}, {"language", "Bag"}, {"publisher", "Bag"},
+      {"relation", "Bag"}, {"subject", "Bag"},     {"type", "Bag"}};
+  const auto* const container =
+      std::ranges::find(containers, std::string_view(property.name.name),
+                        &std::pair<std::string_view, std::string_view>::first);
+  if (property.name.space != "http://purl.org/dc/elements/1.1/" || !property.parts.empty() ||
+      container == std::end(containers))
+    return;
+  const auto make = [](std::string_view name) {
+    return XmpPart{{std::string(rdf), "rdf", std::string(name)}, {}};
+  };
+  XmpPart item = make("li"), list = make(container->second);
+  item.text = std::exchange(property.text, {});
+  if (container->second == "Alt")
+    item.attributes.push_back({{std::string(xml), "xml", "lang"}, "x-default"});
+  list.parts.push_back(std::move(item));
+  property.parts.push_back(std::move(list));
+}
+
 // Many readers look for namespaces only there, and for the declarations of other schemas in a
 // description of their own.
 void WriteDescription(std::span<const XmpPart> properties, std::string& out) {
@@ -269,6 +293,7 @@ std::string qvKeepProperties(std::string packet, std::string_view former,
         known, [](const XmpPart& property) { return property.name.space == extensions; });
     AllowedProperties(declares ? now : before, part).RemoveOthers(kept);
   }
+  std::ranges::for_each(kept, WrapText);
   std::string text;
   for (auto first = kept.begin(); first != kept.end();) {
     const std::string space = first->name.space;
