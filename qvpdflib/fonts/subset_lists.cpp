@@ -2,6 +2,8 @@
 
 #include "core/text/font_names.h"
 #include "fonts/font.h"
+#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/text.h"
 
 static bool HasCIDs(const qvPDFFont& font) {
@@ -24,37 +26,90 @@ void qvListCIDs(qvPDFFontDescriptor& descriptor, const std::set<std::uint32_t>& 
   descriptor.Set("CIDSet", qvVariant::Object(list));
 }
 
-void qvListAllNumbers(qvPDFFontDescriptor& descriptor) {
+static std::set<std::uint32_t> AllNumbers(qvPDFFontDescriptor& descriptor) {
   std::set<std::uint32_t> numbers;
   const auto face = descriptor.GetFace();
   for (int number = 0; face && number < face->GlyphCount(); ++number)
     numbers.insert(numbers.end(), static_cast<std::uint32_t>(number));
-  qvListCIDs(descriptor, numbers);
+  return numbers;
 }
 
-bool qvLacksSubsetList(qvPDFFont& font) {
-  qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
-  const std::u16string name = UTF8ToWide(font.GetDescendant().GetBaseName());
-  return descriptor && descriptor->GetFace() && qvSkipSubsetPrefix(name) != name &&
-         (HasCIDs(font) || font.GetKind() == FontKind::Type1) &&
-         descriptor->Get(HasCIDs(font) ? "CIDSet" : "CharSet").IsEmpty();
+void qvListAllNumbers(qvPDFFontDescriptor& descriptor) {
+  qvListCIDs(descriptor, AllNumbers(descriptor));
 }
 
-void qvListSubset(qvPDFFont& font, qvPDFFontDescriptor& descriptor) {
-  const auto face = font.GetDescendant().FontDescriptor->GetFace();
-  if (!HasCIDs(font)) {
-    std::set<std::string> names;
-    for (int glyph = 1; glyph < face->GlyphCount(); ++glyph)
-      names.insert(face->GlyphName(static_cast<std::uint32_t>(glyph)));
-    return qvListNames(descriptor, names);
-  }
+// ---- The lists of a file -----------------------------------------------------------------
+
+namespace {
+
+std::set<std::string> NamesIn(qvPDFFontDescriptor& descriptor) {
+  std::set<std::string> names;
+  const auto face = descriptor.GetFace();
+  for (int glyph = 1; glyph < face->GlyphCount(); ++glyph)
+    names.insert(face->GlyphName(static_cast<std::uint32_t>(glyph)));
+  return names;
+}
+
+std::set<std::uint32_t> CIDsIn(qvPDFFont& font, qvPDFFontDescriptor& descriptor) {
   std::set<std::uint32_t> cids;
-  for (const auto& [cid, glyph] : face->GlyphsOfCIDs())
+  for (const auto& [cid, glyph] : descriptor.GetFace()->GlyphsOfCIDs())
     cids.insert(cid);
   const Bytes numbers = font.GetDescendant().ReadGlyphNumbers();
   for (std::size_t i = 0; i + 1 < numbers.size(); i += 2) {
     if (i == 0 || numbers[i] != 0 || numbers[i + 1] != 0)
       cids.insert(cids.end(), static_cast<std::uint32_t>(i / 2));
   }
-  cids.empty() ? qvListAllNumbers(descriptor) : qvListCIDs(descriptor, cids);
+  return cids.empty() ? AllNumbers(descriptor) : cids;
+}
+
+std::set<std::string> ReadNames(const qvVariant& list) {
+  std::set<std::string> names;
+  const std::string text(list.Bytes());
+  qvPDFLexer lexer(text);
+  for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
+    if (token == PDFToken::Name) names.emplace(lexer.GetText());
+  }
+  return names;
+}
+
+std::set<std::uint32_t> ReadCIDs(const qvVariant& list, qvPDFSource* source) {
+  qvPDFLink<qvPDFCoreObject> link;
+  link.SetOrigin(source, "PDFCoreObject");
+  link.SetValue(list);
+  const qvPDFStreamBody* const body = link.Get() ? link->FindBody() : nullptr;
+  const Bytes bits = body ? body->GetData().value_or(Bytes()) : Bytes();
+  std::set<std::uint32_t> cids;
+  for (std::uint32_t cid = 0; cid < 8 * bits.size(); ++cid) {
+    if (bits[cid / 8] & 0x80 >> cid % 8) cids.insert(cids.end(), cid);
+  }
+  return cids;
+}
+
+}  // namespace
+
+bool qvHasWrongList(qvPDFFont& font, bool subsets_need_one) {
+  qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
+  const bool has_cids = HasCIDs(font);
+  if (!descriptor || !descriptor->GetFace() || !(has_cids || font.GetKind() == FontKind::Type1))
+    return false;
+  const qvVariant& list = descriptor->Get(has_cids ? "CIDSet" : "CharSet");
+  if (list.IsEmpty()) {
+    const std::u16string name = UTF8ToWide(font.GetDescendant().GetBaseName());
+    return subsets_need_one && qvSkipSubsetPrefix(name) != name;
+  }
+  // Each program has the glyph for what is missing, whether it is listed or not.
+  const auto is_same = [](auto listed, auto held, const auto& missing) {
+    listed.erase(missing);
+    held.erase(missing);
+    return listed == held;
+  };
+  qvPDFSource* const source = descriptor->GetSource();
+  return has_cids ? !is_same(ReadCIDs(list, source), CIDsIn(font, *descriptor), 0u)
+                  : !is_same(ReadNames(source ? source->Resolve(list) : list), NamesIn(*descriptor),
+                             std::string(".notdef"));
+}
+
+void qvListSubset(qvPDFFont& font, qvPDFFontDescriptor& descriptor) {
+  qvPDFFontDescriptor& own = *font.GetDescendant().FontDescriptor.Get();
+  HasCIDs(font) ? qvListCIDs(descriptor, CIDsIn(font, own)) : qvListNames(descriptor, NamesIn(own));
 }

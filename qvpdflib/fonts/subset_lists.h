@@ -15,7 +15,8 @@ void qvListCIDs(qvPDFFontDescriptor& descriptor, const std::set<std::uint32_t>& 
 // Of a TrueType program whose CIDs are its numbers: the blanks between are glyphs, too.
 void qvListAllNumbers(qvPDFFontDescriptor& descriptor);
 
-// Has the font a program that is a subset, and no list of what that holds?
-bool qvLacksSubsetList(qvPDFFont& font);
+// Lists the font's descriptor something else than its program holds? Without any list that is so
+// for subsets, where these need one.
+bool qvHasWrongList(qvPDFFont& font, bool subsets_need_one);
 // Of the font's own program, into what may be another descriptor.
 void qvListSubset(qvPDFFont& font, qvPDFFontDescriptor& descriptor);

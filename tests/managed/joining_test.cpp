@@ -165,6 +165,24 @@ TEST(Renaming, AFieldTakesScriptsAndFormulasAlong) {
   EXPECT_THAT(report.GetPageText(1), HasSubstr("21"));
 }
 
+TEST(Joining, AMergedDocumentIsShownAsItWas) {
+  const std::pair<const char*, IqvValue> view[] = {{"PageMode", 2},
+                                                   {"PageLayout", 1},
+                                                   {"DocumentLanguage", "en-GB"},
+                                                   {"ViewerPreferences", "/HideMenubar true"}};
+  IqvDocument document = MakePages(1), paper = MakePages(1);
+  for (const auto& [name, value] : view)
+    ASSERT_TRUE(document.Attribute(name).SetValue(value)) << name;
+  paper.Attribute("DocumentLanguage").SetValue("de");
+  std::vector<std::string> before, after;
+  for (const auto& [name, value] : view)
+    before.push_back(document.Attribute(name).Value().ToString());
+  ASSERT_TRUE(document.Merge(paper));
+  for (const auto& [name, value] : view)
+    after.push_back(document.Attribute(name).Value().ToString());
+  EXPECT_EQ(after, before);
+}
+
 TEST(FormData, AreForAFormAndNoDocument) {
   IqvDocument data = OpenBytes(
       "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(pieces)/V(5)>>]>>>>endobj trailer<</Root 1 0 R>>");

@@ -55,6 +55,36 @@ TEST(Bookmarks, FollowTheirObjectsAndPages) {
   EXPECT_FALSE(below.ReachBookmark() || document.ReachBookmark("Nowhere"));
 }
 
+// A page of contents is often written before its chapters.
+TEST(Bookmarks, AndLinksWaitForPagesThatAreStillToCome) {
+  IqvDocument document = MakePages(1);
+  for (const auto& [name, target] : {std::pair("first", "Pages[2]"), {"second", "Pages[3]"}}) {
+    const IqvObject line = AddText(document.GetPage(1), name, {1000, 3000, 3000, 3400});
+    line.SetName(name);
+    line.Attribute("HyperLink").SetValue(target);
+    document.RootBookmark().InsertChild(99, name, target);
+  }
+  const auto targets = [&] {
+    std::string all;
+    for (const int item : {0, 1}) {
+      const IqvBookmark bookmark = document.RootBookmark().GetChild(item);
+      all += bookmark.BookmarkObject() + " " +
+             document.ObjectByName(bookmark.Title()).Attribute("HyperLink").Value().ToString() +
+             " ";
+    }
+    return all;
+  };
+  const std::string as_said = "Pages[2] Pages[2] Pages[3] Pages[3] ";
+  document.AddPage(1);
+  EXPECT_EQ(targets(), as_said);
+  ASSERT_TRUE(document.Undo() && document.Redo());
+  document.AddPage(2);
+  EXPECT_EQ(targets(), as_said);
+  document.AddPage(0);
+  EXPECT_EQ(targets(), "Pages[3] Pages[3] Pages[4] Pages[4] ");
+  EXPECT_THAT(OutlineOf(SavedFile(document)), ElementsAre("first 3 0", "second 4 0"));
+}
+
 TEST(Bookmarks, ThoseOfADeletedPageGoOrLeadToTheFirstBelow) {
   for (const bool parents_go : {false, true}) {
     IqvDocument document = MakePages(4);

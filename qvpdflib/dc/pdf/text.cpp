@@ -16,6 +16,12 @@ double Rounded(double value, double steps) {
   return std::round(value * steps) / steps;
 }
 
+// The subsets of some programs have no glyph for it: then only the gap stands there, as they write
+// it, and not the glyph for what is missing.
+bool LacksBlank(const qvPDFFont& font, const IqvLineFont::Code& code) {
+  return code.blank && font.GetFace() && font.GetGlyphIndex(code.code) == 0;
+}
+
 }  // namespace
 
 struct qvPdfDC::GlyphRun {
@@ -46,11 +52,15 @@ float qvPdfDC::DrawText(const qvTextRun& run) {
   }
   if (!color_suspended_) {
     const bool upright = font->IsUpright();
+    std::vector<IqvLineFont::Code> codes;
     std::vector<qvPointF> places;
     float way = 0;
-    for (const float advance : line.Advances()) {
-      places.push_back(line.ToPage().Apply(upright ? qvPointF{0, way} : qvPointF{way, 0}));
-      way += advance;
+    for (std::size_t i = 0; i < line.Codes().size(); ++i) {
+      if (!LacksBlank(*font, line.Codes()[i])) {
+        codes.push_back(line.Codes()[i]);
+        places.push_back(line.ToPage().Apply(upright ? qvPointF{0, way} : qvPointF{way, 0}));
+      }
+      way += line.Advances()[i];
     }
     ShowGlyphs({.font = *font,
                 .size = font->GetSize(),
@@ -59,7 +69,7 @@ float qvPdfDC::DrawText(const qvTextRun& run) {
                         .Then(line.ToPage()),
                 .character_spacing = run.character_spacing / 10 / qvTwipsPerPoint,
                 .word_spacing = run.word_spacing / 10 / qvTwipsPerPoint,
-                .codes = line.Codes(),
+                .codes = codes,
                 .places = places});
   }
   DrawRules(line);
@@ -227,6 +237,7 @@ void qvPdfDC::BeginTextLine(const qvMatrix& matrix) {
 }
 
 void qvPdfDC::ShowGlyphs(const GlyphRun& all) {
+  if (all.codes.empty()) return;
   GlyphRun run = all;
   run.size = Rounded(run.size, 1e3);
   const bool upright = run.font.IsUpright();

@@ -1,4 +1,5 @@
 #include "fonts/codes/cmap.h"
+#include "fonts/codes/map_files.h"
 
 #include <algorithm>
 #include <map>
@@ -371,7 +372,7 @@ std::string qvWriteToUnicode(const std::map<std::uint32_t, std::u16string>& text
 
 // ---- Maps that stand on the machine --------------------------------------------
 
-static std::string ReadMapFile(std::string_view name) {
+std::string qvReadMapFile(std::string_view name) {
   // The name comes from a document: it must not lead out of the folder.
   const auto is_plain = [](char c) { return qvIsAsciiDigit(c) || qvIsAsciiLetter(c) || c == '-'; };
   if (name.empty() || !std::ranges::all_of(name, is_plain)) return {};
@@ -416,7 +417,7 @@ qvCMap::Ref qvCMap::Find(std::string_view name, int nesting) {
   }
   // Read without the lock: two threads may do it at once, and one result stays.
   // What isn't there is remembered too.
-  const std::string text = ReadMapFile(name);
+  const std::string text = qvReadMapFile(name);
   const Ref map = text.empty() ? nullptr : Parse(text, nullptr, nesting);
   const std::lock_guard lock(mutex);
   constexpr std::size_t most_known = 1000;

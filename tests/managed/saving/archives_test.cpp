@@ -102,6 +102,7 @@ TEST(Archive, ShowsWhatTheScreenShows) {
     const SavedFile archive = SaveArchive(document, part);
     EXPECT_THAT(ReadMetadata(archive), HasSubstr("pdfaid:part>" + std::to_string(part)));
     EXPECT_LT(MeanDifference(before, archive.Show(Reader::Poppler)), 1);
+    EXPECT_THAT(archive.Ask("pdffonts {} | awk 'NR > 2 {print $(NF-4)}'"), Not(HasSubstr("no")));
   }
 }
 
@@ -129,6 +130,9 @@ TEST(Archive, OfAnInvoiceIsStillOne) {
                            HasSubstr("pdfaid:part>3")));
   EXPECT_THAT(saved, AllOf(Not(HasSubstr("undeclared")), Not(HasSubstr("Old"))));
   EXPECT_THAT(archive.Ask("pdfinfo {}"), Not(HasSubstr("CreationDate")));
+  // Strict readers know only the namespaces that a description declares for all that it holds.
+  EXPECT_THAT(ReadMetadata(archive), AllOf(HasSubstr("<fx:DocumentType>"), HasSubstr("<e:schemas>"),
+                                           HasSubstr("<dc:rights>")));
 
   // Nobody asks for another part, and a password ends the claim.
   IqvDocument again;
@@ -156,6 +160,27 @@ TEST(Archive, TellsWhatItsDocumentLeftOpen) {
                              HasSubstr("/UF (a.x)"), HasSubstr("octet-stream"),
                              testing::ContainsRegex("/Order \\[\n +[0-9]+ 0 R"),
                              Not(HasSubstr("/JavaScript"))));
+}
+
+TEST(Archive, SatisfiesStrictValidators) {
+  std::string bytes =
+      SamplePage{
+          .page_keys = "/Annots[10 0 R]",
+          .catalog_keys = "/AcroForm<</Fields[11 0 R]>>",
+          .objects = {"<</Subtype/Widget/Parent 11 0 R/Rect[10 10 90 50]/F 4/AP<</N 12 0 R>>>>",
+                      "<</FT/Btn/Ff 65536/T(press)/Kids[10 0 R]>>",
+                      SampleForm("1 0 0 rg 0 0 200 100 re f"),
+                      "<</Title()/Author(Ada)/CreationDate(D:20200620092507)>>"}}
+          .Bytes();
+  bytes.insert(bytes.rfind("/Root"), "/Info 13 0 R");
+  IqvDocument document = OpenBytes(bytes);
+  const SavedFile archive = SaveArchive(document, 1);
+  const std::string objects = ReadObjects(archive);
+  EXPECT_THAT(objects, AllOf(Not(HasSubstr("/Title")), HasSubstr("(Ada)"),
+                             testing::ContainsRegex("/N <<\n +/On [0-9]+ 0 R")));
+  EXPECT_THAT(ReadMetadata(archive), HasSubstr("CreateDate>2020-06-20T09:25:07<"));
+  for (const Reader reader : {Reader::Poppler, Reader::Mu})
+    EXPECT_EQ(archive.Show(reader).ColorAt(1000, 1400), IqvColor(255, 0, 0));
 }
 
 TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {

@@ -48,7 +48,7 @@ std::optional<DocxRelationship> zwDocxMedia::WriteBitmapMedia(const qvKeptDrawin
     services_.AddImageName(part.id);
     return part;
   }
-  const DocxRelationship& part = Add(file->bytes, file->type == Jpeg ? "jpg" : "png");
+  const DocxRelationship& part = Add(file->bytes, file->type == Jpeg ? "jpeg" : "png");
   services_.AddImageName(part.id);
   return part;
 }

@@ -36,7 +36,6 @@ constexpr std::pair<std::string_view, std::string_view> kTypesOfExtensions[] = {
     {"rels", "application/vnd.openxmlformats-package.relationships+xml"},
     {"xml", "application/xml"},
     {"png", "image/png"},
-    {"jpg", "image/jpg"},
     {"jpeg", "image/jpeg"},
     {"tiff", "image/tiff"},
     {"odttf", "application/vnd.openxmlformats-officedocument.obfuscatedFont"},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/filters/filters.h"
+#include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/saving/copy_bytes.h"
@@ -11,6 +12,7 @@
 enum class qvPDFArchiveCopy::Role : std::uint8_t {
   Other,
   Catalog,
+  Info,
   Names,
   Metadata,
   Form,  // of fields
@@ -26,6 +28,9 @@ enum class qvPDFArchiveCopy::Role : std::uint8_t {
   States,
   State,
   Font,
+  TrueTypeFont,  // whose codes lead to glyphs by a table of the program
+  FontDescriptor,
+  SymbolicProgram,
   File,
   FileForms,
   FileData,
@@ -47,6 +52,8 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
                                    {Page, "Annots", Annotation},
                                    {Page, "Contents", Content},
                                    {LostPage, "Contents", Content},
+                                   {TrueTypeFont, "FontDescriptor", FontDescriptor},
+                                   {FontDescriptor, "FontFile2", SymbolicProgram},
                                    {File, "EF", FileForms},
                                    {FileForms, "F", FileData},
                                    {FileForms, "UF", FileData},
@@ -65,8 +72,9 @@ qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleBehind(Role role, std::string_view 
 qvPDFArchiveCopy::Role qvPDFArchiveCopy::RoleOf(const qvDictionary& keys) {
   using enum Role;
   const qvVariant& type = keys["Type"];
+  const bool is_truetype = keys["Subtype"].IsName("TrueType") && !keys.Find("Encoding");
   return type.IsName("Page")                ? LostPage
-         : type.IsName("Font")              ? Font
+         : type.IsName("Font")              ? (is_truetype ? TrueTypeFont : Font)
          : keys["Subtype"].IsName("Widget") ? Annotation
          : keys.Find("EF")                  ? File
                                             : Other;
@@ -111,8 +119,8 @@ void qvPDFArchiveCopy::LookThrough() {
   Note(section.root, Role::Catalog);
   for (const std::uint32_t page : file_.pages)
     Note(page, Role::Page);
-  for (const std::uint32_t number : {section.info, section.private_data})
-    Note(number, Role::Other);
+  Note(section.info, Role::Info);
+  Note(section.private_data, Role::Other);
   while (!open_.empty()) {
     const std::uint32_t number = open_.back();
     open_.pop_back();
@@ -154,16 +162,40 @@ void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
   } else if (qvDictionary* const keys = value.GetDictionary()) {
     if (role == Role::Other) role = RoleOf(*keys);
     CleanKeys(*keys, role);
+    constexpr std::int64_t is_symbolic = 4;
+    if (role == Role::FontDescriptor && !(Get(*keys, "Flags").ToInteger64() & is_symbolic))
+      role = Role::Other;
     for (auto& [name, item] : *keys)
       Clean(item, RoleBehind(role, name));
   }
 }
 
+// A link or bookmark to a page that isn't there leads nowhere; validators want a page.
+void qvPDFArchiveCopy::DropLostPlaces(qvDictionary& keys) {
+  const auto is_lost = [&](const qvVariant& place) {
+    const CVariantArray* const parts = place.GetArray();
+    return parts && !parts->IsEmpty() && file_.source.Resolve((*parts)[0]).IsEmpty();
+  };
+  if (keys.Find("Dest") && is_lost(Get(keys, "Dest"))) keys.Remove("Dest");
+  for (const char* const name : {"A", "OpenAction"}) {
+    const qvVariant action = keys.Find(name) ? Get(keys, name) : qvVariant();
+    const qvDictionary* const parts = action.GetDictionary();
+    if (parts && Get(*parts, "S").IsName("GoTo") && is_lost(Get(*parts, "D"))) keys.Remove(name);
+  }
+}
+
 void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
+  DropLostPlaces(keys);
   switch (role) {
     case Role::Catalog:
+      if (const qvVariant outlines = Get(keys, "Outlines");
+          outlines.GetDictionary() && !outlines.GetDictionary()->Find("First"))
+        keys.Remove("Outlines");
       keys.Remove("Requirements");
       keys.Remove("NeedsRendering");
+      break;
+    case Role::Info:
+      CleanInfo(keys);
       break;
     case Role::Names:
       keys.Remove("AP");  // pictures that only scripts show
@@ -210,6 +242,7 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
     case Role::Font:
       if (Get(keys, "Subtype").IsName("CIDFontType2") && !keys.Find("CIDToGIDMap"))
         keys.Set("CIDToGIDMap", qvVariant::Name("Identity"));
+      if (part_ == 1 && Get(keys, "Subtype").IsName("Type0")) EmbedMapOf(keys);
       break;
     case Role::File:
       for (const auto& [missing, other] : {std::pair("F", "UF"), std::pair("UF", "F")}) {
@@ -222,6 +255,40 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
       break;
     default:
       break;
+  }
+}
+
+// Later parts know the maps that fonts only name.
+void qvPDFArchiveCopy::EmbedMapOf(qvDictionary& font) {
+  const qvVariant name = Get(font, "Encoding");
+  if (!name.IsName() || name.IsName("Identity-H") || name.IsName("Identity-V")) return;
+  if (is_writing_) {
+    const auto map = maps_.find(name.Bytes());
+    if (map != maps_.end()) font.Set("Encoding", qvVariant::Reference(map->second.number));
+    return;
+  }
+  for (std::string next(name.Bytes()); !next.empty() && !maps_.contains(next);) {
+    std::optional<qvEmbeddedMap> map = qvEmbedMap(next);
+    if (!map) {
+      forbidden_.insert("the character map " + next + " without its text");
+      return;
+    }
+    const std::string base = map->base;
+    maps_.emplace(next, AddedMap{std::move(*map)});
+    next = base;
+  }
+}
+
+// The metadata say the same in other words. They have no empty texts, and "Z" is all that they say
+// of the zone.
+void qvPDFArchiveCopy::CleanInfo(qvDictionary& info) {
+  const qvDictionary all = info;
+  for (const auto& [name, value] : all) {
+    const qvVariant text = file_.source.Resolve(value);
+    if (text.IsString() && text.PDFText().IsEmpty()) info.Remove(name.View());
+    const std::string_view date = text.IsString() ? text.Bytes() : std::string_view();
+    const std::size_t zone = date.starts_with("D:") ? date.find('Z') : date.npos;
+    if (zone != date.npos) info.Set(name.View(), qvVariant::ByteString(date.substr(0, zone + 1)));
   }
 }
 
@@ -264,11 +331,13 @@ void qvPDFArchiveCopy::DescribeFile(qvDictionary& keys) {
 
 void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
   const qvVariant subtype = Get(keys, "Subtype");
-  if (subtype.IsName("Popup")) return;
-  // What only the screen shows must not be lost, so paper shows it, too.
-  constexpr std::int64_t printed = 4, switches_under_mouse = 256;
+  // What only the screen shows must not be lost, so paper shows it, too. The icon of a note always
+  // keeps its size and stands upright, and the flags should say so.
+  constexpr std::int64_t printed = 4, like_an_icon = 8 | 16, switches_under_mouse = 256;
   const std::int64_t flags = Get(keys, "F").ToInteger64();
-  keys.Set("F", qvVariant::Integer((flags | printed) & ~switches_under_mouse));
+  const std::int64_t added = printed | (subtype.IsName("Text") ? like_an_icon : 0);
+  keys.Set("F", qvVariant::Integer((flags | added) & ~switches_under_mouse));
+  if (subtype.IsName("Popup")) return;
   if (is_writing_ && !(flags & printed) && !subtype.IsName("Link")) ++newly_printed_;
   if (subtype.IsName("Widget")) {
     const bool had_action = !keys.Take("A").IsEmpty();
@@ -286,7 +355,25 @@ void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
     if (!empty_look_) return;
     at_rest = qvVariant::Reference(empty_look_);
   }
+  // That of a button is one of several states, also when it has no others.
+  if (subtype.IsName("Widget") && IsButton(keys) &&
+      !qvAppearanceForms::HasStates(at_rest, &file_.source)) {
+    constexpr const char* only_state = "On";
+    at_rest = qvVariant::Dictionary({{only_state, std::move(at_rest)}});
+    keys.Set("AS", qvVariant::Name(only_state));
+  }
   keys.Set("AP", qvVariant::Dictionary({{"N", std::move(at_rest)}}));
+}
+
+bool qvPDFArchiveCopy::IsButton(const qvDictionary& widget) {
+  constexpr int most_parents = 64;
+  qvVariant field = qvVariant::Dictionary(widget);
+  for (int i = 0; i < most_parents && field.GetDictionary(); ++i) {
+    const qvVariant type = Get(*field.GetDictionary(), "FT");
+    if (!type.IsEmpty()) return type.IsName("Btn");
+    field = Get(*field.GetDictionary(), "Parent");
+  }
+  return false;
 }
 
 void qvPDFArchiveCopy::CleanState(qvDictionary& keys) {
@@ -376,6 +463,8 @@ void qvPDFArchiveCopy::AddObjects() {
   if (colors_.rgb && components != 3) describe("DefaultRGB", qvMakeScreenProfile, 3);
   if (colors_.cmyk && components != 4) describe("DefaultCMYK", qvMakeInkProfile, 4);
   if (needs_empty_look_) empty_look_ = ++last_number_;
+  for (auto& [name, map] : maps_)
+    map.number = ++last_number_;
   for (auto& [number, mask] : soft_masks_) {
     if (mask.kind == qvMaskKind::Hard) mask.successor = ++last_number_;
   }
@@ -450,6 +539,9 @@ bool qvPDFArchiveCopy::CleanBody(std::uint32_t number, qvPDFContent& content) {
     for (auto& [name, value] : *unpacked.value.GetDictionary())
       keys.Set(name, std::move(value));
     content.body = std::move(unpacked.body);
+  } else if (roles_[number] == Role::SymbolicProgram) {
+    std::optional<Bytes> program = content.body->GetData();
+    if (program && qvKeepOneCodeTable(*program)) content.body->SetData(std::move(*program));
   } else if (HasFilter(content, FilterId::LZW)) {
     // What lies beneath it may be packed as a picture.
     int last = 0;
@@ -499,6 +591,12 @@ bool qvPDFArchiveCopy::WriteAddedObjects(qvPDFTarget& target) {
     if (!write_stream(space.number + 1, {{"N", qvVariant::Integer(space.components)}},
                       space.make_profile()))
       return false;
+  }
+  for (const auto& [name, map] : maps_) {
+    qvDictionary keys = map.map.keys;
+    if (const auto base = maps_.find(map.map.base); base != maps_.end())
+      keys.Set("UseCMap", qvVariant::Reference(base->second.number));
+    if (!write_stream(map.number, std::move(keys), map.map.text)) return false;
   }
   for (const auto& [number, mask] : soft_masks_) {
     if (mask.successor == 0) continue;

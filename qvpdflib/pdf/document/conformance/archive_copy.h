@@ -14,6 +14,7 @@
 #include "colorspace/images/image.h"
 #include "core/filters/filters.h"
 #include "pdf/document/conformance/archive_content.h"
+#include "pdf/document/conformance/archive_fonts.h"
 #include "pdf/document/conformance/hard_mask.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/writing/target.h"
@@ -47,9 +48,13 @@ class qvPDFArchiveCopy {
   // ---- Without what is forbidden ----
   void Clean(qvVariant& value, Role role);
   void CleanKeys(qvDictionary& keys, Role role);
+  void DropLostPlaces(qvDictionary& keys);
+  void EmbedMapOf(qvDictionary& font);
+  void CleanInfo(qvDictionary& info);
   void ListAllLayers(qvDictionary& configuration);
   void DescribeFile(qvDictionary& keys);
   void CleanAnnotation(qvDictionary& keys);
+  bool IsButton(const qvDictionary& widget);
   void CleanState(qvDictionary& keys);
   void CleanStream(std::uint32_t number, qvPDFContent& content);
   void HardenMask(std::uint32_t picture, qvDictionary& keys);
@@ -93,6 +98,11 @@ class qvPDFArchiveCopy {
     std::uint32_t successor = 0;
   };
   std::map<std::uint32_t, SoftMask> soft_masks_;
+  struct AddedMap {
+    qvEmbeddedMap map;
+    std::uint32_t number = 0;
+  };
+  std::map<std::string, AddedMap, std::less<>> maps_;  // by name
   bool needs_empty_look_ = false;
   std::uint32_t empty_look_ = 0;
   std::uint32_t last_number_ = 0;

@@ -112,9 +112,10 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
   qvShownCodes shown(*this);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
     if (qvIsEmbeddedInSave(*font)) {
-      qvRef<qvPDFFontDescriptor> descriptor(font->GetDescendant().FontDescriptor.Get());
-      if (save_settings_.archive_part == 1 && qvLacksSubsetList(*font))
-        qvListSubset(*font, save_settings_.alternates.Of(*descriptor));
+      if (!qvHasWrongList(*font, save_settings_.archive_part == 1)) continue;
+      const qvRef<qvPDFFontDescriptor> descriptor(font->GetDescendant().FontDescriptor.Get());
+      if (font->StandsInPlace()) save_settings_.alternates.Of(*font);  // what holds it is written
+      qvListSubset(*font, save_settings_.alternates.Of(*descriptor));
       continue;
     }
     if (qvEmbedForSave(*this, *font, shown.Of(*font))) {

@@ -58,6 +58,11 @@ struct qvPDFCatalogJoin::Row {
 std::span<const qvPDFCatalogJoin::Row> qvPDFCatalogJoin::GetRows() {
   using Join = qvPDFCatalogJoin;
   static constexpr Row rows[] = {
+      {"PageMode", &Join::KeepView},
+      // With that one, or as the own document has them.
+      {"PageLayout"},
+      {"ViewerPreferences"},
+      {"Lang"},
       {"Names/Dests", &Join::JoinPlaces},
       {"Dests", &Join::JoinOldPlaces},
       {"Outlines", &Join::JoinBookmarks, true},
@@ -78,13 +83,9 @@ std::span<const qvPDFCatalogJoin::Row> qvPDFCatalogJoin::GetRows() {
       {"Version"},
       {"Metadata"},
       {"OutputIntents"},
-      // How the whole document is shown, and where it comes from.
+      // What is done with the whole document, and where it comes from.
       {"Type"},
-      {"PageLayout"},
-      {"PageMode"},
-      {"ViewerPreferences"},
       {"OpenAction"},
-      {"Lang"},
       {"URI"},
       {"FDF"},
       {"Names/Pages"},
@@ -112,6 +113,26 @@ std::string qvPDFCatalogJoin::JoinAll(std::optional<qvPDFPagesInstead> pages,
     if (row.join && !(are_drawn_ && row.needs_pages)) (this->*row.join)();
   }
   return std::move(log_);
+}
+
+// ---- How the document is shown ---------------------------------------------------------
+
+// Who draws a document on the pages of another one goes on with the first, as it was set up.
+void qvPDFCatalogJoin::KeepView() {
+  if (!are_drawn_) return;
+  const auto keep = [](auto& own, const auto& other) {
+    if (!other.IsEmpty()) own = other;
+  };
+  const bool has_layers = own_.OCProperties.Get() && !own_.OCProperties->OCGs.IsEmpty();
+  if (!has_layers) keep(own_.PageMode, other_.PageMode);
+  keep(own_.PageLayout, other_.PageLayout);
+  qvVariant preferences;
+  AddMissingKeys(preferences, other_.ViewerPreferences);
+  keep(own_.ViewerPreferences, preferences);
+  if (other_.Lang.IsEmpty()) return;
+  if (qvPDFStructTreeRoot* const root = own_.StructTreeRoot.Get())
+    KeepLanguage(*root, own_.Lang, other_.Lang);
+  own_.Lang = other_.Lang;
 }
 
 // ---- Named places ----------------------------------------------------------------------
@@ -474,10 +495,11 @@ void MoveKids(qvPDFStructTreeNode& from, qvPDFStructTreeElement& to) {
 }  // namespace
 
 // Where the joined document as a whole has another language, the elements say theirs.
-void qvPDFCatalogJoin::KeepLanguage(qvPDFStructTreeRoot& other) {
-  if (other_.Lang.IsEmpty() || other_.Lang.IsEqual(own_.Lang)) return;
-  for (std::size_t i = 0; i < other.GetKidCount(); ++i) {
-    if (other.GetKid(i) && other.GetKid(i)->Lang.IsEmpty()) other.GetKid(i)->Lang = other_.Lang;
+void qvPDFCatalogJoin::KeepLanguage(qvPDFStructTreeRoot& root, const qvString& language,
+                                    const qvString& language_of_all) {
+  if (language.IsEmpty() || language.IsEqual(language_of_all)) return;
+  for (std::size_t i = 0; i < root.GetKidCount(); ++i) {
+    if (root.GetKid(i) && root.GetKid(i)->Lang.IsEmpty()) root.GetKid(i)->Lang = language;
   }
 }
 
@@ -496,7 +518,7 @@ void qvPDFCatalogJoin::JoinStructure() {
   qvPDFStructTreeRoot* const other = other_.StructTreeRoot.Get();
   if (!other) return;
   if (own_.MarkInfo.IsEmpty()) own_.MarkInfo = Resolve(other_, other_.MarkInfo);
-  KeepLanguage(*other);
+  KeepLanguage(*other, other_.Lang, own_.Lang);
   qvPDFStructTreeRoot* const own = own_.StructTreeRoot.Get();
   if (!own) return own_.StructTreeRoot.Set(qvRef<qvPDFStructTreeRoot>(other));
 

@@ -32,6 +32,7 @@ class qvPDFCatalogJoin {
   struct Row;
   static std::span<const Row> GetRows();
 
+  void KeepView();
   void JoinPlaces();
   void JoinOldPlaces();
   void JoinBookmarks();
@@ -43,7 +44,8 @@ class qvPDFCatalogJoin {
   void JoinActions();
   void JoinLayers();
   void JoinStructure();
-  void KeepLanguage(qvPDFStructTreeRoot& other);
+  static void KeepLanguage(qvPDFStructTreeRoot& root, const qvString& language,
+                           const qvString& language_of_all);
   void JoinElements(qvPDFStructTreeRoot& own, qvPDFStructTreeRoot& other);
   void JoinExtensions();
 

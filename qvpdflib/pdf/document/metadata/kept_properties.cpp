@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <span>
+#include <utility>
 #include <vector>
 
 #include "core/packages/metro_string.h"
@@ -187,19 +189,31 @@ class AllowedProperties {
 
 using Prefixes = std::map<std::string, std::string>;
 
+void Declare(const XmpName& name, Prefixes& known, std::string& out) {
+  const auto [place, is_new] = known.try_emplace(name.prefix);
+  if (!is_new && place->second == name.space) return;
+  place->second = name.space;
+  out += name.prefix.empty() ? " xmlns=\"" : " xmlns:" + name.prefix + "=\"";
+  opc::MetroWriteEscaped(out, name.space);
+  out += '"';
+}
+
+// All that the properties use, but for prefixes that stand for several.
+void DeclareAll(std::span<const XmpPart> parts, Prefixes& known, std::string& out) {
+  for (const XmpPart& part : parts) {
+    if (!known.contains(part.name.prefix) && !part.name.space.empty())
+      Declare(part.name, known, out);
+    DeclareAll(part.attributes, known, out);
+    DeclareAll(part.parts, known, out);
+  }
+}
+
 void WriteXmp(const XmpPart& part, Prefixes known, std::string& out) {
   const auto full_name = [](const XmpName& name) {
     return name.prefix.empty() ? name.name : name.prefix + ':' + name.name;
   };
   out += '<' + full_name(part.name);
-  const auto declare = [&](const XmpName& name) {
-    std::string& space = known[name.prefix];
-    if (space == name.space) return;
-    space = name.space;
-    out += name.prefix.empty() ? " xmlns=\"" : " xmlns:" + name.prefix + "=\"";
-    opc::MetroWriteEscaped(out, space);
-    out += '"';
-  };
+  const auto declare = [&](const XmpName& name) { Declare(name, known, out); };
   declare(part.name);
   for (const XmpPart& attribute : part.attributes) {
     if (!attribute.name.prefix.empty()) declare(attribute.name);
@@ -212,6 +226,43 @@ void WriteXmp(const XmpPart& part, Prefixes known, std::string& out) {
   for (const XmpPart& inner : part.parts)
     WriteXmp(inner, known, out);
   out += "</" + full_name(part.name) + '>';
+}
+
+// Some programs write a mere text where a property is a list, or has a language.
+void WrapText(XmpPart& property) {
+  constexpr std::pair<std::string_view, std::string_view> containers[] = {
+      {"title", "Alt"},    {"description", "Alt"}, {"rights", "Alt"},   {"creator", "Seq"},
+      {"date", "Seq"},     {"contributor", "Bag"}, {"language", "Bag"}, {"publisher", "Bag"},
+      {"relation", "Bag"}, {"subject", "Bag"},     {"type", "Bag"}};
+  const auto* const container =
+      std::ranges::find(containers, std::string_view(property.name.name),
+                        &std::pair<std::string_view, std::string_view>::first);
+  if (property.name.space != "http://purl.org/dc/elements/1.1/" || !property.parts.empty() ||
+      container == std::end(containers))
+    return;
+  const auto make = [](std::string_view name) {
+    return XmpPart{{std::string(rdf), "rdf", std::string(name)}, {}};
+  };
+  XmpPart item = make("li"), list = make(container->second);
+  item.text = std::exchange(property.text, {});
+  if (container->second == "Alt")
+    item.attributes.push_back({{std::string(xml), "xml", "lang"}, "x-default"});
+  list.parts.push_back(std::move(item));
+  property.parts.push_back(std::move(list));
+}
+
+// Many readers look for namespaces only there, and for the declarations of other schemas in a
+// description of their own.
+void WriteDescription(std::span<const XmpPart> properties, std::string& out) {
+  Prefixes known{{"", ""}, {"rdf", std::string(rdf)}, {"xml", std::string(xml)}};
+  out += "<rdf:Description rdf:about=\"\"";
+  DeclareAll(properties, known, out);
+  out += ">\n";
+  for (const XmpPart& property : properties) {
+    WriteXmp(property, known, out);
+    out += '\n';
+  }
+  out += "</rdf:Description>\n";
 }
 
 }  // namespace
@@ -242,11 +293,14 @@ std::string qvKeepProperties(std::string packet, std::string_view former,
         known, [](const XmpPart& property) { return property.name.space == extensions; });
     AllowedProperties(declares ? now : before, part).RemoveOthers(kept);
   }
-  if (kept.empty()) return packet;
-  std::string text = "<rdf:Description rdf:about=\"\">\n";
-  for (const XmpPart& property : kept) {
-    WriteXmp(property, {{"rdf", std::string(rdf)}, {"xml", std::string(xml)}}, text);
-    text += '\n';
+  std::ranges::for_each(kept, WrapText);
+  std::string text;
+  for (auto first = kept.begin(); first != kept.end();) {
+    const std::string space = first->name.space;
+    const auto last = std::stable_partition(
+        first, kept.end(), [&](const XmpPart& property) { return property.name.space == space; });
+    WriteDescription({first, last}, text);
+    first = last;
   }
-  return packet.insert(end, text + "</rdf:Description>\n");
+  return packet.insert(end, text);
 }

@@ -6,6 +6,8 @@
 #include "pdf/document/document.h"
 #include "pdf/document/metadata/kept_properties.h"
 #include "pdf/document/metadata/saved_info.h"
+#include "platform/format.h"
+#include "platform/system/clock.h"
 #include "platform/text.h"
 
 std::span<const DictionaryEntries> qvPDFMetadata::GetKeyTable() const {
@@ -86,11 +88,37 @@ void AppendProperty(std::string& packet, std::string_view name, const qvString& 
   tag("</", name, ">\n");
 }
 
+// "D:201012": a year, with its month and day when these are known.
+std::string MakePartOfISODate(std::string_view text) {
+  if (!text.starts_with("D:")) return {};
+  text.remove_prefix(2);
+  const bool is_part = text.size() >= 4 && text.size() <= 8 && text.size() % 2 == 0 &&
+                       std::ranges::all_of(text, qvIsAsciiDigit);
+  std::string date;
+  for (std::size_t at = 0; is_part && at < text.size(); at += at == 0 ? 4 : 2)
+    date.append(at == 0 ? "" : "-").append(text.substr(at, at == 0 ? 4 : 2));
+  return date;
+}
+
+// Both places of a file say the same: what has no zone in the one has none in the other.
+std::string MakeISODate(std::int64_t moment, std::string_view as_in_info) {
+  if (moment == 0) return MakePartOfISODate(as_in_info);
+  const bool is_universal = as_in_info.find('Z') != as_in_info.npos;
+  const bool has_zone = as_in_info.find_first_of("+-") != as_in_info.npos;
+  if (!as_in_info.starts_with("D:") || (has_zone && !is_universal))
+    return qvFormatPDFDate(moment, DateStyle::ISO);
+  const qvDateTime date = qvDateFromSeconds(moment);
+  return FormatText("%d-%02d-%02dT%02d:%02d:%02d%s", date.year, date.month, date.day, date.hour,
+                    date.minute, date.second, is_universal ? "Z" : "");
+}
+
 }  // namespace
 
-void qvPDFMetadata::MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim) {
-  const auto date = [](std::int64_t moment) {
-    return moment ? qvString::FromBytes(qvFormatPDFDate(moment, DateStyle::ISO)) : qvString();
+void qvPDFMetadata::MakePacket(qvPDFDocInfo& info, const qvPDFClaim& claim) {
+  const qvPDFContent written = info.CopyContent();
+  const auto date = [&](std::string_view key, std::int64_t moment) {
+    const std::string text = (*written.value.GetDictionary())[key].Text().ToUTF8();
+    return qvString::FromBytes(MakeISODate(moment, text));
   };
   const auto number = [](int value) { return qvString::FromBytes(std::to_string(value)); };
   std::string packet(packet_start);
@@ -100,8 +128,8 @@ void qvPDFMetadata::MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim
   AppendProperty(packet, "pdf:Keywords", info.Keywords);
   AppendProperty(packet, "pdf:Producer", info.Producer);
   AppendProperty(packet, "xmp:CreatorTool", info.Creator);
-  AppendProperty(packet, "xmp:CreateDate", date(info.CreationDate));
-  AppendProperty(packet, "xmp:ModifyDate", date(info.ModDate));
+  AppendProperty(packet, "xmp:CreateDate", date("CreationDate", info.CreationDate));
+  AppendProperty(packet, "xmp:ModifyDate", date("ModDate", info.ModDate));
   if (claim.part) AppendProperty(packet, "pdfaid:part", number(claim.part));
   AppendProperty(packet, "pdfaid:conformance", qvString::FromBytes(claim.level));
   if (claim.is_accessible) AppendProperty(packet, "pdfuaid:part", number(1));

@@ -41,7 +41,7 @@ class qvPDFMetadata : public qvPDFCoreObject {
   // What the property says, as UTF-8 text: "dc:title".
   std::string GetText(std::string_view name) const;
   // A new packet that says what the information dictionary says.
-  void MakePacket(const qvPDFDocInfo& info, const qvPDFClaim& claim = {});
+  void MakePacket(qvPDFDocInfo& info, const qvPDFClaim& claim = {});
   // Title, author, subject and keywords, where they aren't the former ones any more.
   void Follow(const qvPDFDocInfo& info, const qvPDFDocInfo& former);
 };

@@ -23,6 +23,11 @@ qvString qvPDFHyperLink::GetURL() const {
   return source ? source->Resolve((*keys)[key]).PDFText() : (*keys)[key].PDFText();
 }
 
+void qvPDFHyperLink::HideFrame(qvPDFAnnot& link) {
+  link.Border = {qvVariant::Integer(0), qvVariant::Integer(0), qvVariant::Integer(0)};
+  link.Set("H", qvVariant::Name("N"));
+}
+
 // Addresses in PDF files are 7-bit text.
 static std::string EscapeAddress(std::string_view address) {
   std::string escaped;

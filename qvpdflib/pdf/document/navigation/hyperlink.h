@@ -15,6 +15,9 @@ class qvPDFHyperLink : public qvPDFAnnot {
   // looks like.
   qvString GetURL() const;
 
+  // Only the words below it show that it is there: no border, and nothing flashes at a click.
+  static void HideFrame(qvPDFAnnot& link);
+
  protected:
   // Copies are made by the name of the type.
   qvPDFHyperLink(PDFAnnotKind kind, std::string_view type_name) : qvPDFAnnot("Link", kind) {

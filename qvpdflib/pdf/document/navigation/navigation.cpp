@@ -29,8 +29,7 @@ void AddLink(qvPDFPage& page, const qvRect& rect, qvRef<qvPDFAnnot> link) {
   const qvRect place = qvRect{first.x, first.y, second.x, second.y}.Normalized();
   for (const std::int32_t corner : {place.left, place.top, place.right, place.bottom})
     link->Rect.Add(qvVariant::Double(corner / qvTwipsPerPoint));
-  for (int i = 0; i < 3; ++i)
-    link->Border.Add(qvVariant::Integer(0));
+  qvPDFHyperLink::HideFrame(*link);
   constexpr std::int32_t is_printed = 4;
   link->F = is_printed;
   page.AddAnnot(std::move(link));

@@ -41,5 +41,6 @@ void qvMarkUserProperties(qvPDFCatalog& catalog, bool has_them) {
   const qvVariant known = source ? source->Resolve(catalog.MarkInfo) : catalog.MarkInfo;
   qvDictionary info = known.GetDictionary() ? *known.GetDictionary() : qvDictionary();
   info.Set("UserProperties", qvVariant::Boolean(has_them));
+  if (has_them) info.Set("Marked", qvVariant::Boolean(true));  // they stand in tags
   catalog.MarkInfo = qvVariant::Dictionary(std::move(info));
 }

@@ -40,9 +40,19 @@ qvRef<qvPDFCoreObject> qvPDFClassTable::Create(std::string_view type_name) const
   return object;
 }
 
+// Where a damaged file has a text or a number in place of one of these, there is none: whatever was
+// added to it would be lost.
+static bool HasOnlyKeys(std::string_view type_name) {
+  constexpr std::string_view types[] = {"AcroForm",  "AdditionalActions",      "Bookmark",
+                                        "NamesDict", "OCPropertiesDictionary", "StructTreeRoot",
+                                        "Tree"};
+  return std::ranges::find(types, type_name) != std::end(types);
+}
+
 qvRef<qvPDFCoreObject> qvPDFClassTable::CreateFor(std::string_view type_name,
                                                   const qvVariant& value,
                                                   std::uint32_t number) const {
+  if (!value.IsEmpty() && !value.GetDictionary() && HasOnlyKeys(type_name)) return {};
   if (type_name != "Unknown" && type_name != "Action") return Create(type_name);
   static const qvDictionary none;
   const qvDictionary* dictionary = value.GetDictionary();

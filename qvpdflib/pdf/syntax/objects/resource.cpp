@@ -1,5 +1,7 @@
 #include "pdf/syntax/objects/resource.h"
 
+#include <algorithm>
+
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"
 #include "pdf/syntax/stream_wrapper.h"
@@ -137,8 +139,16 @@ std::string qvResourceMap::MakeName(ResourceType type) const {
   return prefix + std::to_string(free);
 }
 
+// Fonts may stand in the dictionary itself, and one file have others in their place.
+static bool HoldsReplaced(const qvResourceMap::Links& links) {
+  return std::ranges::any_of(links, [](const auto& entry) {
+    const auto* const own = dynamic_cast<qvPDFCoreObject*>(entry.second.GetValue().GetObject());
+    return own && own->StandsInPlace() && own->HasAlternate();
+  });
+}
+
 bool qvResourceMap::Write(StreamWrapper& stream) const {
-  if (!is_changed_ && !read_.IsEmpty()) {
+  if (!is_changed_ && !read_.IsEmpty() && !HoldsReplaced(links_)) {
     stream.WriteValue(read_, source_.get());
     return !stream.Failed();
   }

@@ -43,7 +43,11 @@ void qvEditSteps::InsertPage(std::size_t index, qvReportPage& page) {
   if (qvReportPage* const next = document_.PeekPage(index + 1))
     next->SetNumber(static_cast<std::int32_t>(index) + 1);
   NumberPages(index + 1);
-  qvFollowPages(document_, [=](std::size_t page) { return page < index ? page : page + 1; });
+  // Links may lead to pages that are still to come, and wait for these.
+  const std::size_t former_count = document_.GetPageCount() - 1;
+  qvFollowPages(document_, [=](std::size_t page) {
+    return page < index || page >= former_count ? page : page + 1;
+  });
   const qvForm::ManyWidgets together(document_);
   for (const qvRef<qvPDFObject>& object : qvReportPage::Objects(page.PeekObjects())) {
     if (!object->GetName().IsEmpty() && !object->IsAnnotation())
@@ -69,7 +73,10 @@ void qvEditSteps::RemovePage(std::size_t index) {
   if (current > 0 && (index < current || current >= document_.GetPageCount()))
     document_.Pdf().SetCurrentPageIndex(current - 1);
   NumberPages(index);
-  qvFollowPages(document_, [=](std::size_t page) { return page > index ? page - 1 : page; });
+  const std::size_t former_count = document_.GetPageCount() + 1;
+  qvFollowPages(document_, [=](std::size_t page) {
+    return page > index && page < former_count ? page - 1 : page;
+  });
 }
 
 std::vector<qvRef<qvPDFObject>> qvEditSteps::ConvertOnce(qvReportPage& page) {

@@ -46,8 +46,7 @@ bool IsSamePlace(const qvRectF& a, const qvRectF& b) {
 void Place(qvPDFAnnot& link, const qvRectF& rect, std::int32_t flags) {
   for (const float edge : {rect.left, rect.top, rect.right, rect.bottom})
     link.Rect.Add(qvVariant::Double(edge));
-  for (int i = 0; i < 3; ++i)
-    link.Border.Add(qvVariant::Integer(0));
+  qvPDFHyperLink::HideFrame(link);
   link.F = flags;
 }
 

@@ -4,6 +4,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/document_file.h"
 #include "report/document/names/object_paths.h"
+#include "report/document/navigation/bookmark_targets.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -85,6 +86,7 @@ void qvRecordLinks(std::vector<qvPDFObject*> linked, qvUndoManager& undo) {
 
 void qvFollowPages(qvReportDoc& document,
                    const std::function<std::size_t(std::size_t)>& new_index) {
+  qvFollowAwaitedPages(document, new_index);
   if (!document.File().has_page_links) return;
   const auto leads_to_page = [](const qvString& link) {
     return qvFindLinkedPage(link).has_value();

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "core/text/font_names.h"
 #include "pdf/document/catalog.h"
@@ -13,6 +14,7 @@
 #include "report/document/files/document_file.h"
 #include "report/document/names/object_paths.h"
 #include "report/document/navigation/bookmark_targets.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 
@@ -183,28 +185,6 @@ void qvRenameBookmarkTargets(qvReportDoc& document, const qvPDFObject& renamed,
   if (undo) undo->Record<RenamedTargets>(renamed, std::move(old_names));
 }
 
-qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvString& target) {
-  auto bookmark = qvMakeRef<qvPDFBookmark>(title);
-  qvString name = target;
-  if (name.IsEmpty() && GetSelectedObjectCount() != 0)
-    name = GetSelectedObjects().back()->NeedName();
-  const qvPDFObject* const object = name.IsEmpty() ? nullptr : FindPlace(*this, name);
-  if (title.IsEmpty() && object && object->GetText()) {
-    bookmark->Title = *object->GetText();
-    bookmark->Title.BlankControlChars();
-  }
-  SetBookmarkTarget(*bookmark, object ? name : NameOfPage(GetCurrentPageIndex()));
-  return bookmark;
-}
-
-qvString qvReportDoc::GetBookmarkTarget(qvPDFBookmark& bookmark) {
-  if (!IsNameOfPage(bookmark.target_name)) return bookmark.target_name;
-  const std::size_t index = Pdf().GetPageIndex(bookmark.GetDestinationPage());
-  if (index != qvPDFDocument::no_page) return NameOfPage(index);
-  // Another page has the number of one that is gone.
-  return bookmark.GetDestination() ? qvString() : bookmark.target_name;
-}
-
 // The destination becomes the place where the target is now.
 static void LeadToTarget(qvReportDoc& document, qvPDFBookmark& bookmark) {
   const qvString name = document.GetBookmarkTarget(bookmark);
@@ -216,6 +196,43 @@ static void LeadToTarget(qvReportDoc& document, qvPDFBookmark& bookmark) {
     LeadTo(bookmark, *page, is_page ? qvRectF() : target->GetCoveredRect());
 }
 
+void qvFollowAwaitedPages(qvReportDoc& document,
+                          const std::function<std::size_t(std::size_t)>& new_index) {
+  bool& awaits_pages = document.File().awaits_pages;
+  if (!std::exchange(awaits_pages, false)) return;
+  Walk(document.Pdf(), [&](qvPDFBookmark& bookmark) {
+    const auto page = qvFindLinkedPage(bookmark.target_name);
+    if (!page || bookmark.GetDestination()) return false;
+    bookmark.target_name = NameOfPage(new_index(*page));
+    LeadToTarget(document, bookmark);
+    awaits_pages |= !bookmark.GetDestination();
+    return false;
+  });
+}
+
+qvRef<qvPDFBookmark> qvReportDoc::MakeBookmark(const qvString& title, const qvString& target) {
+  auto bookmark = qvMakeRef<qvPDFBookmark>(title);
+  qvString name = target;
+  if (name.IsEmpty() && GetSelectedObjectCount() != 0)
+    name = GetSelectedObjects().back()->NeedName();
+  const qvPDFObject* const object = name.IsEmpty() ? nullptr : FindPlace(*this, name);
+  if (title.IsEmpty() && object && object->GetText()) {
+    bookmark->Title = *object->GetText();
+    bookmark->Title.BlankControlChars();
+  }
+  const bool is_known = object || qvFindLinkedPage(name);  // a page may be still to come
+  SetBookmarkTarget(*bookmark, is_known ? name : NameOfPage(GetCurrentPageIndex()));
+  return bookmark;
+}
+
+qvString qvReportDoc::GetBookmarkTarget(qvPDFBookmark& bookmark) {
+  if (!IsNameOfPage(bookmark.target_name)) return bookmark.target_name;
+  const std::size_t index = Pdf().GetPageIndex(bookmark.GetDestinationPage());
+  if (index != qvPDFDocument::no_page) return NameOfPage(index);
+  // Another page has the number of one that is gone.
+  return bookmark.GetDestination() ? qvString() : bookmark.target_name;
+}
+
 void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& name) {
   bookmark.target_name = name;
   has_bookmark_targets_ = true;
@@ -224,6 +241,7 @@ void qvReportDoc::SetBookmarkTarget(qvPDFBookmark& bookmark, const qvString& nam
   bookmark.A.Clear();
   bookmark.Dest.Clear();
   LeadToTarget(*this, bookmark);
+  topDocument().File().awaits_pages |= qvFindLinkedPage(name) && !bookmark.GetDestination();
 }
 
 void qvReportDoc::PrepareBookmarks() {

@@ -298,14 +298,9 @@ void qvComment::DescribeAnnotation(qvAnnotationDescription& description) const {
 bool qvComment::WriteAnnotation(qvPDFAnnot& annotation) {
   FollowRect();
   if (!qvPDFObject::WriteAnnotation(annotation)) return false;
-  // The windows of other programs are drawn by their readers.
+  // Readers draw the window themselves. A picture of it, which some files have, would cover the
+  // page for good.
   qvPDFAnnot* const popup = annotation.Popup.Get();
-  qvAnnotationSource& source = *GetAnnotationSource();
-  if (!popup || (!source.IsNew() && popup->AP.IsEmpty())) return true;
-  bool is_written = false;
-  source.Change(*popup, [&] {
-    is_written = qvWriteAppearance(*this, *popup, ToFloat(note_).Normalized(),
-                                   [this](qvDC& dc) { DrawNote(dc); });
-  });
-  return is_written;
+  if (popup && !popup->AP.IsEmpty()) GetAnnotationSource()->Change(*popup, [&] { popup->AP = {}; });
+  return true;
 }

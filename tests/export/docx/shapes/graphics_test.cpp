@@ -162,8 +162,8 @@ TEST(DocxShapes, AGradientKeepsItsOpacityAndMayBeginWithNothing) {
 TEST(DocxPictures, APhotographKeepsItsBytesAndIsStoredOnce) {
   const auto document = MakeGraphicsPdf({{PlaceImage("Photo")}, {PlaceImage("Photo", 300)}});
   const DocxFile file(*document);
-  EXPECT_THAT(file.PartsBelow("word/media/"), ElementsAre("word/media/image1.jpg"));
-  EXPECT_EQ(file.Part("word/media/image1.jpg"), MakeJpeg());
+  EXPECT_THAT(file.PartsBelow("word/media/"), ElementsAre("word/media/image1.jpeg"));
+  EXPECT_EQ(file.Part("word/media/image1.jpeg"), MakeJpeg());
   EXPECT_THAT(file.Attributes("v:imagedata", "r:id"), ElementsAre("rIdImage1", "rIdImage1"));
 
   const DocxFile anchored(*document, {{"Special:UseDrawingMLForImages", "t"}});
@@ -177,7 +177,7 @@ TEST(DocxPictures, APageWithObjectsGivesTheSameFile) {
   document->GetPage(0)->GetObjects();
   const DocxFile touched(*document);
   EXPECT_EQ(touched.Body(), untouched.Body());
-  EXPECT_EQ(touched.Part("word/media/image1.jpg"), MakeJpeg());
+  EXPECT_EQ(touched.Part("word/media/image1.jpeg"), MakeJpeg());
 }
 
 TEST(DocxPictures, AMaskKeepsItsPixels) {

@@ -96,6 +96,7 @@ TEST(Structure, NumbersWhatTheProgramDraws) {
   EXPECT_EQ(drawings[0].mcid, 4);
   EXPECT_EQ(drawings[1].mcid, 0);
 
+  document.GetCatalog().MarkInfo = {};
   qvMarkUserProperties(document.GetCatalog(), true);
   ASSERT_TRUE(document.Save(file));
   OpenedPDF saved(file);

@@ -77,6 +77,8 @@ TEST(StickyNote, ComesFromItsAnnotationAndGoesBack) {
   note->WriteToPDFAnnotation();
   ASSERT_TRUE(source->Popup.Get());
   EXPECT_TRUE(source->Popup->Open);
+  // Its reader draws it, and can close it.
+  EXPECT_TRUE(source->Popup->AP.IsEmpty());
 }
 
 TEST(Highlight, SaysHowMuchShowsThrough) {
@@ -120,6 +122,7 @@ TEST(Highlight, TakesItsPlaceFromTheMarkedText) {
   const auto popup = qvMakeRef<qvPDFAnnotEx>("Popup");
   SetNumbers(popup->Rect, {200, 300, 300, 400});
   popup->Open = true;
+  popup->AP = qvVariant::Dictionary({});
   source->Popup.Set(popup);
   const auto highlight = qvMakeRef<qvHighlight>(document.get());
   highlight->SetPage(0);
@@ -132,6 +135,10 @@ TEST(Highlight, TakesItsPlaceFromTheMarkedText) {
              {10, 480, 60, 480, 10, 470, 60, 470, 10, 460, 60, 460, 10, 450, 60, 450});
   highlight->ReadFromPDFAnnotation(*source);
   EXPECT_EQ(highlight->GetMarkRect(), (qvRect{100, 0, 2100, 2000}));
+
+  highlight->SetAttributeText(u"Author", u"Ada");
+  highlight->WriteToPDFAnnotation();
+  EXPECT_TRUE(popup->AP.IsEmpty());  // a window that is painted can't be closed
 }
 
 // In another program: what was black stays black, white paper gets the colour.

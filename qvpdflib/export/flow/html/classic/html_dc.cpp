@@ -6,7 +6,6 @@
 #include "export/flow/html/shared/fitted_text.h"
 #include "platform/system/clock.h"
 #include "platform/units.h"
-#include "report/export/export_links.h"
 
 namespace html {
 namespace {
@@ -102,6 +101,7 @@ void qvHtmlDC::EndPage() {
   qvWebDC::EndPage();
   WriteOverlay();
   WriteBackground();
+  WriteOtherLinks(page_offset_);
   background_.reset();
   overlay_.reset();
   picture_area_ = {};
@@ -130,22 +130,15 @@ void qvHtmlDC::WritePageLinks() {
   if (page_index_ + 1 < options_.pages.size()) write(Button::Next, page_index_ + 1);
 }
 
-std::string qvHtmlDC::AttributesOfLink(const std::string& link) const {
-  std::string target = link.empty() || !options_.resolve_link ? link : options_.resolve_link(link);
-  std::string action;
-  if (const std::optional<std::size_t> page = qvReadLinkedPage(target)) {
-    const auto place = std::ranges::find(options_.pages, *page);
-    if (place == options_.pages.end()) return {};
-    const auto index = static_cast<std::size_t>(place - options_.pages.begin());
-    const bool is_below = options_.page_mode == PageMode::SinglePage && index > 0;
-    target = options_.page_mode == PageMode::MultiplePages
-                 ? PathToAddress(FileOfPage(index).filename().string())
-                 : "#" + (is_below ? IdOfPage(index) : "");
-    if (options_.page_mode == PageMode::Layers)
-      action = " onClick=\"showPage(" + std::to_string(index + 1) + ")\"";
-  }
-  if (target.empty() || !qvIsSafeLink(target)) return {};
-  return " href=\"" + EscapeText(target) + "\"" + action;
+std::string qvHtmlDC::AttributesOfPage(std::size_t index) const {
+  using enum PageMode;
+  if (options_.page_mode == MultiplePages)
+    return " href=\"" + PathToAddress(FileOfPage(index).filename().string()) + "\"";
+  const bool is_below = options_.page_mode == SinglePage && index > 0;
+  const std::string action = options_.page_mode == Layers
+                                 ? " onClick=\"showPage(" + std::to_string(index + 1) + ")\""
+                                 : std::string();
+  return " href=\"#" + (is_below ? IdOfPage(index) : "") + "\"" + action;
 }
 
 void qvHtmlDC::WriteSpan(qvPointF corner, Level level, std::string_view style) {

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <filesystem>
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,8 +27,6 @@ class qvHtmlDC : public qvWebDC {
   struct Options {
     PageMode page_mode = PageMode::Piled;
     std::vector<std::size_t> pages = {};  // of the document
-    // Where a "HyperLink" leads, in the words of export_links.h.
-    std::function<std::string(const std::string& link)> resolve_link = {};
     bool has_vector_graphics = false;
     bool has_paragraphs = false;  // else each line stands by itself
     qvImageFile::Type picture_type = qvImageFile::Type::Fitting;
@@ -73,8 +70,7 @@ class qvHtmlDC : public qvWebDC {
   void OpenFile(std::size_t page_index);
   void CloseFile();
   void WritePageLinks();
-  // Empty when the link leads nowhere.
-  std::string AttributesOfLink(const std::string& link) const;
+  std::string AttributesOfPage(std::size_t index) const override;
   // At a place on the paper; the style ends with a semicolon.
   void WriteSpan(qvPointF corner, Level level, std::string_view style = {});
   // Answers its address.

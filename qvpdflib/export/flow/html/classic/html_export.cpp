@@ -5,7 +5,6 @@
 #include "export/flow/html/shared/web_export.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
-#include "report/export/export_links.h"
 #include "report/optimizer/document_optimizer.h"
 
 namespace html {
@@ -45,9 +44,6 @@ HRESULT qvExportToHTML(qvReportDoc& document, const std::filesystem::path& file,
     const std::vector<std::size_t> pages = qvChooseExportPages(document, request.range);
     html::qvHtmlDC::Options options = html::ReadOptions(document, request);
     options.pages = pages;
-    options.resolve_link = [&document](const std::string& link) {
-      return qvResolveExportLink(document, link);
-    };
     // Several documents may share the folders that nobody named.
     if (request.image_naming.empty()) options.background_prefix = file.stem().string() + "_";
     html::SiteFiles files;

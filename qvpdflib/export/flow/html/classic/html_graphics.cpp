@@ -103,7 +103,7 @@ void qvHtmlDC::WriteBackground() {
                   options_.background_prefix + "background" + std::to_string(page_index_) + ".png",
                   last_background_.file);
   WriteSpan({}, BackgroundLevel, "background-color:#ffffff;");
-  markup_ << "<IMG style=\"width:" << qvRounded(paper.right) / 20
+  markup_ << "<IMG ALT=\"\" style=\"width:" << qvRounded(paper.right) / 20
           << "pt;height:" << qvTwipsToPoints(qvRounded(paper.bottom)) << "pt;\" SRC=\"" << source
           << "\"></SPAN>\r\n";
 }
@@ -231,7 +231,7 @@ void qvHtmlDC::WritePicture(const std::string& source, qvPoint pixels, const qvM
   const PicturePlace place(placement);
   const auto side = [](float twips) { return std::max(ToPoints(twips), 0.75); };
   WriteSpan({place.box.left, place.box.top}, PictureLevel, place.transform + std::string(style));
-  markup_ << "<IMG WIDTH=" << pixels.x << " HEIGHT=" << pixels.y
+  markup_ << "<IMG ALT=\"\" WIDTH=" << pixels.x << " HEIGHT=" << pixels.y
           << " style=\"width:" << side(place.box.Width())
           << "pt;height:" << side(place.box.Height()) << "pt;\" SRC=\"" << source
           << "\"></SPAN>\r\n";

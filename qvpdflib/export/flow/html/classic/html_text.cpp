@@ -59,6 +59,7 @@ FormatTags TagsOf(const qvDrawnRun& run, const RunSpacing& spacing, const qvDraw
 }  // namespace
 
 void qvHtmlDC::WriteLine(qvDrawnLine line) {
+  LinkWords(line);
   for (qvDrawnRun& run : line.runs)
     run.style.opacity *= layers_.empty() ? 1 : layers_.back().transparency.fill_alpha;
   if (paragraph_)

@@ -30,8 +30,9 @@ qvImageFile DrawButton(Button button) {
 std::string MarkupOfButton(Button button, std::string_view attributes) {
   return (Markup() << "<SPAN STYLE=\"position:absolute;left:"
                    << (button == Button::Previous ? "0" : "26px") << ";top:0;z-index:4;\"><a "
-                   << attributes << "><IMG SRC=\"" << FileOfButton(button)
-                   << "\" border=0></a></SPAN>")
+                   << attributes << "><IMG SRC=\"" << FileOfButton(button) << "\" border=0 alt=\""
+                   << (button == Button::Previous ? "Previous page" : "Next page")
+                   << "\"></a></SPAN>")
       .Take();
 }
 

@@ -4,6 +4,7 @@
 #include "core/vocabulary.h"
 #include "export/flow/html/html5/html5_dc.h"
 #include "export/flow/html/html5/svg_shapes.h"
+#include "pdf/document/joining/new_name.h"
 #include "report/fields/kinds/button_field.h"
 
 namespace html {
@@ -63,6 +64,17 @@ Control MakeControl(const qvDC::FormField& field, std::u16string_view shown_text
 
 }  // namespace
 
+// Ids have no blanks, and each stands once on a page; pages and clips have ids, too.
+std::string qvHtml5DC::MakeIdOfField(std::string_view name) {
+  std::string id(name);
+  std::ranges::replace_if(
+      id, [](char c) { return c >= 0 && c <= ' '; }, '_');
+  if (id.empty() || id.starts_with("Page_") || id.starts_with("clip")) id.insert(0, "Field_");
+  id = qvMakeNewName(id, [&](const std::string& text) { return ids_of_fields_.contains(text); });
+  ids_of_fields_.insert(id);
+  return id;
+}
+
 void qvHtml5DC::BeginFormField(const FormField& field) {
   FlushText();
   const auto type = static_cast<ObjectType>(field.type);
@@ -92,9 +104,9 @@ void qvHtml5DC::EndFormField() {
   markup_ << "line-height:min(1.15em," << ToPoints(box.Height()) << "pt); ";
 
   const Control control = MakeControl(field.description, field.shown_text);
-  const std::string name = EscapeText(field.description.name);
-  markup_ << "\" >\n<" << control.tag << control.attributes << " id=\"" << name << "\" name=\""
-          << name
+  markup_ << "\" >\n<" << control.tag << control.attributes << " id=\""
+          << EscapeText(MakeIdOfField(field.description.name)) << "\" name=\""
+          << EscapeText(field.description.name)
           << "\" style=\"overflow:hidden; z-index:4; background-color:transparent; color:black; "
              "border:none; display:block; width:100%; height:100%; margin:0; padding:0; "
              "font:inherit; resize:none;\">\n";

@@ -15,6 +15,10 @@ std::string_view NameOfBlendMode(BlendMode mode) {
   return names[index < std::size(names) ? index : 0];
 }
 
+std::string IdOfPage(std::size_t number) {
+  return "Page_" + std::to_string(number);
+}
+
 }  // namespace
 
 qvHtml5DC::qvHtml5DC(qvIOBasic& stream, SiteFiles& files, Options options)
@@ -46,7 +50,7 @@ bool qvHtml5DC::EndDocument() {
 
 void qvHtml5DC::StartPage(int width, int height) {
   qvWebDC::StartPage(width, height);
-  markup_ << "<div id=\"Page_" << page_number_
+  markup_ << "<div id=\"" << IdOfPage(page_number_)
           << "\" style=\"position:relative; margin:0pt; background-color:#ffffff; width:"
           << qvTwipsToPoints(width) << "pt; height:" << qvTwipsToPoints(height)
           << "pt; overflow:hidden; border:1pt solid #000000; display:block; " << exact_widths_style
@@ -56,11 +60,16 @@ void qvHtml5DC::StartPage(int width, int height) {
 void qvHtml5DC::EndPage() {
   qvWebDC::EndPage();
   wrappers_.EndPage();
+  WriteOtherLinks(0);
   markup_ << "</div>\n";
   markup_.MoveTo(stream_, options_.is_utf8);
   known_mask_ = {};
   rasterized_pixels_ = 0;
   ++page_number_;
+}
+
+std::string qvHtml5DC::AttributesOfPage(std::size_t index) const {
+  return " href=\"#" + IdOfPage(index + 1) + "\"";
 }
 
 // ---- Surroundings ----

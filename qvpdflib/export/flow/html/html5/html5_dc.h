@@ -78,6 +78,8 @@ class qvHtml5DC : public qvWebDC {
   // ---- Text and controls (html5_text.cpp, html5_controls.cpp) ----
   void WriteLine(qvDrawnLine line) override;
   static std::string StyleOfFont(const qvDrawnStyle& style);
+  std::string AttributesOfPage(std::size_t index) const override;
+  std::string MakeIdOfField(std::string_view name);
 
   // What the appearance of a field shows is left to its control, which takes over its words.
   struct OpenField {
@@ -92,6 +94,7 @@ class qvHtml5DC : public qvWebDC {
   int page_number_ = 1;
   std::optional<OpenField> field_;
   std::set<std::string> picture_names_;
+  std::set<std::string> ids_of_fields_;
   qvRecentImageFiles recent_files_;
   double rasterized_pixels_ = 0;  // on this page
   struct {

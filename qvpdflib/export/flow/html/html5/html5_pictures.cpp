@@ -21,7 +21,7 @@ void qvHtml5DC::WritePicture(const std::string& source, const qvMatrix& placemen
                              std::string_view style) {
   const PicturePlace place(placement);
   markup_ << "<div style=\"position:absolute; " << ToPointBox(place.box) << place.transform << style
-          << "margin:0pt;\" >\n<img style=\"display:block;\" src=\"" << source
+          << "margin:0pt;\" >\n<img alt=\"\" style=\"display:block;\" src=\"" << source
           << "\" \nwidth=\"100%\" height=\"100%\" />\n</div>";
 }
 

@@ -23,6 +23,7 @@ std::string qvHtml5DC::StyleOfFont(const qvDrawnStyle& style) {
 }
 
 void qvHtml5DC::WriteLine(qvDrawnLine line) {
+  if (!field_) LinkWords(line);
   const qvDrawnRun& main = line.GetMainRun();
   if (field_) {
     if (field_->style) field_->shown_text += u' ';
@@ -47,8 +48,11 @@ void qvHtml5DC::WriteLine(qvDrawnLine line) {
     std::string style = ExtraStyleOf(run) + StyleOfRules(run.style);
     if (&run != &main)
       style += StyleOfFont(run.style) + FitRun(run, stretch).ToStyle(true) + "line-height:0;";
+    const std::string link = AttributesOfLink(run.style.link);
+    if (!link.empty()) markup_ << "<a" << link << " style=\"color:inherit;text-decoration:none;\">";
     if (!style.empty()) markup_ << "<span style=\"" << style << "\">";
-    markup_ << TextOfPlacedRun(run, stretch) << (style.empty() ? "" : "</span>");
+    markup_ << TextOfPlacedRun(run, stretch) << (style.empty() ? "" : "</span>")
+            << (link.empty() ? "" : "</a>");
   }
   markup_ << "\n</div>\n";
 }

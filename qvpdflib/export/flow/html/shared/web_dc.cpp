@@ -7,6 +7,7 @@
 #include "dc/text/glyph_outlines.h"
 #include "fonts/codes/glyph_names.h"
 #include "platform/rounding.h"
+#include "report/export/export_links.h"
 
 namespace html {
 namespace {
@@ -14,6 +15,10 @@ namespace {
 // Those for private use mean something in their own font only.
 bool IsKnownToBrowsers(char16_t unit) {
   return unit >= u' ' && !(unit >= 0xE000 && unit <= 0xF8FF) && unit != 0xFFFD;
+}
+
+bool IsSecondHalf(char16_t unit) {
+  return (unit & 0xFC00) == 0xDC00;
 }
 
 // Large operators and brackets hang far below the line, in a font of their own. No character stands
@@ -34,6 +39,7 @@ bool IsPieceOfFormula(const qvPDFFont& font, std::uint32_t code) {
 void qvWebDC::StartPage(int width, int height) {
   paper = {0, 0, static_cast<float>(width), static_cast<float>(height)};
   known_clip_.reset();
+  link_areas_.clear();
 }
 
 void qvWebDC::ShowArea(const qvRectF& area, double unit) {
@@ -77,6 +83,78 @@ void qvWebDC::EndGroup() {
   while (states_.Depth() >= group.depth)
     states_.Restore();
   SetViewportOrigin(group.origin);
+}
+
+// ---- Links ----
+
+void qvWebDC::AddLinkArea(const qvRectF& area, const std::string& target) {
+  const qvRectF box = GetMatrixToPaper().BoundsOf(area).Intersected(paper);
+  if (!box.IsEmpty()) link_areas_.push_back({box, target});
+}
+
+std::string qvWebDC::AttributesOfLink(const std::string& link) const {
+  const bool names_page = link.empty() || qvReadLinkedPage(link) || !targets_.resolve;
+  const std::string target = names_page ? link : targets_.resolve(link);
+  if (const std::optional<std::size_t> page = qvReadLinkedPage(target)) {
+    const auto place = std::ranges::find(targets_.pages, *page);
+    return place == targets_.pages.end()
+               ? std::string()
+               : AttributesOfPage(static_cast<std::size_t>(place - targets_.pages.begin()));
+  }
+  if (target.empty() || !qvIsSafeLink(target)) return {};
+  return " href=\"" + EscapeText(target) + "\"";
+}
+
+void qvWebDC::LinkWords(qvDrawnLine& line) {
+  const qvRectF bounds = line.GetBounds();
+  std::vector<LinkArea*> near;
+  for (LinkArea& area : link_areas_) {
+    if (!area.box.Intersected(bounds).IsEmpty()) near.push_back(&area);
+  }
+  if (near.empty()) return;
+  const qvMatrix to_paper =
+      qvMatrix::Rotation(-line.angle).Then(qvMatrix::Translation(line.origin.x, line.origin.y));
+  std::vector<qvDrawnRun> runs;
+  for (qvDrawnRun& run : line.runs) {
+    const auto link_at = [&](float start, float end) -> LinkArea* {
+      const qvPointF middle = to_paper.Apply({(start + end) / 2, -run.rise - run.style.size / 4});
+      const auto found = std::ranges::find_if(
+          near, [&](const LinkArea* area) { return area->box.Contains(middle.x, middle.y); });
+      return found == near.end() ? nullptr : *found;
+    };
+    // Only the ends of what is read from the right are known.
+    const std::size_t step = run.has_right_to_left ? run.text.size() : 1;
+    const auto area_of = [&](std::size_t first) {
+      return run.style.link.empty() ? link_at(run.places[first], run.places[first + step])
+                                    : nullptr;
+    };
+    for (std::size_t first = 0, end; first < run.text.size(); first = end) {
+      LinkArea* const area = area_of(first);
+      for (end = first + step;
+           end < run.text.size() && (IsSecondHalf(run.text[end]) || area_of(end) == area);)
+        end += step;
+      qvDrawnRun piece = run;
+      piece.text = run.text.substr(first, end - first);
+      piece.places.assign(run.places.begin() + static_cast<std::ptrdiff_t>(first),
+                          run.places.begin() + static_cast<std::ptrdiff_t>(end) + 1);
+      if (area) piece.style.link = area->target;
+      if (area) area->has_words = true;
+      runs.push_back(std::move(piece));
+    }
+  }
+  line.runs = std::move(runs);
+}
+
+void qvWebDC::WriteOtherLinks(double page_offset) {
+  for (const LinkArea& area : link_areas_) {
+    const std::string attributes = area.has_words ? std::string() : AttributesOfLink(area.target);
+    if (attributes.empty()) continue;
+    markup_ << "<a" << attributes
+            << " style=\"position:absolute;z-index:9;left:" << ToPoints(area.box.left)
+            << "pt;top:" << ToPoints(area.box.top + page_offset)
+            << "pt;width:" << ToPoints(area.box.Width())
+            << "pt;height:" << ToPoints(area.box.Height()) << "pt;\"></a>\n";
+  }
 }
 
 // ---- Surroundings ----

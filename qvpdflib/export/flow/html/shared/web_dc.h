@@ -15,8 +15,17 @@ namespace html {
 
 class qvWebDC : public qvDrawnTextDC {
  public:
+  struct Links {
+    std::vector<std::size_t> pages;  // of the document, in the order in which they are written
+    // Where a "HyperLink" leads, in the words of export_links.h.
+    std::function<std::string(const std::string& link)> resolve;
+  };
+  void SetLinks(Links links) { targets_ = std::move(links); }
+
   // After StartPage: where the page's corner is in the drawing, and by how much that is enlarged.
   void ShowArea(const qvRectF& area, double unit);
+  // Then: an area of the drawing whose words lead there.
+  void AddLinkArea(const qvRectF& area, const std::string& target);
   // Were there glyphs of which nobody knows the characters?
   bool HasUntranslatedText() const { return has_untranslated_text_; }
 
@@ -49,6 +58,15 @@ class qvWebDC : public qvDrawnTextDC {
   virtual void EndLayer() = 0;
   virtual bool DrawsOutlines() const { return true; }
 
+  // The attributes of a link to that page of the export, and of any link; empty when it leads
+  // nowhere.
+  virtual std::string AttributesOfPage(std::size_t index) const = 0;
+  std::string AttributesOfLink(const std::string& link) const;
+  // Words that lie in areas of links get these, in runs of their own.
+  void LinkWords(qvDrawnLine& line);
+  // Those that have no words: pictures and drawings. Called when the page has all that it shows.
+  void WriteOtherLinks(double page_offset);
+
   const PaperClip& OnPaper(const qvClipRef& clip);
   // What the present clip leaves of a box of the drawing; twips on paper.
   qvRectF ShownPartOf(const qvRectF& box);
@@ -78,6 +96,14 @@ class qvWebDC : public qvDrawnTextDC {
 
   bool HasCharacters(const qvContentText& text, std::size_t index);
 
+  struct LinkArea {
+    qvRectF box;  // twips on paper
+    std::string target;
+    bool has_words = false;
+  };
+
+  Links targets_;
+  std::vector<LinkArea> link_areas_;
   std::vector<OpenGroup> groups_;
   std::size_t layer_count_ = 0;
   std::optional<qvClipRef> known_clip_;

@@ -5,6 +5,7 @@
 #include "export/flow/html/shared/web_dc.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
+#include "report/export/export_links.h"
 
 namespace html {
 
@@ -24,8 +25,13 @@ std::u16string TitleOf(qvReportDoc& document, std::u16string_view otherwise) {
 }
 
 void DrawWebPages(qvReportDoc& document, qvWebDC& dc, std::span<const std::size_t> pages) {
+  dc.SetLinks({.pages = {pages.begin(), pages.end()}, .resolve = [&](const std::string& link) {
+                 return qvResolveExportLink(document, link);
+               }});
   qvDrawExport(document, dc, pages, [&](const qvExportPage& page) {
     dc.ShowArea(page.area, page.unit);
+    for (const qvExportLink& link : qvReadExportLinks(document, page.index))
+      dc.AddLinkArea(link.area, link.target);
     document.DrawPageObjects(dc, page.index);
   });
 }

@@ -86,5 +86,7 @@ std::string qvFormatRtfTextBox(const qvTextBlock& block, const qvRtfResources& r
        {"fFilled", "fLine", "dxTextLeft", "dyTextTop", "dxTextRight", "dyTextBottom"})
     shape += qvRtfProperty(name, 0);
   if (angle != 0) shape += qvRtfProperty("txflTextFlow", angle == 90 ? upwards : downwards);
-  return shape + "{\\shptxt\\pard\\plain" + paragraph + "\\par}}}\r\n";
+  // Readers that know no shapes show what stands behind them instead.
+  const std::string text = "\\pard\\plain" + paragraph + "\\par}}";
+  return shape + "{\\shptxt" + text + "{\\shprslt" + text + "\r\n";
 }

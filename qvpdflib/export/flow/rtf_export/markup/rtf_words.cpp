@@ -24,14 +24,26 @@ std::string qvRtfShapeOpening(const qvRtfShapeBox& box, std::int64_t order) {
          qvRtfWord("shpz", order) + "\r\n";
 }
 
+// A byte of the file's code page, whatever it is.
+static std::string EscapeByte(int byte) {
+  std::string escaped = "\\'";
+  AppendHex(escaped, static_cast<std::uint8_t>(byte), 2, HexCase::Lower);
+  return escaped;
+}
+
+// Simple readers take no letter for what stands in for a character, only an escaped byte.
 std::string qvEscapeRtf(std::u16string_view text) {
+  constexpr char16_t end_of_controls = 0xA0;
   std::string escaped;
   for (const char16_t unit : text) {
     if (unit == u'\\' || unit == u'{' || unit == u'}') escaped += '\\';
+    const int byte = WideToWindows1252(unit);
     if (unit < 0x7F) {
       escaped += unit < u' ' ? ' ' : static_cast<char>(unit);
+    } else if (unit >= end_of_controls && byte >= 0) {
+      escaped += EscapeByte(byte);
     } else {
-      escaped += qvRtfWord("u", static_cast<std::int16_t>(unit)) + 'k';
+      escaped += qvRtfWord("u", static_cast<std::int16_t>(unit)) + EscapeByte('k');
     }
   }
   return escaped;
