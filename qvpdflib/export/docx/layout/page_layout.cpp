@@ -146,7 +146,8 @@ bool zwDocxPageLayout::HasBandForItself(const zwDocxShapesGroupWriter& group) co
     return false;
   return !elements.Any(
       DocxBox::Band(group.bounds.top, group.bounds.bottom), [&](const auto& other) {
-        return &other != &group && group.bounds.OverlapsVerticallyBy(other.bounds, tolerance);
+        return &other != &group && !IsSetAside(other) &&
+               group.bounds.OverlapsVerticallyBy(other.bounds, tolerance);
       });
 }
 
@@ -188,6 +189,7 @@ void zwDocxPageLayout::AnalyzePage() {
   LeaveOutWhatIsLate();
   CleanUpRunsAndShapes();
   TakeGrounds();
+  TakeMarginLabels();
   ComputeContentBounds();
   DetectGutters();
   DetectRuling();

@@ -228,6 +228,11 @@ void SplitTablesIntoLines(zwDocxPageLayout& page) {
   page.paragraphs.RemoveDetached();
 }
 
+// Forms have the number of a line a little below its text, beside the rule to write on.
+bool AreOnOneLine(const zwDocxTextWriter& run, const zwDocxTextWriter& other) {
+  return zwDocxIsNear(run.baseline, other.baseline, std::min(run.textHeight, other.textHeight) / 4);
+}
+
 // The cells of a row, from the left, which stand on one line with nothing else at its height.
 // Empty when it is no such row.
 std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
@@ -244,15 +249,25 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
   DocxBox all;
   for (const zwDocxParagraph* other : row) {
     const bool is_cell = other->GetLineCount() == 1 && other->rotation == 0 &&
-                         !other->HasMarker() && !other->tocEntry &&
+                         (!other->HasMarker() || other == row.front()) && !other->tocEntry &&
                          !other->FirstRun().dropCapPartner &&
-                         other->FirstRun().IsSameBaseline(cell.FirstRun());
+                         AreOnOneLine(other->FirstRun(), cell.FirstRun());
     const bool has_room =
         all.IsEmpty() || other->bounds.left - all.right > 3 * other->averageSpaceWidth;
     if (!is_cell || !has_room) return {};
     all = all.United(other->bounds);
   }
   return HasDrawingIn(page, all) ? std::vector<zwDocxParagraph*>() : row;
+}
+
+// They are written as much off it as they were drawn.
+void MoveOntoLine(std::span<zwDocxTextWriter* const> runs, int baseline) {
+  constexpr int least = 20;
+  for (zwDocxTextWriter* const run : runs) {
+    const int raised = baseline - run->baseline;
+    if (run->script == 0 && std::abs(raised) >= least) run->position = raised;
+    run->baseline = baseline;
+  }
 }
 
 // A row is easier to go on with as a line with tab stops than as a frame for each cell.
@@ -267,6 +282,7 @@ void JoinRows(zwDocxPageLayout& page) {
     for (std::size_t i = 1; i < row.size(); ++i) {
       row[i]->FirstRun().tabStopX = row[i]->bounds.left;
       row[i]->FirstRun().join_reason = "it is the next cell of a row";
+      MoveOntoLine(row[i]->runs, line.FirstRun().baseline);
       line.runs.insert(line.runs.end(), row[i]->runs.begin(), row[i]->runs.end());
       row[i]->detached = true;
     }
