@@ -3,6 +3,7 @@
 
 #include "export/docx/layout/asides.h"
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/layout/recognised_rows.h"
 #include "export/docx/layout/table_lines.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -194,6 +195,20 @@ bool HasRowsOfNumbers(std::span<const zwDocxTableLine> lines) {
   return rows.all >= 2 && 3 * rows.all >= lines.size() && 2 * rows.with_values >= rows.all;
 }
 
+void AddRow(zwDocxPageLayout& page, const zwDocxTableLine& line) {
+  zwDocxParagraph& row = page.Make<zwDocxParagraph>();
+  row.drawOrder = line.front()->drawOrder;
+  for (zwDocxTextWriter* const run : line) {
+    run->lineStart = run->tabBefore = false;
+    run->join_reason = run == line.front() ? "each line of the table is a paragraph"
+                                           : "it stands in the same line of a table";
+    row.AddRun(*run);
+  }
+  row.Analyze();
+  row.enclosing_shape = nullptr;  // the tint of a cell
+  page.paragraphs.Add(&row);
+}
+
 // Where a cell has several lines, the paragraphs of a table hold some of its columns each. They
 // would stay at their places; its lines can flow.
 void SplitTablesIntoLines(zwDocxPageLayout& page) {
@@ -211,19 +226,8 @@ void SplitTablesIntoLines(zwDocxPageLayout& page) {
       continue;
     for (zwDocxParagraph* const part : parts)
       part->detached = true;
-    for (const zwDocxTableLine& line : lines) {
-      zwDocxParagraph& row = page.Make<zwDocxParagraph>();
-      row.drawOrder = line.front()->drawOrder;
-      for (zwDocxTextWriter* const run : line) {
-        run->lineStart = run->tabBefore = false;
-        run->join_reason = run == line.front() ? "each line of the table is a paragraph"
-                                               : "it stands in the same line of a table";
-        row.AddRun(*run);
-      }
-      row.Analyze();
-      row.enclosing_shape = nullptr;  // the tint of a cell
-      page.paragraphs.Add(&row);
-    }
+    for (const zwDocxTableLine& line : lines)
+      AddRow(page, line);
   }
   page.paragraphs.RemoveDetached();
 }
@@ -347,10 +351,13 @@ void zwDocxPageLayout::BuildParagraphs() {
   MeasureProse();
   FindShortColumns();
   TakeAsides();
+  for (const zwDocxTableLine& row : zwDocxFindRecognisedRows(*this))
+    AddRow(*this, row);
   ParagraphBuilder builder(*this);
   std::size_t attached = 0;
-  while (attached < runs.size() && HasTimeFor(attached))
-    builder.AttachRunToParagraph(*runs[attached++]);
+  for (; attached < runs.size() && HasTimeFor(attached); ++attached) {
+    if (!runs[attached]->paragraph) builder.AttachRunToParagraph(*runs[attached]);
+  }
   runs.KeepFirst(attached);
   package.Lists().GiveToParagraphs(labels);
   for (zwDocxParagraph* paragraph : paragraphs)
