@@ -236,10 +236,20 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   // One line more can cost a page; a few percent of width are hardly seen.
   const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
   const int most_steps = 15 + std::max(widest - 100, 0);
-  for (int step = 0; !FillLines() && step < most_steps; ++step) {
+  std::vector<int> scales;
+  for (const zwDocxTextWriter* const run : paragraph.runs)
+    scales.push_back(run->scale);
+  bool has_all_lines = FillLines();
+  for (int step = 0; !has_all_lines && step < most_steps; ++step) {
     for (zwDocxTextWriter* run : paragraph.runs)
       run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
+    has_all_lines = FillLines();
   }
+  if (has_all_lines || line_count <= paragraph.GetLineCount()) return;
+  for (std::size_t i = 0; i < scales.size(); ++i)
+    paragraph.runs[i]->scale = scales[i];
+  FitLongLines();
+  FillLines();
 }
 
 int zwDocxParagraphSetting::GetTop(const zwDocxParagraph& paragraph) {
@@ -849,6 +859,32 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
     const float percent = std::clamp(100 * widths.drawn / widths.shown, 40.0f,
                                      std::max(125.0f, static_cast<float>(run->scale)));
     run->scale = std::fabs(percent - 100) < 2 ? 100 : static_cast<int>(percent);
+  }
+}
+
+// Some lines have far more letters than others that are wide in the reader's face. Each then gets a
+// scale of its own.
+void zwDocxParagraphSetting::FitLongLines() {
+  constexpr int narrowest = 40;  // percent
+  std::unordered_map<const zwDocxTextWriter*, float> blanks;
+  for (const Item& item : items) {
+    if (item.has_blank) blanks[item.run] = ShownWidth(*item.spacer, u' ', item.run->metrics.blank);
+  }
+  for (const zwDocxTextLine& line : paragraph.lines) {
+    if (line.HasTabs() || line.runs.front()->tabBefore) continue;
+    float shown = 0;
+    for (const zwDocxTextWriter* const run : line.runs) {
+      const std::u16string characters = GetShownCharacters(*run);
+      if (run != line.runs.front() && blanks.contains(run)) shown += blanks[run];
+      for (std::size_t i = 0; i < run->text.size(); ++i)
+        shown += ShownWidth(*run, characters[i], run->naturalAdvances[i]);
+    }
+    const int indent = &line == &paragraph.lines.front() ? first_line_indent : 0;
+    const auto room = static_cast<float>(right - left - indent - 10);
+    if (shown <= room || room <= 0) continue;
+    for (zwDocxTextWriter* const run : line.runs)
+      run->scale = std::max(static_cast<int>(static_cast<float>(run->scale) * room / shown),
+                            std::min(run->scale, narrowest));
   }
 }
 

@@ -71,6 +71,7 @@ class zwDocxParagraphSetting {
   bool BreaksLineBefore(std::size_t line) const;
   int CountTabs(int from, TabStop to) const;
   void MatchDrawnWidths();
+  void FitLongLines();
   bool FillLines();
 
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to
