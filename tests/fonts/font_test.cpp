@@ -401,7 +401,8 @@ TEST(Font, TurnsTheDashOfASubstituteInColumns) {
 }
 
 TEST(Font, GlyphProceduresTellHowLargeTheirTextLooks) {
-  for (const auto& [glyph, width] : {std::pair("x", "50"), {"uni6F22", "100"}}) {
+  for (const auto& [glyph, width] :
+       {std::pair("x", "50"), {"uni6F22", "100"}, {"box/uniFF08", "100 100"}}) {
     const auto font = MakeFont("/Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 1/Widths[" +
                                std::string(width) + "]/Encoding<</Differences[1/" + glyph + "]>>");
     EXPECT_FLOAT_EQ(font->GetApparentEm(), 1) << glyph;

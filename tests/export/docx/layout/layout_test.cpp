@@ -759,6 +759,10 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
   EXPECT_THAT(file.Attributes("w10:wrap", "side"), ElementsAre("left"));
   EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<w:br "))));
+  // A little less than the gap of 8 points, or the last word would wrap in a wider face.
+  const DocxFile close({{ShowProse(60) + ShowText(72, 200, "Registration of this house,", "/M 10") +
+                         ShowPicture(242, 190, 12, 12) + ShowProse(300)}});
+  EXPECT_THAT(close.Body(), HasSubstr("distance-left:5"));
 }
 
 TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {
