@@ -17,8 +17,8 @@ struct Bars {
   // No letter has so many.
   bool AreCode() const { return count >= 3; }
 
-  void Add(const qvPath::Polygon& part) {
-    if (!IsBar(part)) {
+  void Add(const qvPath::Polygon& part, const qvRectF& all) {
+    if (!IsBar(part, all)) {
       has_others = true;
       return;
     }
@@ -29,7 +29,8 @@ struct Bars {
   }
 
  private:
-  static bool IsBar(const qvPath::Polygon& part) {
+  // All of them begin at one height. Strokes of Chinese signs are as straight, but don't.
+  static bool IsBar(const qvPath::Polygon& part, const qvRectF& all) {
     if (part.points.size() < 4 || part.points.size() > 5) return false;  // the first one again
     const auto [left, right] = std::ranges::minmax(part.points, {}, &qvPointF::x);
     const auto [top, bottom] = std::ranges::minmax(part.points, {}, &qvPointF::y);
@@ -39,7 +40,8 @@ struct Bars {
       return std::min(point.x - left.x, right.x - point.x) <= tolerance &&
              std::min(point.y - top.y, bottom.y - point.y) <= tolerance;
     };
-    return height > 2 * (right.x - left.x) && std::ranges::all_of(part.points, is_corner);
+    return top.y - all.top < all.Height() / 50 && height > all.Height() / 2 &&
+           height > 2 * (right.x - left.x) && std::ranges::all_of(part.points, is_corner);
   }
 };
 
@@ -48,7 +50,7 @@ Bars FindBars(const qvFontFace& face, std::uint32_t glyph) {
   const qvPathRef figure = face.Outline(glyph);
   if (figure->IsEmpty()) return bars;
   for (const qvPath::Polygon& part : figure->Flattened(figure->Bounds().Height() / 100))
-    bars.Add(part);
+    bars.Add(part, figure->Bounds());
   return bars;
 }
 

@@ -365,8 +365,9 @@ float qvPDFFont::GetApparentEm() const {
     if (any == 0) any = advance;
     if (letter != 0 || sign != 0) continue;
     const std::u16string text = qvTextOfCode(*this, code);
-    if (!text.empty() && text.front() > u' ')
-      sign = IsEastAsian(text.front()) ? advance : 2 * advance;
+    const bool tells_texts = GetRoot().GetKeyState("ToUnicode");
+    if (text.empty() ? !tells_texts : text.front() > u' ')
+      sign = !text.empty() && IsEastAsian(text.front()) ? advance : 2 * advance;
   }
   if (letter != 0) return 2 * letter;
   if (sign != 0) return sign;

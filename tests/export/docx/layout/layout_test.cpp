@@ -23,12 +23,6 @@ std::string ShowColumn(double x, double y, const std::string& word, int lines) {
   return content;
 }
 
-std::string ShowPicture(int x, int y, int width, int height) {
-  return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + " " + std::to_string(x) +
-         " " + std::to_string(792 - y - height) +
-         " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q\n";
-}
-
 std::string ShowTableRow(int y) {
   std::string content;
   for (int x = 72; x < 500; x += 90)

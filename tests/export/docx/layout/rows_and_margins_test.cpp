@@ -20,12 +20,6 @@ std::string ShowUpwards(double x, double y, const std::string& text, int size) {
          std::to_string(792 - y) + " Tm (" + text + ") Tj ET\n";
 }
 
-std::string ShowPicture(int x, int y, int width, int height) {
-  return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + " " + std::to_string(x) +
-         " " + std::to_string(792 - y - height) +
-         " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q\n";
-}
-
 }  // namespace
 
 TEST(DocxMargins, ProseFlowsPastWhatRunsUpTheMargin) {
