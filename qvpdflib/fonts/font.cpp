@@ -347,30 +347,31 @@ float qvPDFFont::GetBoxEdge(std::size_t edge) const {
   return static_cast<float>(root.FontBBox[edge] * root.GetFontMatrix().d);
 }
 
-static bool IsEastAsian(std::u16string_view text) {
-  return !text.empty() && text.front() >= 0x2E80 && text.front() < 0xE000;
+static bool IsEastAsian(char16_t sign) {
+  return (sign >= 0x2E80 && sign < 0xE000) || (sign > 0xFF00 && sign <= 0xFF60);
 }
 
-// An m is some 0.6 em wide, a Chinese sign a whole one, and any other glyph half an em.
+// An m is some 0.6 em wide, a Chinese sign a whole one, and any other glyph half an em. Codes
+// without a text may have the box for missing signs.
 float qvPDFFont::GetApparentEm() const {
   if (GetKind() != FontKind::Type3) return 1;
-  float letter = 0;
-  float any = 0;
-  std::uint32_t code_of_any = 0;
+  float letter = 0, sign = 0, any = 0;
   for (std::uint32_t code = 0; code < 256; ++code) {
     const std::string_view name = GetCodes().GetName(code);
     const float advance = name.empty() ? 0 : GetAdvance(code);
     if (advance <= 0) continue;
     if (name == "m") return advance / 0.6f;
     if (letter == 0 && name.size() == 1) letter = advance;
-    if (any == 0) {
-      any = advance;
-      code_of_any = code;
-    }
+    if (any == 0) any = advance;
+    if (letter != 0 || sign != 0) continue;
+    const std::u16string text = qvTextOfCode(*this, code);
+    const bool tells_texts = GetRoot().GetKeyState("ToUnicode");
+    if (text.empty() ? !tells_texts : text.front() > u' ')
+      sign = !text.empty() && IsEastAsian(text.front()) ? advance : 2 * advance;
   }
   if (letter != 0) return 2 * letter;
-  if (any == 0) return 1;
-  return IsEastAsian(qvTextOfCode(*this, code_of_any)) ? any : 2 * any;
+  if (sign != 0) return sign;
+  return any != 0 ? 2 * any : 1;
 }
 
 float qvPDFFont::GetAscent() const {

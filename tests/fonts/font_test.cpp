@@ -411,9 +411,16 @@ TEST(Font, TurnsTheDashOfASubstituteInColumns) {
 }
 
 TEST(Font, GlyphProceduresTellHowLargeTheirTextLooks) {
-  for (const auto& [glyph, width] : {std::pair("x", "50"), {"uni6F22", "100"}}) {
-    const auto font = MakeFont("/Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 1/Widths[" +
-                               std::string(width) + "]/Encoding<</Differences[1/" + glyph + "]>>");
+  // The first glyph may be the box for missing signs.
+  const auto texts = qvMakeRef<qvPDFCoreObject>();
+  const std::string_view map = "1 beginbfchar <02> <6F22> endbfchar";
+  texts->GetBody().SetData({map.begin(), map.end()});
+  Source().AddObject(8, texts);
+  for (const auto& [glyph, keys] : {std::pair("x", "/Widths[50]"),
+                                    {"uni6F22", "/Widths[100]"},
+                                    {"g0/g1", "/Widths[100 100]/ToUnicode 8 0 R"}}) {
+    const auto font = MakeFont("/Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 1" +
+                               std::string(keys) + "/Encoding<</Differences[1/" + glyph + "]>>");
     EXPECT_FLOAT_EQ(font->GetApparentEm(), 1) << glyph;
   }
 }

@@ -67,6 +67,12 @@ std::string ShowProse(double y, int lines) {
   return content;
 }
 
+std::string ShowPicture(int x, int y, int width, int height) {
+  return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + " " + std::to_string(x) +
+         " " + std::to_string(792 - y - height) +
+         " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q\n";
+}
+
 int CountOf(const std::string& text, const std::string& part) {
   int count = 0;
   for (std::size_t at = text.find(part); at != text.npos; at = text.find(part, at + part.size()))

@@ -29,6 +29,8 @@ std::string ShowText(double x, double y, const std::string& text,
                      const std::string& font = "/F 11");
 // Lines of prose, 14 points apart.
 std::string ShowProse(double y, int lines = 4);
+// A grey one, by its top left corner.
+std::string ShowPicture(int x, int y, int width, int height);
 
 using DocxSettingList = decltype(qvDocxRequest::settings);
 

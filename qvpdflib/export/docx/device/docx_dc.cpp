@@ -14,6 +14,7 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
+#include "fonts/bar_fonts.h"
 #include "pdf/document/pages/page.h"
 #include "platform/other_page_work.h"
 #include "report/content/targets/glyph_place.h"
@@ -354,6 +355,10 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
   if (recognition_ && recognition_->ReplacesText(text, State(), origin_, link_)) return true;
   if (!is_in_actual_text_ && IsWatermark(text)) {
     AddWatermark(text);
+    return true;
+  }
+  if (qvShowsBars(text.font, text.codes)) {
+    AddOutlines(text);
     return true;
   }
   for (std::size_t first = 0, end = 0; first < text.codes.size(); first = end) {

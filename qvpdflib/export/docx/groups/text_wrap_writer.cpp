@@ -123,6 +123,9 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
     wrap.distance = widest_distance;
     for (const zwDocxTextWriter* run : find_text(0, wrap.box.left))
       wrap.distance = std::min(wrap.distance, std::max(wrap.box.left - run->bounds.right, 0));
+    // The last word wraps when a reader's face is wider by a hair.
+    constexpr int play = 60;
+    wrap.distance -= std::min(wrap.distance, play);
     for (zwDocxParagraph* paragraph : touching)
       paragraph->wrap = &wrap;
   }

@@ -232,9 +232,13 @@ void zwDocxPageLayout::ComputeBodyBox() {
     const int start = header.IsGenerated() ? header.extent + distance : header.extent;
     body.top = std::max(std::min(start, flow.top), 0);
     // Columns that a reader fills a little more would begin another page.
-    const int end = footer.IsGenerated() ? footer.extent - distance
-                    : is_multi_column    ? PageHeight()
-                                         : PageHeight() - std::min(body.top, default_margin);
+    int end = footer.IsGenerated() ? footer.extent - distance
+              : is_multi_column    ? PageHeight()
+                                   : PageHeight() - std::min(body.top, default_margin);
+    for (const zwDocxElementWriter* element : elements) {
+      if (element->AsGroup() && element->groupTag == DocxGroupTag::FooterBand)
+        end = std::min(end, element->bounds.top - distance / 4);
+    }
     body.bottom = std::min(std::max(end, flow.bottom + room_at_end), PageHeight());
   }
   page_section.contentBox = body;

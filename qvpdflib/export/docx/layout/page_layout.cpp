@@ -144,10 +144,11 @@ bool zwDocxPageLayout::HasBandForItself(const zwDocxShapesGroupWriter& group) co
   if (!group.IsFlowTag() || group.table || group.Height() < least_height ||
       (group.wrap && group.wrap->type != DocxWrapType::Behind))
     return false;
-  return !elements.Any(
-      DocxBox::Band(group.bounds.top, group.bounds.bottom), [&](const auto& other) {
-        return &other != &group && group.bounds.OverlapsVerticallyBy(other.bounds, tolerance);
-      });
+  return !elements.Any(DocxBox::Band(group.bounds.top, group.bounds.bottom),
+                       [&](const auto& other) {
+                         return &other != &group && !IsSetAside(other) &&
+                                group.bounds.OverlapsVerticallyBy(other.bounds, tolerance);
+                       });
 }
 
 int zwDocxPageLayout::GetMeanLinePitch() const {
@@ -188,6 +189,7 @@ void zwDocxPageLayout::AnalyzePage() {
   LeaveOutWhatIsLate();
   CleanUpRunsAndShapes();
   TakeGrounds();
+  TakeMarginLabels();
   ComputeContentBounds();
   DetectGutters();
   DetectRuling();

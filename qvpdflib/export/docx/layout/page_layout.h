@@ -157,6 +157,8 @@ class zwDocxPageLayout {
   void DetectRuling();
   // grounds.cpp
   void TakeGrounds();
+  // margin_labels.cpp
+  void TakeMarginLabels();
   // prose_lines.cpp
   void MeasureProse();
   zwDocxProseLine& MeasureLine(const std::vector<zwDocxTextWriter*>& line);

@@ -3,6 +3,7 @@
 
 #include "export/docx/layout/asides.h"
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/layout/recognised_rows.h"
 #include "export/docx/layout/table_lines.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -194,6 +195,20 @@ bool HasRowsOfNumbers(std::span<const zwDocxTableLine> lines) {
   return rows.all >= 2 && 3 * rows.all >= lines.size() && 2 * rows.with_values >= rows.all;
 }
 
+void AddRow(zwDocxPageLayout& page, const zwDocxTableLine& line) {
+  zwDocxParagraph& row = page.Make<zwDocxParagraph>();
+  row.drawOrder = line.front()->drawOrder;
+  for (zwDocxTextWriter* const run : line) {
+    run->lineStart = run->tabBefore = false;
+    run->join_reason = run == line.front() ? "each line of the table is a paragraph"
+                                           : "it stands in the same line of a table";
+    row.AddRun(*run);
+  }
+  row.Analyze();
+  row.enclosing_shape = nullptr;  // the tint of a cell
+  page.paragraphs.Add(&row);
+}
+
 // Where a cell has several lines, the paragraphs of a table hold some of its columns each. They
 // would stay at their places; its lines can flow.
 void SplitTablesIntoLines(zwDocxPageLayout& page) {
@@ -211,21 +226,15 @@ void SplitTablesIntoLines(zwDocxPageLayout& page) {
       continue;
     for (zwDocxParagraph* const part : parts)
       part->detached = true;
-    for (const zwDocxTableLine& line : lines) {
-      zwDocxParagraph& row = page.Make<zwDocxParagraph>();
-      row.drawOrder = line.front()->drawOrder;
-      for (zwDocxTextWriter* const run : line) {
-        run->lineStart = run->tabBefore = false;
-        run->join_reason = run == line.front() ? "each line of the table is a paragraph"
-                                               : "it stands in the same line of a table";
-        row.AddRun(*run);
-      }
-      row.Analyze();
-      row.enclosing_shape = nullptr;  // the tint of a cell
-      page.paragraphs.Add(&row);
-    }
+    for (const zwDocxTableLine& line : lines)
+      AddRow(page, line);
   }
   page.paragraphs.RemoveDetached();
+}
+
+// Forms have the number of a line a little below its text, beside the rule to write on.
+bool AreOnOneLine(const zwDocxTextWriter& run, const zwDocxTextWriter& other) {
+  return zwDocxIsNear(run.baseline, other.baseline, std::min(run.textHeight, other.textHeight) / 4);
 }
 
 // The cells of a row, from the left, which stand on one line with nothing else at its height.
@@ -244,15 +253,25 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
   DocxBox all;
   for (const zwDocxParagraph* other : row) {
     const bool is_cell = other->GetLineCount() == 1 && other->rotation == 0 &&
-                         !other->HasMarker() && !other->tocEntry &&
+                         (!other->HasMarker() || other == row.front()) && !other->tocEntry &&
                          !other->FirstRun().dropCapPartner &&
-                         other->FirstRun().IsSameBaseline(cell.FirstRun());
+                         AreOnOneLine(other->FirstRun(), cell.FirstRun());
     const bool has_room =
         all.IsEmpty() || other->bounds.left - all.right > 3 * other->averageSpaceWidth;
     if (!is_cell || !has_room) return {};
     all = all.United(other->bounds);
   }
   return HasDrawingIn(page, all) ? std::vector<zwDocxParagraph*>() : row;
+}
+
+// They are written as much off it as they were drawn.
+void MoveOntoLine(std::span<zwDocxTextWriter* const> runs, int baseline) {
+  constexpr int least = 20;
+  for (zwDocxTextWriter* const run : runs) {
+    const int raised = baseline - run->baseline;
+    if (run->script == 0 && std::abs(raised) >= least) run->position = raised;
+    run->baseline = baseline;
+  }
 }
 
 // A row is easier to go on with as a line with tab stops than as a frame for each cell.
@@ -267,6 +286,7 @@ void JoinRows(zwDocxPageLayout& page) {
     for (std::size_t i = 1; i < row.size(); ++i) {
       row[i]->FirstRun().tabStopX = row[i]->bounds.left;
       row[i]->FirstRun().join_reason = "it is the next cell of a row";
+      MoveOntoLine(row[i]->runs, line.FirstRun().baseline);
       line.runs.insert(line.runs.end(), row[i]->runs.begin(), row[i]->runs.end());
       row[i]->detached = true;
     }
@@ -331,10 +351,13 @@ void zwDocxPageLayout::BuildParagraphs() {
   MeasureProse();
   FindShortColumns();
   TakeAsides();
+  for (const zwDocxTableLine& row : zwDocxFindRecognisedRows(*this))
+    AddRow(*this, row);
   ParagraphBuilder builder(*this);
   std::size_t attached = 0;
-  while (attached < runs.size() && HasTimeFor(attached))
-    builder.AttachRunToParagraph(*runs[attached++]);
+  for (; attached < runs.size() && HasTimeFor(attached); ++attached) {
+    if (!runs[attached]->paragraph) builder.AttachRunToParagraph(*runs[attached]);
+  }
   runs.KeepFirst(attached);
   package.Lists().GiveToParagraphs(labels);
   for (zwDocxParagraph* paragraph : paragraphs)

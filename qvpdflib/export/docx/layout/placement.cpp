@@ -34,6 +34,21 @@ bool IsLabelOfDrawing(const zwDocxParagraph& paragraph) {
   });
 }
 
+// A picture that reaches into the bottom margin, below all text but that of the foot: it would go
+// to the next page when somebody writes a line more.
+bool IsInFoot(const zwDocxElementWriter& element) {
+  const zwDocxShapesGroupWriter* const group = element.AsGroup();
+  if (!group || group->table || !group->MayFlow() ||
+      std::ranges::all_of(group->shapes, &zwDocxShapeWriter::IsRule))
+    return false;
+  const zwDocxPageLayout& page = *group->layout;
+  const DocxBox& box = group->bounds;
+  const int margin = std::min(zwDocxPageLayout::default_margin, page.PageHeight() / 8);
+  return box.CenterY() > page.PageHeight() - margin * 5 / 4 && 2 * box.Height() < 3 * margin &&
+         !page.paragraphs.Any(DocxBox::Band(box.top + 20, page.PageHeight()),
+                              [](const auto& text) { return !text.IsInBottomMargin(); });
+}
+
 // The page in horizontal bands of text and of shapes: do the shapes have four times the area?
 bool DoShapeBandsDominate(const zwDocxElementList<zwDocxElementWriter>& elements) {
   std::int64_t text_area = 0, shape_area = 0;
@@ -109,9 +124,19 @@ void zwDocxPageLayout::DetectFooterBand() {
 
   int band_top = PageHeight();
   for (const zwDocxElementWriter* element : elements) {
-    if (element->groupTag == DocxGroupTag::FooterBand)
+    if (element->groupTag == DocxGroupTag::FooterBand || IsInFoot(*element))
       band_top = std::min(band_top, element->bounds.top);
   }
+  // The rule above a foot is a part of it.
+  constexpr int widest_gap = 360;
+  if (zwDocxElementWriter* const rule = elements.FindFirst(
+          DocxBox::Band(band_top - widest_gap, band_top - 1),
+          [&](const auto& element) {
+            return element.AsGroup() && element.MayFlow() && element.Height() < 60 &&
+                   2 * element.Width() > PageWidth();
+          });
+      rule && !paragraphs.Any(DocxBox::Band(rule->bounds.bottom + 1, band_top - 1)))
+    band_top = rule->bounds.top;
   for (zwDocxElementWriter* element : elements) {
     if (!element->MayFlow()) continue;
     zwDocxParagraph* const paragraph = element->AsParagraph();

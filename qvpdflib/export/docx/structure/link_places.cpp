@@ -65,25 +65,36 @@ zwDocxLinkPlaces::zwDocxLinkPlaces(const zwDocxPageLayout& page) : page_(page) {
   std::ranges::stable_sort(runs_, {}, [](const auto* run) { return run->bounds.CenterY(); });
 }
 
-zwDocxElementWriter* zwDocxLinkPlaces::FindWords(std::u16string_view words) const {
+zwDocxElementWriter* zwDocxLinkPlaces::FindWords(std::u16string_view words, int height) const {
   constexpr std::size_t least_letters = 6;  // of words that may stand anywhere
+  constexpr int reach = 1000;
   const std::u16string key = zwDocxKeyOfHeading(words);
   if (key.empty()) return nullptr;
-  zwDocxTextWriter* found = nullptr;
+  const auto get_distance = [&](const zwDocxTextWriter& run) {
+    return height > 0 ? std::abs(run.bounds.top - height) : 0;
+  };
+  const auto take = [&](zwDocxTextWriter*& nearest, zwDocxTextWriter& run) {
+    if (!LeadsToPage(run) && (!nearest || get_distance(run) < get_distance(*nearest)))
+      nearest = &run;
+  };
+  zwDocxTextWriter *heading = nullptr, *other = nullptr;
   for (const Text& text : texts_) {
     const auto& label = text.paragraph->marker;
     const bool is_heading =
         text.key == key ||
         (label && label->run && zwDocxKeyOfHeading(label->run->text) + text.key == key);
-    if (is_heading && !LeadsToPage(text.paragraph->FirstRun()))
-      return GetTextOf(&text.paragraph->FirstRun());
-    if (found || key.size() < least_letters) continue;
+    zwDocxTextWriter& first = text.paragraph->FirstRun();
+    if (is_heading && (key.size() >= least_letters || get_distance(first) < reach))
+      take(heading, first);
+    if (heading && height <= 0) break;
+    if (heading || (other && height <= 0) || key.size() < least_letters) continue;
     const std::size_t at = FindWholeWords(text.words, words);
     if (at == text.words.npos) continue;
     zwDocxTextWriter& run = GetRunAt(*text.paragraph, text.words, at);
-    if (!LeadsToPage(run)) found = GetTextOf(&run);
+    if (get_distance(run) < reach) take(other, run);
   }
-  return found;
+  zwDocxTextWriter* const found = heading ? heading : other;
+  return found ? GetTextOf(found) : nullptr;
 }
 
 zwDocxElementWriter* zwDocxLinkPlaces::FindAt(qvPoint place) const {

@@ -18,8 +18,9 @@ class zwDocxLinkPlaces {
  public:
   explicit zwDocxLinkPlaces(const zwDocxPageLayout& page);
 
-  // A heading with these words, or else other text that has all of them; null without any.
-  zwDocxElementWriter* FindWords(std::u16string_view words) const;
+  // A heading with these words, or else other text that has all of them; null without any. Where a
+  // height is known, the nearest heading, and other text only close to it.
+  zwDocxElementWriter* FindWords(std::u16string_view words, int height) const;
   // What a reader would see first if the page began there: a line, or a picture, or what stands
   // beside that. Twips on paper; an x of 0 is unknown. Null on a page that has neither.
   zwDocxElementWriter* FindAt(qvPoint place) const;

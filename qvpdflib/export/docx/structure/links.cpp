@@ -59,7 +59,9 @@ const zwDocxHyperlinkWriter& zwDocxLinks::AddLinkWithin(const Target& target) {
   zwDocxHyperlinkWriter& writer = link->second;
   if (is_new) {
     writer.page_ = target.page;
-    writer.leads_to_whole_page_ = target.y == 0 && target.words.empty();
+    writer.height_ = target.y;
+    writer.has_place_ = target.x != 0 || !target.words.empty();
+    writer.leads_to_whole_page_ = target.y == 0 && !writer.has_place_;
     writer.bookmark_ = writer.leads_to_whole_page_
                            ? zwDocxNumberedName("_Page", target.page + 1, 8)
                            : zwDocxNumberedName("_Bookmark", ++place_count_, 8);
@@ -94,16 +96,19 @@ void zwDocxLinks::AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRect& a
   if (link) areas_.push_back({area.Normalized(), link});
 }
 
-// A link to a page as a whole leads to the text there that has its words.
+// A link to a page as a whole leads to the text there that has its words. So does one to a height,
+// which says nothing of the column.
 void zwDocxLinks::ReadWords(const std::vector<zwDocxTextWriter*>& linked) {
-  if (linked.empty() || !linked.front()->hyperlink->leads_to_whole_page_) return;
+  if (linked.empty()) return;
+  const zwDocxHyperlinkWriter& given = *linked.front()->hyperlink;
+  if (!given.page_ || given.has_place_) return;
   std::u16string words;
   for (const zwDocxTextWriter* const run : linked)
     words.append(words.empty() ? u"" : u" ").append(run->text);
   // The leader to the number of a page.
   words.resize(std::min({words.find(u".."), words.find(u". ."), words.size()}));
-  const int page = *linked.front()->hyperlink->page_;
-  const zwDocxHyperlinkWriter& link = AddLinkWithin({page, 0, 0, std::move(words)});
+  const zwDocxHyperlinkWriter& link =
+      AddLinkWithin({*given.page_, given.height_, 0, std::move(words)});
   for (zwDocxTextWriter* const run : linked)
     run->hyperlink = &link;
 }
@@ -206,10 +211,12 @@ void zwDocxLinks::ResolveTargetsOnPage(zwDocxPageLayout& page) {
     if (!page.HasTimeFor(i++)) return;
     if (next->second.leads_to_whole_page_) continue;
     const Target& target = next->first;
-    const qvPointF place =
+    const qvPointF exact =
         to_paper.Apply({static_cast<float>(target.x), static_cast<float>(target.y)});
-    zwDocxElementWriter* found = target.words.empty() ? nullptr : places.FindWords(target.words);
-    if (!found) found = places.FindAt({static_cast<int>(place.x), static_cast<int>(place.y)});
+    const qvPoint place{static_cast<int>(exact.x), static_cast<int>(exact.y)};
+    zwDocxElementWriter* found =
+        target.words.empty() ? nullptr : places.FindWords(target.words, place.y);
+    if (!found) found = places.FindAt(place);
     if (found) found->names.push_back(next->second.bookmark_);
   }
 }

@@ -38,7 +38,9 @@ class zwDocxHyperlinkWriter {
   DocxRelationship relationship_;  // of an external link
   std::string bookmark_;           // of one within the document
   std::optional<int> page_;
+  int height_ = 0;  // there; 0 if unknown
   bool leads_to_whole_page_ = false;
+  bool has_place_ = false;  // within the height, by its words or from the left
   mutable bool is_written_ = false;
 };
 

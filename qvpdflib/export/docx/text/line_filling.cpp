@@ -133,6 +133,32 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   }
 }
 
+// Some lines have far more letters than others that are wide in the reader's face. Each then gets a
+// scale of its own.
+void zwDocxParagraphSetting::FitLongLines() {
+  constexpr int narrowest = 40;  // percent
+  std::unordered_map<const zwDocxTextWriter*, float> blanks;
+  for (const Item& item : items) {
+    if (item.has_blank) blanks[item.run] = ShownWidth(*item.spacer, u' ', item.run->metrics.blank);
+  }
+  for (const zwDocxTextLine& line : paragraph.lines) {
+    if (line.HasTabs() || line.runs.front()->tabBefore) continue;
+    float shown = 0;
+    for (const zwDocxTextWriter* const run : line.runs) {
+      const std::u16string characters = GetShownCharacters(*run);
+      if (run != line.runs.front() && blanks.contains(run)) shown += blanks[run];
+      for (std::size_t i = 0; i < run->text.size(); ++i)
+        shown += ShownWidth(*run, characters[i], run->naturalAdvances[i]);
+    }
+    const int indent = &line == &paragraph.lines.front() ? first_line_indent : 0;
+    const auto room = static_cast<float>(right - left - indent - 10);
+    if (shown <= room || room <= 0) continue;
+    for (zwDocxTextWriter* const run : line.runs)
+      run->scale = std::max(static_cast<int>(static_cast<float>(run->scale) * room / shown),
+                            std::min(run->scale, narrowest));
+  }
+}
+
 // Sets the count of lines. False when they are more than were drawn, or a tab goes astray.
 bool zwDocxParagraphSetting::FillLines() {
   const zwDocxTextWriter& first = paragraph.FirstRun();

@@ -244,7 +244,20 @@ class DocxNewLineRules final : public DocxContinuationRules {
     if (paragraph_.EndsSentence()) return {TryAnother, "a sentence begins below a shape"};
     if (line_count_ == 1 && paragraph_.Width() / blank_ < least_width)
       return {TryAnother, "a shape stands between it and a few signs"};
+    if (!IsLineFull() && !IsFullUpToShape())
+      return {TryAnother, "beside a shape, the line above had room for its first word"};
     return {Joins, "it goes on at the same edge, beside a shape"};
+  }
+
+  // The next word would have run into what stands at the end of the line.
+  bool IsFullUpToShape() const {
+    const DocxBox& line = paragraph_.lines.back().bounds;
+    const int end = GetEndWithNextWord();
+    return std::ranges::any_of(recorded_, [&](const zwDocxShapeWriter* shape) {
+      const DocxBox& box = shape->bounds;
+      return box.VerticalOverlap(line) > line.Height() / 4 && way_.Start(box) > way_.Start(line) &&
+             way_.Start(box) < end + 2 * blank_;
+    });
   }
 
   Verdict CheckDistance() {

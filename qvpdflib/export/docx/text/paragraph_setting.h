@@ -76,6 +76,7 @@ class zwDocxParagraphSetting {
 
   // ---- Widths (line_filling.cpp) ----
   void MatchDrawnWidths();
+  void FitLongLines();
   bool FillLines();
 
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to

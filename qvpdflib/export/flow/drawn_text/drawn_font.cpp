@@ -1,7 +1,5 @@
 #include "export/flow/drawn_text/drawn_font.h"
 
-#include <algorithm>
-
 #include "core/text/font_names.h"
 #include "fonts/font_export.h"
 #include "fonts/similar_family.h"
@@ -48,22 +46,6 @@ std::u16string qvCommonFaceName(std::u16string_view name, const qvPDFFont* font)
   if (!match.exact && !plain.empty() && font && font->TakesText()) return std::u16string(plain);
   if (qvMakePSFontName(plain) == qvMakePSFontName(installed)) return installed;
   return WithoutStandIn(installed);
-}
-
-bool qvShowsBars(const qvPDFFont& font, std::uint32_t code) {
-  constexpr std::ptrdiff_t fewest_bars = 3;
-  if (!font.GetFace() || font.TakesText()) return false;
-  const qvPathRef figure = font.GetFace()->Outline(font.GetGlyphIndex(code));
-  if (std::ssize(figure->Points()) < 4 * fewest_bars) return false;
-  const float top = figure->Bounds().top, height = figure->Bounds().Height();
-  const auto is_bar = [&](const qvPath::Polygon& part) {
-    const auto [left, right] = std::ranges::minmax(part.points, {}, &qvPointF::x);
-    const auto [first, last] = std::ranges::minmax(part.points, {}, &qvPointF::y);
-    // The last corner may be the first one again.
-    return part.points.size() <= 5 && first.y - top < height / 50 &&
-           last.y - first.y > 2 * (right.x - left.x) && last.y - first.y > height / 2;
-  };
-  return std::ranges::count_if(figure->Flattened(height / 100), is_bar) >= fewest_bars;
 }
 
 qvDrawnFont::qvDrawnFont(const qvPDFFont& font) : family(qvFamilyOfFont(&font)) {

@@ -15,9 +15,6 @@ qvFontFamily qvFamilyOfFont(const qvPDFFont* font);
 // A face that only stands in here for one that is common elsewhere gives way to that one's name.
 std::u16string qvCommonFaceName(std::u16string_view name, const qvPDFFont* font);
 
-// The glyph is a row of bars for machines to read, which no other face has.
-bool qvShowsBars(const qvPDFFont& font, std::uint32_t code);
-
 class qvDrawnFont {
  public:
   explicit qvDrawnFont(const qvPDFFont& font);

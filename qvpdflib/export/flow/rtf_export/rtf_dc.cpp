@@ -9,6 +9,7 @@
 #include "export/flow/rtf_export/markup/rtf_frames.h"
 #include "export/flow/rtf_export/markup/rtf_table.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
+#include "fonts/bar_fonts.h"
 #include "platform/system/clock.h"
 
 namespace {
@@ -203,9 +204,8 @@ bool qvRtfDC::TakeText(const qvContentText& text) {
   if (!qvPaintsText(mode)) return true;
   if (IsInTable()) return qvPageTextDC::TakeText(text);
   const qvPointF along = text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0};
-  const auto letter = std::ranges::find(text.codes, false, &IqvLineFont::Code::blank);
-  const bool is_for_machines = letter != text.codes.end() && qvShowsBars(text.font, letter->code);
-  if (!is_for_machines && qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
+  if (!qvShowsBars(text.font, text.codes) &&
+      qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
     return qvPageTextDC::TakeText(CutTextAtClip(text, State().clip));
   DrawCodes(text);
   return true;

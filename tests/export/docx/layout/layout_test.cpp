@@ -23,12 +23,6 @@ std::string ShowColumn(double x, double y, const std::string& word, int lines) {
   return content;
 }
 
-std::string ShowPicture(int x, int y, int width, int height) {
-  return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + " " + std::to_string(x) +
-         " " + std::to_string(792 - y - height) +
-         " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q\n";
-}
-
 std::string ShowTableRow(int y) {
   std::string content;
   for (int x = 72; x < 500; x += 90)
@@ -759,6 +753,10 @@ TEST(DocxGroups, TextGoesAroundAPictureBesideIt) {
   EXPECT_THAT(file.Attributes("w10:wrap", "type"), ElementsAre("square"));
   EXPECT_THAT(file.Attributes("w10:wrap", "side"), ElementsAre("left"));
   EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("<w:br "))));
+  // A little less than the gap of 8 points, or the last word would wrap in a wider face.
+  const DocxFile close({{ShowProse(60) + ShowText(72, 200, "Registration of this house,", "/M 10") +
+                         ShowPicture(242, 190, 12, 12) + ShowProse(300)}});
+  EXPECT_THAT(close.Body(), HasSubstr("distance-left:5"));
 }
 
 TEST(DocxGroups, ACaptionStaysBelowItsPictureAndOutOfTheTextBesideIt) {

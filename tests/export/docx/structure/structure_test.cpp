@@ -276,6 +276,28 @@ TEST(DocxLinks, LeadToTextWithinThePage) {
   }
 }
 
+// A height alone may be that of both columns.
+TEST(DocxLinks, LeadToTheirWordsInTheOtherColumn) {
+  std::string columns = ShowText(150, 100, "A title across both of the columns", "/B 18");
+  for (int i = 0; i < 30; ++i) {
+    const bool is_heading = i == 15;
+    columns += ShowText(72, 140 + 12 * i, "first goes on and on in its column,", "/M 10") +
+               ShowText(320, 140 + 12 * i,
+                        is_heading ? "Rent and Heating" : "other goes on and on in its column,",
+                        is_heading ? "/B 10" : "/M 10");
+  }
+  const LetterPage link{
+      ShowText(72, 100, "Rent and Heating"),
+      "/Annots[" + LinkAnnotation("70 685 170 705", "/Dest[101 0 R/XYZ null 482 null]") + "]"};
+  const DocxFile file({link, {columns}});
+  const std::vector<std::string> anchors = file.Attributes("w:hyperlink", "w:anchor");
+  ASSERT_EQ(anchors.size(), 1u);
+  const std::string body = file.Body();
+  const std::size_t place = body.find("w:name=\"" + anchors[0] + "\"");
+  ASSERT_NE(place, body.npos);
+  EXPECT_LT(body.find("Rent and Heating", place), body.find(" goes on", place));
+}
+
 TEST(DocxHeaders, ShowOnThePagesThatHadThem) {
   const std::vector<std::string> heads = {"", "Rivers",  "Rivers", "Rivers",
                                           "", "Valleys", "Rivers"};

@@ -48,6 +48,23 @@ const std::string kFullLine =
 
 }  // namespace
 
+// The letters of the second line are drawn at half their width.
+TEST(DocxParagraphs, ALineThatNeedsItHasAStretchOfItsOwn) {
+  std::string widths;
+  for (int code = 32; code < 127; ++code)
+    widths += code == 'W' ? "420 " : code == 'i' ? "222 " : "278 ";
+  const auto document = MakeSamplePdf(
+      {{ShowText(200, 100, "iii iiii iiiii iii iiiiii iii iiii iii", "/N 20") +
+            ShowText(200, 124, "WWW WWW WWWW WWW WWW", "/N 20") + ShowProse(300),
+        "/Resources<</Font<</F 3 0 R/N 10 0 R>>>>"}},
+      "",
+      {"<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/Helvetica/FirstChar 32"
+       "/LastChar 126/Widths[" +
+       widths + "]>>"});
+  const std::vector<std::string> shown = DocxFile(*document).ShownPages();
+  EXPECT_THAT(shown, ElementsAre(HasSubstr("WWW WWW WWWW WWW WWW\n")));
+}
+
 TEST(DocxRuns, PiecesBecomeWords) {
   const struct {
     const char* what;

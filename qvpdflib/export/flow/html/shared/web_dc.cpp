@@ -5,6 +5,7 @@
 
 #include "dc/drawing_owner.h"
 #include "dc/text/glyph_outlines.h"
+#include "fonts/bar_fonts.h"
 #include "fonts/codes/glyph_names.h"
 #include "platform/rounding.h"
 #include "report/export/export_links.h"
@@ -253,9 +254,7 @@ bool qvWebDC::HasCharacters(const qvContentText& text, std::size_t index) {
 bool qvWebDC::TakeText(const qvContentText& text) {
   const TextRenderMode mode = State().text_render_mode;
   if (!qvPaintsText(mode)) return true;
-  const auto letter = std::ranges::find(text.codes, false, &IqvLineFont::Code::blank);
-  const bool is_for_machines =
-      DrawsOutlines() && letter != text.codes.end() && qvShowsBars(text.font, letter->code);
+  const bool is_for_machines = DrawsOutlines() && qvShowsBars(text.font, text.codes);
   const auto is_written = [&](std::size_t index) {
     if (is_for_machines) return false;
     return is_in_actual_text_ || HasCharacters(text, index) || !DrawsOutlines();

@@ -1,0 +1,53 @@
+// Fonts whose letters are bars for machines to read.
+#include "fonts/writers/cff_writer.h"
+#include "tests/export/docx/docx_file.h"
+
+namespace {
+
+struct Bar {
+  float left;
+  float width;
+};
+
+// With the glyphs A, B, ... that have these bars.
+std::string MakeFontOfBars(const std::vector<std::vector<Bar>>& glyphs) {
+  std::vector<qvCFFGlyph> drawn{{.name = ".notdef", .width = 500}};
+  for (const std::vector<Bar>& bars : glyphs) {
+    qvPathBuilder path;
+    for (const Bar& bar : bars)
+      path.AddRectangle({bar.left, 0, bar.left + bar.width, 800});
+    drawn.push_back({.name = std::string(1, static_cast<char>('A' + drawn.size() - 1)),
+                     .outline = path.Finish(),
+                     .width = 500});
+  }
+  const Bytes program = qvWriteCFF({.name = "Bars", .keys = qvCFFFont::Keys::Names}, drawn);
+  return MakeStream({reinterpret_cast<const char*>(program.data()), program.size()},
+                    "/Subtype/Type1C");
+}
+
+}  // namespace
+
+TEST(DocxBarCodes, AreDrawnWhereNoOtherFaceHasThem) {
+  const struct {
+    const char* what;
+    std::vector<std::vector<Bar>> glyphs;
+    bool is_code;
+  } cases[] = {
+      {"several bars", {{{0, 50}, {100, 100}, {300, 50}}, {{0, 100}, {200, 50}, {350, 50}}}, true},
+      {"a bar each", {{{0, 60}}, {{0, 120}}, {{0, 180}}}, true},
+      {"I and l", {{{50, 90}}, {{50, 80}}}, false},
+  };
+  for (const auto& row : cases) {
+    const auto document = MakeSamplePdf(
+        {{ShowText(72, 100, "ABBA", "/X 30") + ShowProse(200),
+          "/Resources<</Font<</F 3 0 R/X 10 0 R>>>>"}},
+        "",
+        {"<</Type/Font/Subtype/Type1/BaseFont/AAAAAA+Bars/FirstChar 65/LastChar 67"
+         "/Widths[500 500 500]/FontDescriptor<</Type/FontDescriptor/FontName/AAAAAA+Bars/Flags 4"
+         "/FontFile3 11 0 R>>>>",
+         MakeFontOfBars(row.glyphs)});
+    const std::string body = DocxFile(*document).Body();
+    EXPECT_EQ(body.find("ABBA") == body.npos, row.is_code) << row.what;
+    EXPECT_EQ(CountOf(body, "<v:shape "), row.is_code ? 1 : 0) << row.what;
+  }
+}
