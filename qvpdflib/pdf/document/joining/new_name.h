@@ -42,7 +42,10 @@ class qvTakenNames {
     const std::string free =
         qvMakeNewName(text, [&](const std::string& one) { return texts_.contains(one); });
     texts_.insert(free);
-    return free == text ? name : qvString::FromUTF8(free).GetBytes();
+    if (free == text) return name;
+    qvString made = qvString::FromUTF8(free);
+    made.NarrowIfPossible();
+    return made.GetBytes();
   }
 
  private:

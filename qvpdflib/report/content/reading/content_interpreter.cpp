@@ -171,7 +171,9 @@ void qvContentInterpreter::Execute(std::string_view text) {
     return;
   }
   if (tolerant_sections_ > 0) return;
-  unknown_in_a_row_ = unknown_before + 1;
+  const bool is_word =
+      !text.empty() && !qvPDFLexer::IsDelimiter(static_cast<std::uint8_t>(text[0]));
+  unknown_in_a_row_ = unknown_before + is_word;
   makes_sense_ = false;
   Report(UnknownOperator, text);
 }
