@@ -27,10 +27,11 @@ std::string qvMakeNewName(const std::string& name, const IsTaken& is_taken) {
   return numbered(free);
 }
 
-// The names in a tree that others join. Some stand there in 16-bit characters; whoever reads them
-// goes by what they say.
+// The names in a tree, and of those that join them. Some stand there in 16-bit characters; whoever
+// reads them goes by what they say.
 class qvTakenNames {
  public:
+  qvTakenNames() = default;
   explicit qvTakenNames(qvPDFTree& tree) {
     for (const auto& [key, value] : tree.GetEntries())
       texts_.insert(TextOf(key.name));

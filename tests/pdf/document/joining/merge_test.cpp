@@ -114,6 +114,10 @@ TEST(Merge, AttachmentsOfOneNameStayApartInWhateverCharactersItStands) {
                     "<</Type/Pages/Count 1/MediaBox[0 0 9 9]/Kids[3 0 R]>>",
                     "<</Type/Page/Parent 2 0 R>>"});
   };
+  OpenedPDF twice(make("(a)<</F(b)>><FEFF0061>"));
+  const auto second = twice.FindEmbeddedFile(qvString::FromUTF8("a1"));
+  EXPECT_TRUE(second && second->F == "a");
+
   OpenedPDF document(make("(a)"));
   for (int i = 0; i < 2; ++i) {
     OpenedPDF other(make("<FEFF0061>"));
