@@ -43,6 +43,36 @@ std::string Bare(const std::string& text) {
   return bare;
 }
 
+// Is it an amount with a sign before or behind it, or in brackets? Other marks may come and go.
+bool IsNegative(const std::string& text) {
+  constexpr std::string_view digits = "0123456789";
+  const std::size_t first = text.find_first_of(digits);
+  const std::size_t last = text.find_last_of(digits);
+  if (first == text.npos) return false;
+  const std::string_view before = std::string_view(text).substr(0, first);
+  const std::string_view behind = std::string_view(text).substr(last + 1);
+  return before.find('-') != before.npos || behind == "-" ||
+         (before.ends_with('(') && behind.starts_with(')'));
+}
+
+bool IsSame(const std::string& entry, const std::string& value) {
+  return Bare(entry) == Bare(value) && IsNegative(entry) == IsNegative(value);
+}
+
+bool HasScripts(const IqvObject& field) {
+  return field.Attribute("KeystrokeAction").Value().ToObject() ||
+         field.Attribute("ValidateAction").Value().ToObject();
+}
+
+// Has the field taken only the beginning? Of marks alone that may be the work of a script.
+bool IsCut(const IqvObject& field, const std::string& entry, const std::string& value) {
+  const bool has_limit = field.Attribute("MaxLen").Value().ToInt() > 0 ||
+                         field.Attribute("TextClipping").Value().ToBool();
+  if (!has_limit || !entry.starts_with(value) || (value.empty() && HasScripts(field))) return false;
+  const std::string rest = entry.substr(value.size());
+  return HasScripts(field) ? !Bare(rest).empty() : rest.find_first_not_of(" \t\r\n") != rest.npos;
+}
+
 bool IsWorkedOut(const IqvObject& field) {
   return field.Attribute("JSType").Value().ToString() == "text" &&
          field.Attribute("CalculateAction").Value().ToObject();
@@ -52,10 +82,12 @@ bool IsWorkedOut(const IqvObject& field) {
 void CheckEntry(const IqvObject& field, const Arguments::Setting& entry,
                 const std::string& before) {
   std::string value = ValueOf(field);
-  if (field.Attribute("JSType").Value().ToString() != "text" || Bare(value) == Bare(entry.value))
-    return;
+  if (field.Attribute("JSType").Value().ToString() != "text") return;
+  const bool is_cut = IsCut(field, entry.value, value);
+  if (!is_cut && IsSame(entry.value, value)) return;
   if (IsWorkedOut(field))
     throw Failure(entry.name, "the form works this value out itself: " + value);
+  if (is_cut) throw Failure(entry.name, "has only room for \"" + value + '"');
   // "13:05" may be the "1:05 pm" that was there: then it comes from an empty field, too.
   const IqvAttribute entered = field.Attribute("EnteredValue");
   if (!value.empty() && value == before && entered.SetValue("") && entered.SetValue(entry.value)) {
@@ -64,8 +96,6 @@ void CheckEntry(const IqvObject& field, const Arguments::Setting& entry,
   }
   if (value.empty() || value == before)
     throw Failure(entry.name, "a script of the form drops this value");
-  if (field.Attribute("MaxLen").Value().ToInt() > 0 && entry.value.starts_with(value))
-    throw Failure(entry.name, "has only room for \"" + value + '"');
 }
 
 // Answers the value that the field has then.
@@ -118,6 +148,8 @@ int FillForm(const Arguments& arguments) {
   TellConsole(document, file);
   OpenInto(document, arguments);
   CheckScriptTime(document, file);
+  if (!document.CanFillForms())
+    throw Failure(file, "may not be filled in without its owner's password");
   document.Attribute("UndoRedoEnabled").SetValue(false);
   std::map<std::string, std::string> entered;
   for (const std::string& word : words) {

@@ -228,6 +228,15 @@ void qvPDFFont::LearnLetterForm(char16_t form, std::uint32_t code) const {
   GetCodes().RememberShownCode(form, [&] { return std::optional(static_cast<char16_t>(code)); });
 }
 
+// Vowels and accents of these scripts stand above or below a letter.
+static bool MayHaveNoWidth(char32_t character) {
+  constexpr std::pair<char32_t, char32_t> scripts[] = {
+      {0x300, 0x36F}, {0x591, 0x109F}, {0x1780, 0x17FF}};  // from Hebrew to Myanmar; Khmer
+  return std::ranges::any_of(scripts, [&](const auto& script) {
+    return character >= script.first && character <= script.second;
+  });
+}
+
 std::optional<char16_t> qvPDFFont::LookForShownCode(char32_t character) const {
   const qvFontCodes& all = GetCodes();
   std::uint32_t code = 0;
@@ -242,7 +251,8 @@ std::optional<char16_t> qvPDFFont::LookForShownCode(char32_t character) const {
   // Some fonts call a sign a blank, and others show the figure for missing glyphs in its place.
   const bool is_blank = character == U' ' || character == no_break_space;
   const bool fits = is_blank ? !face || face->Outline(glyph.glyph)->IsEmpty() : has_figure();
-  if (!fits || !all.HasUsableWidth(code)) return std::nullopt;
+  const bool has_width = glyph.advance > 0 || (glyph.advance == 0 && MayHaveNoWidth(character));
+  if (!fits || !has_width || !all.HasUsableWidth(code)) return std::nullopt;
   return static_cast<char16_t>(code);
 }
 

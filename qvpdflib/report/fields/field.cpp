@@ -359,6 +359,7 @@ HRESULT qvFieldEx::EnterValue(const qvString& text, qvFieldWidget* widget) {
   if (GetType() == qvObjectTypeChoiceFormField) FitValue(typed.change, nullptr);
   Dispatch(typed);
   if (!typed.result) return E_ABORT;
+  CutToRoom(typed, widget ? &widget->GetKeys() : nullptr);
 
   qvFieldEvent commit{.value = old.Left(typed.selection_start), .will_commit = true};
   commit.value.Append(typed.change);

@@ -159,6 +159,8 @@ class qvFieldEx : public qvPDFObject {
   qvFieldEx(ObjectTypeConstants type, qvReportDoc* document, std::string_view field_type);
   ~qvFieldEx() override;
 
+  // Of what a user types, leaves out what neither that widget nor, without one, any would show.
+  virtual void CutToRoom(qvFieldEvent& /*typed*/, Keys* /*widget*/) const {}
   // Makes the value what GetValue would give; false when the field can't have it.
   virtual bool FitValue(qvString& /*value*/, const Keys* /*widget*/) const { return false; }
   virtual bool HasValue(const qvString& value, const Keys* /*widget*/) const {

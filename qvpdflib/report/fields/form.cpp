@@ -204,7 +204,7 @@ void qvForm::Leave(qvFieldEx& field) {
     Adopt(keys);
     Keys* const above = keys.Parent.Get() ? keys.Parent.Get()->FindNamed() : nullptr;
     leaving->former_parent_ = qvRef<qvFieldEx>(above ? &GetField(*above) : nullptr);
-    leaving->had_namesake_ = !GetNamesakes(*leaving).empty();
+    leaving->had_namesake_ = HasNamesakes(*leaving);
     const std::uint32_t calculation_rank = keys.calculation_rank;
     SetCalculationIndex(*leaving, std::nullopt);
     keys.calculation_rank = calculation_rank;

@@ -40,8 +40,9 @@ class qvForm : public qvWeakTarget {
   std::vector<Keys*> ListTerminals(Keys& top);
   // The field of a dictionary in the tree; of a widget the one that it shows.
   qvFieldEx& GetField(Keys& keys);
-  // Other fields of the same name and kind.
+  // Other fields of the same name and kind; a file may have thousands.
   std::vector<qvRef<qvFieldEx>> GetNamesakes(const qvFieldEx& field);
+  bool HasNamesakes(const qvFieldEx& field) { return !ListNamesakes(field, 1).empty(); }
   // The field of a widget that a page lists; null when it is of no kind that we know.
   qvFieldEx* ReadFieldOf(Keys& widget);
   // Has the objects made of the pages on which the widgets lie.
@@ -144,6 +145,7 @@ class qvForm : public qvWeakTarget {
   void LeaveOutOldDescription(qvPDFAcroFormDictionary& form);
   qvPDFObjArray<Keys>& GetSiblings(const Keys& keys);
 
+  std::vector<qvRef<qvFieldEx>> ListNamesakes(const qvFieldEx& field, std::size_t most);
   void ReadPages();
   void ReportTooMuch();  // once for what is worked on
   void Adopt(Keys& keys);

@@ -231,6 +231,10 @@ qvPDFObject* qvForm::FindFieldOrWidget(const qvString& name, Search search) {
 
 // Many a form doesn't list its fields, and has one for each widget.
 std::vector<qvRef<qvFieldEx>> qvForm::GetNamesakes(const qvFieldEx& field) {
+  return ListNamesakes(field, static_cast<std::size_t>(-1));
+}
+
+std::vector<qvRef<qvFieldEx>> qvForm::ListNamesakes(const qvFieldEx& field, std::size_t most) {
   ReadPages();
   std::vector<qvRef<qvFieldEx>> others;
   const auto named = names_.find(field.GetName().ToWide());
@@ -238,6 +242,7 @@ std::vector<qvRef<qvFieldEx>> qvForm::GetNamesakes(const qvFieldEx& field) {
   for (Keys* const keys : named->second) {
     qvFieldEx& other = GetField(*keys);
     if (&other != &field && other.GetType() == field.GetType()) others.emplace_back(&other);
+    if (others.size() == most) break;
   }
   return others;
 }

@@ -77,6 +77,7 @@ qvTextEdit::Change qvTextEdit::ReplaceText(qvEditBuffer::Range range, FString te
                        .selection_end = range.end};
     if (!widget->FireKeystroke(event) || !Lasts(edit)) return Change::Cancelled;
     range = {event.selection_start, event.selection_end};
+    if (range.IsEmpty() && event.change.IsEmpty()) return Change::Refused;
     text = buffer.InPresentFormat(event.change, range);
   }
   buffer.Replace(range, text);

@@ -59,6 +59,16 @@ TEST(Entries, TypedInAViewAreOneStepToo) {
   EXPECT_EQ(shown.document.GetPageText(1), "");
 }
 
+TEST(Entries, TypedInAViewEndWhereTheirFieldDoes) {
+  ScriptedForm form({.fields = {{"a", {}, "/FT /Tx /Ff 8388608 /DA (/H 20 Tf)"}}});
+  ShownDocument shown(std::move(form.document));
+  shown.Click({1000, 800});
+  shown.SendText(std::string(25, 'W') + "i");
+  shown.document.ActivateObject("");
+  EXPECT_EQ(shown.document.GetPageText(1), std::string(15, 'W') + "i\n");
+  EXPECT_EQ(shown.beeps, 10);
+}
+
 TEST(Entries, ThatAScriptRefusesLeaveNothingToUndo) {
   const std::string refuses = "event.rc = event.value != 'bad'";
   ScriptedForm form({.fields = {{"a", {{"V", refuses}}}}});
@@ -212,7 +222,8 @@ TEST(Fill, EntersValuesOrWritesNothing) {
                                          {"count", {{"V", "AFRange_Validate(true, 1, true, 9)"}}},
                                          {"lost", {{"V", "event.value = ''"}}},
                                          {"clears", {{"V", "getField('note').value = ''"}}},
-                                         {"code", {}, "/FT /Tx /MaxLen 2"}});
+                                         {"code", {}, "/FT /Tx /MaxLen 2"},
+                                         {"short", {}, "/FT /Tx /Ff 8388608 /DA (/H 20 Tf)"}});
   WriteFileBytes(folder / "form.pdf", file.Write());
   const std::string in = ShellQuote(folder / "form.pdf"), out = ShellQuote(folder / "out.pdf");
   const std::pair<std::string, std::string> refusals[] = {
@@ -223,6 +234,8 @@ TEST(Fill, EntersValuesOrWritesNothing) {
       {"note=x clears=y", "folvane: note: a script of the form drops this value again"},
       {"own=7", "folvane: own: the form works this value out itself"},
       {"code=abc", "folvane: code: has only room for \"ab\""},
+      {"'short=" + std::string(200, 'n') + "'", "folvane: short: has only room for \"nnn"},
+      {"price=-1 own=1", "folvane: own: the form works this value out itself: "},
       {"price=10000", "alert: Too dear\nfolvane: price: "},
       {"total=1", "form.pdf: its script may not write form.fdf\n"},
       {"total=1", "folvane: total: is read-only"},

@@ -97,6 +97,7 @@ TEST(ScriptFields, HaveProperties) {
        "text,text,8,007,usual,0,false,true,true,2"},
       {"getField('first').value === '' && getField('none') === null", "true"},
       {"var n = 0; for (var name in text) ++n; n", "72"},
+      {"['value' in text, 'calcOrderIndex' in text, 'buttonAlignX' in text]", "true,false,false"},
       {"text.name = 'x'; text.style = 'x'; text.mine = 5; [text.name, typeof text.style, "
        "text.mine]",
        "text,undefined,5"},

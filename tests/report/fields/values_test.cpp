@@ -69,6 +69,30 @@ TEST(FieldValues, EachKindTakesWhatItCanHave) {
   }
 }
 
+TEST(FieldValues, TypedTextEndsWithTheRoomOfAFieldThatDoesNotScroll) {
+  const struct {
+    const char* keys;
+    const char* typed;
+    const char* taken;
+  } cases[] = {
+      {"/Ff 8388608 /DA (/Helv 10 Tf)", "Springfield and far beyond", "Springfield"},
+      {"/Ff 8388608 /DA (/Helv 0 Tf)", "Springfield and beyond", "Springfield and beyond"},
+      {"/Ff 8392704 /DA (/Helv 10 Tf)", "one\r\ntwo\r\nthree\r\nfour", "one\r\ntwo\r\nthree"},
+      {"/Ff 0 /DA (/Helv 10 Tf)", "Springfield and far beyond", "Springfield and far beyond"},
+  };
+  for (const auto& [keys, typed, taken] : cases) {
+    SCOPED_TRACE(keys);
+    const auto form = TestForm::Make(
+        "/Fields [10 0 R]", {"10 0 R"},
+        {std::string("/Subtype /Widget /FT /Tx /T (a) /F 4 /Rect [9 9 64 47] ") + keys});
+    (*form)["a"].SetAttribute(u"EnteredValue", Text(typed));
+    EXPECT_EQ(form->ValueOf("a"), taken);
+    EXPECT_EQ(form->Fill("a", "x"), S_OK);
+    EXPECT_EQ(form->Fill("a", typed), S_OK);
+    EXPECT_EQ(form->ValueOf("a"), typed);
+  }
+}
+
 TEST(FieldValues, ButtonsOfOneValueGoOnTogetherOnlyInUnison) {
   const auto form = TestForm::MakeOrder();
   auto& size = dynamic_cast<qvButtonField&>(*form->FindFieldByFullName(Text("size")));

@@ -70,9 +70,10 @@ bool JSPdfField::PutComputed(JSName name, JSValue value, JSLocalRoots& roots) {
   return row != nullptr;
 }
 
+// What isn't listed can be used, but isn't there for who asks.
 int JSPdfField::ComputedFlags(JSName name) {
   const auto* const row = JSFieldProperties().Find(name);
-  return !row ? -1 : row->is_listed ? 0 : int{JSDontEnum};
+  return row && row->is_listed ? 0 : -1;
 }
 
 void JSPdfField::AddComputedNames(std::vector<JSName>& names) {

@@ -70,7 +70,7 @@ class DateReader {
     std::size_t used = 0;
     const int number = ReadInteger(rest_, &used);
     const std::string_view read = rest_.substr(0, used);
-    digits_ = std::ranges::count_if(read, [](char one) { return qvIsAsciiDigit(one); });
+    last_length_ = std::ranges::count_if(read, [](char one) { return qvIsAsciiDigit(one); });
     rest_.remove_prefix(used);
     return used == 0 ? std::nullopt : std::optional(number);
   }
@@ -78,7 +78,7 @@ class DateReader {
   // Two digits stand for 1950 to 2049.
   std::optional<int> ReadYear() {
     const std::optional<int> year = ReadNumber();
-    return year >= 0 && digits_ == 2 ? *year + (*year < 50 ? 2000 : 1900) : year;
+    return year >= 0 && last_length_ == 2 ? *year + (*year < 50 ? 2000 : 1900) : year;
   }
 
   // Behind a colon.
@@ -108,9 +108,24 @@ class DateReader {
 
   void SkipOne() { rest_.remove_prefix(rest_.empty() ? 0 : 1); }
 
+  bool HasNumber() const { return rest_.find_first_of(digits) != rest_.npos; }
+
+  // As "14:30", "14.30" or "2 pm", and not one more number of a date.
+  bool IsBeforeTime() const {
+    std::string_view time = rest_.substr(std::min(rest_.find_first_of(digits), rest_.size()));
+    const std::size_t hour = std::min(time.find_first_not_of(digits), time.size());
+    time.remove_prefix(hour);
+    if (hour < 1 || hour > 2 || time.empty()) return false;
+    if (time[0] == '.') return time.find_first_not_of(digits, 1) == time.npos && time.size() == 3;
+    time.remove_prefix(std::min(time.find_first_not_of(' '), time.size()));
+    return !time.empty() && std::string_view(":aApP").find(time[0]) != std::string_view::npos;
+  }
+
  private:
+  static constexpr std::string_view digits = "0123456789";
+
   std::string_view rest_;
-  std::ptrdiff_t digits_ = 0;  // of the last number
+  std::ptrdiff_t last_length_ = 0;  // digits of the last number
 };
 
 // Behind a date, the time may be missing.
@@ -168,11 +183,36 @@ std::optional<qvDateTime> ReadDate(std::string text, std::string_view order) {
   }
   if (named_month != 0) date.month = named_month;
   // Who isn't shown a year needn't give one.
-  if (order.find('y') == order.npos) date.year = reader.ReadYear().value_or(leap_year);
+  if (order.find('y') == order.npos) {
+    date.year = reader.IsBeforeTime() ? leap_year : reader.ReadYear().value_or(leap_year);
+  }
+  // "11/23/2031" names no month of 2023.
+  const bool has_time = order.find('t') != order.npos;
+  if (!has_time && reader.HasNumber() && !reader.IsBeforeTime()) return std::nullopt;
   const bool exists = date.year >= 1000 && date.year <= 9999 && date.month >= 1 &&
                       date.month <= 12 && date.day >= 1 &&
                       date.day <= AFDaysInMonth(date.year, date.month);
   return exists ? std::optional(date) : std::nullopt;
+}
+
+// "1/5/2020  2:30 PM": with capitals, and two blanks between date and time.
+std::string WriteForForm(std::string_view format, const qvDateTime& date) {
+  std::string pattern;
+  for (std::size_t i = 0; i < format.size(); ++i) {
+    const std::string_view rest = format.substr(i);
+    const bool is_gap = rest.size() > 1 && rest[0] == ' ' && (rest[1] == 'h' || rest[1] == 'H');
+    if (rest[0] == '\\') {
+      pattern += rest.substr(0, 2);
+      ++i;
+    } else if (rest[0] == 't') {
+      const std::size_t count = std::min(rest.find_first_not_of('t'), rest.size());
+      pattern.append(date.hour < 12 ? "\\A\\M" : "\\P\\M", count > 2 ? 0 : 2 * count);
+      i += count - 1;
+    } else {
+      pattern.append(is_gap && IsDateOrder(ReadOrder(format.substr(0, i))) ? 2 : 1, rest[0]);
+    }
+  }
+  return qvWriteDate(pattern, date);
 }
 
 }  // namespace
@@ -191,7 +231,7 @@ std::optional<std::string> AFDateReformat(std::string_view value, std::string_vi
   const std::string order = ReadOrder(format);
   if (!IsDateOrder(order)) return AFTimeReformat(value, format);
   const std::optional<qvDateTime> date = ReadDate(SplitDigits(value, format), order);
-  return date ? std::optional(qvWriteDate(format, *date)) : std::nullopt;
+  return date ? std::optional(WriteForForm(format, *date)) : std::nullopt;
 }
 
 std::optional<std::string> AFTimeReformat(std::string_view value, std::string_view format) {
@@ -204,5 +244,5 @@ std::optional<std::string> AFTimeReformat(std::string_view value, std::string_vi
   time.hour = reader.OnFullClock(time.hour);
   if (std::min({time.hour, time.minute, time.second}) < 0) return std::nullopt;
   if (time.hour > 23 || time.minute > 59 || time.second > 59) return std::nullopt;
-  return qvWriteDate(format, time);
+  return WriteForForm(format, time);
 }

@@ -69,11 +69,15 @@ std::optional<std::u32string> FitToDateFormat(const AFKeystroke& stroke,
   // Who writes 1/5/2020 for 01/05/2020 sets the separators.
   const std::u32string_view before = std::u32string_view(stroke.value).substr(0, stroke.start);
   if (!std::ranges::equal(before, format.substr(0, before.size()), fits)) return stroke.change;
+  const bool has_separators = std::ranges::any_of(stroke.change, IsDateSeparator);
   std::u32string change;
   for (const char32_t typed : stroke.change) {
     std::size_t place = stroke.start + change.size();
-    while (place < format.size() && IsDateSeparator(format[place]) && !IsDateSeparator(typed))
+    while (place < format.size() && IsDateSeparator(format[place]) && !IsDateSeparator(typed)) {
+      // "05/2024" is no 20th of May.
+      if (has_separators && !change.empty()) return stroke.change;
       change += format[place++];
+    }
     if (place >= format.size()) return std::nullopt;
     if (!fits(typed, format[place])) return stroke.change;
     change += typed;

@@ -239,6 +239,12 @@ qvVariant qvPDFAcroFormField::GetDefaultValue() const {
   return field ? field->ResolveTexts(field->DV) : qvVariant();
 }
 
+qvVariant qvPDFAcroFormField::GetWidgetValue() const {
+  const bool is_mere_widget = !V.IsEmpty() && T.IsEmpty() && Kids.IsEmpty() && Parent.Get();
+  const bool shows_text = is_mere_widget && (GetFieldType() == "Tx" || GetFieldType() == "Ch");
+  return shows_text ? ResolveTexts(V) : qvVariant();
+}
+
 CVariantArray qvPDFAcroFormField::GetOptions() const {
   const auto* const field = FindUpwards([](auto& one) { return !one.Opt.IsEmpty(); });
   if (!field) return {};
@@ -388,6 +394,7 @@ qvRef<qvPDFAcroFormField> qvPDFAcroFormField::CloneWidget() {
   for (const std::string_view name : {"Parent", "P", "StructParent", "NM"})
     keys.Remove(name);
   const qvRef<qvPDFAcroFormField> clone = MakeFrom(std::move(keys), GetSource());
+  clone->V = GetWidgetValue();
   clone->BS = BS;  // links know their own file
   clone->MK = MK;
   clone->A = A;

@@ -75,6 +75,8 @@ class qvPDFAcroFormField : public qvPDFAnnot {
   // The next three answer without references: a stream has become a text.
   qvVariant GetValue() const;
   qvVariant GetDefaultValue() const;
+  // Some files have one of several widgets show a value of its own; empty for all others.
+  qvVariant GetWidgetValue() const;
   CVariantArray GetOptions() const;
   std::int32_t GetMaxLength() const;
   std::int32_t GetJustification() const override;

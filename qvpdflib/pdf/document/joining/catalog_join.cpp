@@ -147,9 +147,9 @@ qvVariant qvPDFCatalogJoin::TakeAlong(const qvVariant& value, qvPDFSource* sourc
 
 void qvPDFCatalogJoin::JoinTrees(qvPDFTree& own, qvPDFTree& other, std::string_view type_name,
                                  NewNames& new_names) {
-  const auto is_taken = [&](std::string_view name) { return own.GetEntries().contains(name); };
+  qvTakenNames taken(own);
   for (const auto& [key, value] : other.GetEntries()) {
-    const std::string name = qvMakeNewName(key.name, is_taken);
+    const std::string name = taken.Take(key.name);
     if (name != key.name) new_names[key.name] = name;
     own.Set(std::string_view(name), TakeAlong(value, other.GetSource(), type_name));
   }

@@ -224,12 +224,11 @@ void qvJoinNamedScripts(qvPDFCatalog& own, qvPDFDocument& other, std::string& lo
     const std::string text = TextOf(script.get());
     if (!text.empty() && known.contains(text)) unneeded.insert(script.get());
   }
+  qvTakenNames taken(scripts);
   for (const qvPDFTree::Key& key : others.GetKeys()) {
     const qvRef<qvPDFCoreObject> script = others.Load(key);
     if (!script || unneeded.contains(script.get())) continue;
-    const std::string name = qvMakeNewName(
-        key.name, [&](const std::string& taken) { return scripts.GetEntries().contains(taken); });
-    scripts.Set(std::string_view(name), qvVariant::Object(script));
+    scripts.Set(std::string_view(taken.Take(key.name)), qvVariant::Object(script));
   }
   log += renaming.Describe();
 }

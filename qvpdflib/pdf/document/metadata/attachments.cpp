@@ -3,6 +3,7 @@
 
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
+#include "pdf/document/joining/new_name.h"
 #include "pdf/document/metadata/files_of_pages.h"
 #include "pdf/document/metadata/removed_attachment.h"
 #include "pdf/document/tree.h"
@@ -10,13 +11,19 @@
 
 namespace {
 
-// The tree's key for a name. Files write the same text in several ways.
+// The tree's key for a name. Files write the same text in several ways, and some have several files
+// of one name: all but the first are called by it with a number.
 std::optional<std::string> FindKey(qvPDFTree& files, const qvString& name) {
-  const std::string bytes = name.GetBytes();
-  if (files.GetEntries().contains(std::string_view(bytes))) return bytes;
+  qvString narrow = name;
+  narrow.NarrowIfPossible();
+  for (const qvString& one : {narrow, qvString::FromWide(name.ToWide())}) {
+    const std::string bytes = one.GetBytes();
+    if (files.GetEntries().contains(std::string_view(bytes))) return bytes;
+  }
   const std::string text = name.ToUTF8();
+  qvTakenNames taken;
   for (const auto& [key, value] : files.GetEntries()) {
-    if (qvVariant::ByteString(key.name).PDFText().ToUTF8() == text) return key.name;
+    if (qvString::FromPDFText(taken.Take(key.name)).ToUTF8() == text) return key.name;
   }
   return {};
 }

@@ -1,5 +1,6 @@
 #include "pdf/syntax/objects/core_object.h"
 
+#include <algorithm>
 #include <bitset>
 #include <limits>
 #include <vector>
@@ -59,6 +60,25 @@ bool SetName(qvName& member, const qvVariant& value) {
   if (!value.IsName() && value.GetTag() != qvVariant::Tag::ByteString) return false;
   member = value.Bytes();
   return true;
+}
+
+// Is each element a number by the meaning of the key? Then the file may say it by reference.
+bool HoldsNumbers(const DictionaryEntries& key) {
+  using enum KeyType;
+  return key.type == Integers || key.type == Reals || (key.type == Values && key.options.numbers);
+}
+
+// The array with the numbers to which its references lead.
+const qvVariant& ResolveItems(const qvVariant& array, qvPDFSource& source, qvVariant& room) {
+  const CVariantArray* const items = array.GetArray();
+  if (!items || std::ranges::none_of(*items, &qvVariant::IsReference)) return array;
+  CVariantArray direct = *items;
+  for (qvVariant& item : direct) {
+    qvVariant room_of_item;
+    const qvVariant& found = source.Resolve(item, room_of_item);
+    if (found.IsNumber()) item = found;
+  }
+  return room = qvVariant::Array(std::move(direct));
 }
 
 bool SetReal(double& member, const qvVariant& value) {
@@ -217,10 +237,12 @@ bool qvPDFCoreObject::SetMember(const DictionaryEntries& key, const qvVariant& v
     default:
       break;
   }
-  qvVariant room;
-  const qvVariant& direct = source ? source->Resolve(value, room) : value;
+  qvVariant room, room_of_items;
+  const qvVariant& found = source ? source->Resolve(value, room) : value;
+  const qvVariant& direct =
+      source && HoldsNumbers(key) ? ResolveItems(found, *source, room_of_items) : found;
   // A form may have the same long list for each of its fields.
-  if (&direct != &value && source_number_ != 0 && !source->Hold(MemoryOfCopies(direct))) {
+  if (&found != &value && source_number_ != 0 && !source->Hold(MemoryOfCopies(direct))) {
     source->ReportOnce(source_number_, GetTypeName(), key.name, -4,
                        "An object needs more memory than is allowed");
     return false;

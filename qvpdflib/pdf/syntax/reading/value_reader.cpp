@@ -1,7 +1,7 @@
 #include "pdf/syntax/reading/value_reader.h"
 
 #include <limits>
-#include <unordered_set>
+#include <unordered_map>
 
 namespace {
 
@@ -180,12 +180,18 @@ void qvPDFValueReader::CloseInnermost() {
   items_.push_back(std::move(value));
 }
 
+// Programs that change a key sometimes write it once more behind the others.
 qvVariant qvPDFValueReader::MakeDictionary(std::size_t first) {
-  constexpr std::size_t few = 32;  // up to here, looking at all names is quicker than a set
+  constexpr std::size_t few = 32;  // up to here, looking at all names is quicker than a map
   const std::size_t count = (items_.size() - first) / 2;
-  std::unordered_set<std::string_view> names;
+  std::unordered_map<std::string_view, qvVariant*> known;
   qvDictionary dictionary;
   dictionary.Reserve(count);
+  const auto find = [&](const qvName& name) -> qvVariant* {
+    if (count <= few) return dictionary.Find(name);
+    const auto found = known.find(name.View());
+    return found == known.end() ? nullptr : found->second;
+  };
   for (std::size_t i = first; i < items_.size(); ++i) {
     if (!items_[i].IsName()) {
       had_problems_ = true;
@@ -193,15 +199,16 @@ qvVariant qvPDFValueReader::MakeDictionary(std::size_t first) {
     }
     // The entries keep their place: room was made for all.
     qvName name(std::move(items_[i]));
-    qvVariant value;
-    if (++i < items_.size()) value = std::move(items_[i]);
-    const bool is_new = count <= few ? dictionary.Find(name) == nullptr : !names.contains(name);
-    if (!is_new) {  // the first one counts
+    const bool has_value = ++i < items_.size();
+    qvVariant value = has_value ? std::move(items_[i]) : qvVariant();
+    if (qvVariant* const before = find(name)) {
       had_problems_ = true;
+      if (has_value) *before = std::move(value);
       continue;
     }
     dictionary.Append(std::move(name), std::move(value));
-    if (count > few) names.insert(std::prev(dictionary.end())->name.View());
+    auto& entry = *std::prev(dictionary.end());
+    if (count > few) known.emplace(entry.name.View(), &entry.value);
   }
   return qvVariant::Dictionary(std::move(dictionary));
 }

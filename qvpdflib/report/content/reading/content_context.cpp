@@ -87,12 +87,23 @@ std::vector<qvContentContext::Piece> qvContentContext::MeasurePieces(
   return pieces;
 }
 
-std::size_t qvContentContext::FindSoundContent(std::size_t position) {
+// Null behind the last one.
+const qvContentContext::Piece* qvContentContext::FindPiece(std::size_t position) {
   const qvPDFCoreObject* const content = running_.empty() ? nullptr : running_.back();
   const auto [known, is_new] = pieces_.try_emplace(content);
   if (is_new) known->second = MeasurePieces(content);
   const auto piece = std::ranges::upper_bound(known->second, position, {}, &Piece::end);
-  return piece != known->second.end() && piece->is_damaged ? piece->end : position;
+  return piece != known->second.end() ? &*piece : nullptr;
+}
+
+std::size_t qvContentContext::FindSoundContent(std::size_t position) {
+  const Piece* const piece = FindPiece(position);
+  return piece && piece->is_damaged ? piece->end : position;
+}
+
+std::size_t qvContentContext::FindEndOfStream(std::size_t position) {
+  const Piece* const piece = FindPiece(position);
+  return piece ? piece->end : std::numeric_limits<std::size_t>::max();
 }
 
 qvRef<qvPDFFont> qvContentContext::GetSpareFont() {

@@ -54,6 +54,8 @@ class qvContentContext {
   // Where the running content, in which something at the position makes no sense, can be trusted
   // again: right there, or behind the damaged data that it comes from.
   std::size_t FindSoundContent(std::size_t position);
+  // The end of the stream that holds this place of the running content.
+  std::size_t FindEndOfStream(std::size_t position);
   // For text whose font is missing.
   qvRef<qvPDFFont> GetSpareFont();
 
@@ -100,6 +102,7 @@ class qvContentContext {
     bool is_damaged;
   };
   std::vector<Piece> MeasurePieces(const qvPDFCoreObject* content) const;
+  const Piece* FindPiece(std::size_t position);
 
   bool MayRun(const qvPDFCoreObject& content);
 

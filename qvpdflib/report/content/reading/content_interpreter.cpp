@@ -64,13 +64,22 @@ bool qvContentInterpreter::IsTimeOver() {
   return qvPageWork::IsOver();
 }
 
-// Damaged data comes out as any bytes, and these would paint anything.
+// Damaged data comes out as any bytes, and these would paint anything. Where its checksum is right,
+// because some program has packed the noise anew, several unknown operators tell it.
 bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, ByteView content) {
+  constexpr int most_unknown = 2;
   const auto position = static_cast<std::size_t>(lexer.GetTokenPos());
   const std::size_t end = context_->FindSoundContent(position);
-  if (end == position) return false;
-  const std::size_t next = qvFindSoundOperators(content.first(std::min(end, content.size())),
-                                                static_cast<std::size_t>(lexer.GetPos()));
+  std::size_t next = 0;
+  if (end != position) {
+    next = qvFindSoundOperators(content.first(std::min(end, content.size())),
+                                static_cast<std::size_t>(lexer.GetPos()));
+  } else if (unknown_in_a_row_ > most_unknown) {
+    next = std::min(context_->FindEndOfStream(position), content.size());
+  } else {
+    return false;
+  }
+  unknown_in_a_row_ = 0;
   has_skipped_damage_ = true;
   Report(Damaged, lexer.GetText());
   path_.Finish();
@@ -155,12 +164,16 @@ std::string_view qvContentInterpreter::LastName() const {
 void qvContentInterpreter::Execute(std::string_view text) {
   constexpr std::size_t longest = 3;
   const std::uint32_t word = text.size() <= longest ? Word(text) : 0;
+  const int unknown_before = std::exchange(unknown_in_a_row_, 0);
   if (BuildPath(word) || ChangeText(word) || ChangeState(word) || ChangeColor(word)) return;
   if (FinishPath(word) || ShowText(word) || CallOther(word)) {
     work_ += work_between_looks;
     return;
   }
   if (tolerant_sections_ > 0) return;
+  const bool is_word =
+      !text.empty() && !qvPDFLexer::IsDelimiter(static_cast<std::uint8_t>(text[0]));
+  unknown_in_a_row_ = unknown_before + is_word;
   makes_sense_ = false;
   Report(UnknownOperator, text);
 }

@@ -144,7 +144,8 @@ class qvContentInterpreter {
   bool is_complete_ = true;
   bool has_skipped_damage_ = false;
   bool keeps_colors_ = false;
-  bool makes_sense_ = true;  // what the last operator says
+  bool makes_sense_ = true;   // what the last operator says
+  int unknown_in_a_row_ = 0;  // operators
   // What was done since the last look at the clock, in plain operators. Painting, and whatever may
   // read an object, can cost as much as thousands.
   static constexpr std::size_t work_between_looks = 1024;

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "pdf/document/catalog.h"
+#include "pdf/document/joining/new_name.h"
 #include "pdf/document/metadata/removed_attachment.h"
 #include "pdf/document/tree.h"
 #include "report/document/editing/undo_manager.h"
@@ -68,10 +69,11 @@ AttributeValue::Objects qvReportAttachment::List(qvReportDoc& document) {
   std::vector<qvPDFTree::Key> keys;  // loading a file changes its entry
   for (const auto& [key, value] : files.GetEntries())
     keys.push_back(key);
+  qvTakenNames taken;
   for (const qvPDFTree::Key& key : keys) {
     const qvRef<qvPDFCoreObject> object = files.Load(key);
     auto attachment = qvMakeRef<qvReportAttachment>(&document);
-    attachment->SetName(qvString::FromPDFText(key.name));
+    attachment->SetName(qvString::FromPDFText(taken.Take(key.name)));
     attachment->Bind(
         qvRef<qvPDFFileSpecification>(dynamic_cast<qvPDFFileSpecification*>(object.get())));
     attachments.emplace_back(std::move(attachment));

@@ -132,7 +132,7 @@ bool qvFrozenAnnotations::TakeBack(const Entry& entry) const {
   if (!entry.field || !widget || !IsWholeField(*widget) || !widget->T.IsEqual(entry.field->T))
     return false;
   const qvFieldEx* const field = document_->GetForm().ReadFieldOf(*widget);
-  if (!field || !field->GetNamesakes().empty()) return false;
+  if (!field || document_->GetForm().HasNamesakes(*field)) return false;
   Widget& written = document_->Pdf().GetSaveSettings().alternates.Of(*widget);
   return written.CopyFrom(*entry.field);
 }

@@ -34,6 +34,39 @@ qvString qvTextField::CutToFit(const qvString& text, std::int32_t staying) const
   return text.Left(static_cast<int>(end));
 }
 
+void qvTextField::CutToRoom(qvFieldEvent& typed, Keys* widget) const {
+  if (!Has(PDFFieldFlag::DoNotScroll) || typed.change.IsEmpty() || !GetDocument()) return;
+  if (!widget) {  // it is enough to be seen in one of them
+    const std::vector<Keys*> all = GetKeys().GetWidgets();
+    const auto area = [](const Keys* one) {
+      return one->GetRect().Width() * one->GetRect().Height();
+    };
+    const auto largest = std::ranges::max_element(all, {}, area);
+    if (largest != all.end()) widget = *largest;
+  }
+  if (!widget || widget->GetRect().IsEmpty()) return;
+  const auto [start, end] = std::minmax(typed.selection_start, typed.selection_end);
+  const auto has_room = [&, from = start, to = end](int length) {
+    qvString text = typed.value.Left(from);
+    text.Append(typed.change.Left(length));
+    text.Append(typed.value.Mid(to));
+    return qvHasRoomFor(*this, *widget, text);
+  };
+  int most = typed.change.GetLength();
+  if (has_room(most)) return;
+  for (int fitting = 0; most - fitting > 1;) {
+    const int middle = fitting + (most - fitting) / 2;
+    (has_room(middle) ? fitting : most) = middle;
+  }
+  const auto is_left_over = [](char16_t last) {
+    return last <= u' ' || (last >= 0xD800 && last < 0xDC00);  // half a character
+  };
+  do {
+    --most;
+  } while (most > 0 && is_left_over(typed.change.GetAt(most - 1)));
+  typed.change = typed.change.Left(most);
+}
+
 bool qvTextField::FitValue(qvString& value, const Keys*) const {
   value = CutToFit(value);
   return true;

@@ -22,6 +22,8 @@ class qvTextField : public qvFieldEx {
   void SetMaxLength(std::int32_t length);
   // So many of them as fit beside those that stay.
   qvString CutToFit(const qvString& text, std::int32_t staying = 0) const;
+  // Where the text doesn't scroll, so much of the change as would be seen.
+  void CutToRoom(qvFieldEvent& typed, Keys* widget) const override;
 
  protected:
   bool FitValue(qvString& value, const Keys* widget) const override;

@@ -182,6 +182,11 @@ int qvCountListRows(const qvFieldEx& list, Keys& widget) {
   return MakePainter(list, widget, GetUprightSize(widget, rotation)).CountRows();
 }
 
+bool qvHasRoomFor(const qvFieldEx& field, Keys& widget, const qvString& text) {
+  const int rotation = qvWidgetLook(field.GetDocument(), widget).GetRotation();
+  return MakePainter(field, widget, GetUprightSize(widget, rotation)).HasRoomFor(text);
+}
+
 bool qvNeedsAppearance(const qvFieldEx& field, const Keys& widget) {
   if (!qvHasAppearance(field, widget)) return true;
   // What a signature shows is part of what was signed.

@@ -35,6 +35,8 @@ class qvKeptHint {
 };
 // The whole items that a list box has room for; at least one.
 int qvCountListRows(const qvFieldEx& list, qvPDFAcroFormField& widget);
+// Would the widget of a text field show all of this text?
+bool qvHasRoomFor(const qvFieldEx& field, qvPDFAcroFormField& widget, const qvString& text);
 
 // Can the machine show a text in all its widgets? Not without a font.
 bool qvHasFaces(const qvFieldEx& field);

@@ -438,6 +438,7 @@ bool qvTextFieldWidget::FireKeystroke(qvFieldEvent& event) {
   if (!event.result) return false;
   const std::int32_t replaced = std::abs(event.selection_end - event.selection_start);
   event.change = field->CutToFit(event.change, std::max(event.value.GetLength() - replaced, 0));
+  field->CutToRoom(event, &GetKeys());
   return true;
 }
 

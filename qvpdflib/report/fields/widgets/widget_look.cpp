@@ -238,6 +238,7 @@ qvSavedLook::qvSavedLook(qvPDFAcroFormField& widget)
       text_(widget.GetDefaultAppearance()),
       alignment_(widget.GetJustification()),
       appearances_(widget.AP),
+      value_(widget.GetWidgetValue()),
       state_(widget.AS),
       drawn_(widget.drawn),
       rect_(widget.GetRect()),
@@ -248,7 +249,8 @@ bool qvSavedLook::IsCurrent(const qvPDFAcroFormField& widget) const {
          rect_ == widget.GetRect() && alignment_ == widget.GetJustification() &&
          state_ == widget.AS && text_ == widget.GetDefaultAppearance() &&
          characteristics_.GetValue() == widget.MK.GetValue() &&
-         border_.GetValue() == widget.BS.GetValue() && appearances_ == widget.AP;
+         border_.GetValue() == widget.BS.GetValue() && appearances_ == widget.AP &&
+         value_ == widget.GetWidgetValue();
 }
 
 void qvSavedLook::ApplyTo(qvPDFAcroFormField& widget) const {
@@ -260,6 +262,7 @@ void qvSavedLook::ApplyTo(qvPDFAcroFormField& widget) const {
        field = field->Parent.Get())
     field->DA = {};
   if (widget.GetJustification() != alignment_) widget.SetJustification(alignment_);
+  if (widget.GetWidgetValue() != value_) widget.V = value_;
   widget.AS = state_;
   // References mean something in their own file only.
   const bool has_same_file = widget.GetSource() == widget_->GetSource();

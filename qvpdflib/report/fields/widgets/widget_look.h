@@ -88,6 +88,7 @@ class qvSavedLook {
   std::string text_;
   std::int32_t alignment_;
   qvVariant appearances_;
+  qvVariant value_;  // empty unless it has one of its own
   qvName state_;
   qvPDFAcroFormField::Drawn drawn_;
   qvRectF rect_;

@@ -217,9 +217,42 @@ qvTextFont qvWidgetPainter::FontAt(float size) const {
   return {field_.GetDocument(), qvString::FromWide(qvMakeFontKey(font)), text_.font};
 }
 
+// That of the widget. For letters that neither this nor any installed font has, one by which the
+// widget has shown such letters so far.
+qvRef<qvPDFFont> qvWidgetPainter::FindFontFor(const qvString& text) const {
+  constexpr char16_t first_foreign = 0x250;
+  const std::u16string wide = text.ToWide();
+  const auto count_missing = [&](const qvPDFFont& font) {
+    return std::ranges::count_if(wide,
+                                 [&](char16_t c) { return c > u' ' && !font.FindShownCode(c); });
+  };
+  if (std::ranges::none_of(wide, [](char16_t c) { return c >= first_foreign; }) ||
+      (text_.font && count_missing(*text_.font) == 0))
+    return text_.font;
+  const qvRef<qvPDFFont> installed = field_.GetDocument()->CreateAppearanceFont(text_.font_key);
+  if (installed && std::ranges::none_of(installed->ReadCodes(text), &IqvLineFont::Code::missing))
+    return text_.font;
+
+  const qvRef<qvPDFResource> shown = widget_.FindAppearanceByState();
+  qvRef<qvPDFFont> best = text_.font;
+  auto fewest = static_cast<std::ptrdiff_t>(wide.size());
+  if (!shown) return best;
+  for (const auto& [key, link] : shown->GetResources().GetLinks()) {
+    auto* const font =
+        key.type == ResourceType::Font ? dynamic_cast<qvPDFFont*>(link.Get()) : nullptr;
+    const std::ptrdiff_t missing = font ? count_missing(*font) : fewest;
+    if (missing >= fewest) continue;
+    best = qvRef<qvPDFFont>(font);
+    fewest = missing;
+  }
+  return best;
+}
+
 qvFormatText qvWidgetPainter::LayOut(const qvString& text, float size,
                                      const qvTextLayout& layout) const {
-  return qvFormatText(text, text_.color, FontAt(size), layout);
+  qvTextFont font = FontAt(size);
+  font.own = FindFontFor(text);
+  return qvFormatText(text, text_.color, font, layout);
 }
 
 qvEditableText qvWidgetPainter::DescribeEditing() const {
@@ -231,7 +264,9 @@ qvEditableText qvWidgetPainter::DescribeEditing() const {
   area = area.Inflated(0, std::max(size * twips * line_height - area.Height(), 0.0f) / 2);
   TextFormat format;
   format.Set(TextAttribute::Colour, static_cast<std::int32_t>(text_.color));
-  return {.text = FString(field_.GetValue(), format),
+  const qvVariant own = widget_.GetWidgetValue();
+  const qvString value = own.IsEmpty() ? field_.GetValue() : field_.ReadValue(own);
+  return {.text = FString(value, format),
           .font = FontAt(size),
           .layout = {.box = area,
                      .horizontal = static_cast<Across>(look_.GetAlignment() + 1),
@@ -295,9 +330,14 @@ void qvWidgetPainter::DrawLines(qvDC& dc, const qvString& text, const qvRectF& a
   DrawFrom(dc, text, size, layout, top + size * twips * baseline);
 }
 
+qvString qvWidgetPainter::GetShownText() const {
+  const qvVariant own = widget_.GetWidgetValue();
+  return own.IsEmpty() ? field_.GetShownText() : field_.ReadValue(own);
+}
+
 void qvWidgetPainter::DrawText(qvDC& dc) const {
   const bool is_text = field_.GetType() == qvObjectTypeTextFormField;
-  qvString text = field_.GetShownText();
+  qvString text = GetShownText();
   if (is_text && field_.Has(PDFFieldFlag::Password)) text = Stars(text);
   if (GetCellCount() > 0) return DrawComb(dc, text);
   text = Drawable(text);
@@ -306,6 +346,24 @@ void qvWidgetPainter::DrawText(qvDC& dc) const {
   if (is_text && field_.Has(PDFFieldFlag::Multiline))
     return DrawLines(dc, text, area.Inflated(0, -padding / 2), across);
   DrawLine(dc, text, FitLine(text, area.Inflated(0, -padding / 2)), area, across);
+}
+
+bool qvWidgetPainter::HasRoomFor(const qvString& text) const {
+  if (GetCellCount() > 0) return true;  // its characters are counted
+  int end = text.GetLength();
+  while (end > 0 && text.GetAt(end - 1) <= u' ')
+    --end;
+  const qvString seen = text.Left(end);
+  const qvString shown = Drawable(field_.Has(PDFFieldFlag::Password) ? Stars(seen) : seen);
+  const float size = text_.size > 0 ? text_.size : smallest_size;
+  const qvRectF inner = GetInner();
+  const qvRectF area = inner.Inflated(-padding, -padding / 2);
+  if (!field_.Has(PDFFieldFlag::Multiline))
+    return LayOut(shown, size, {.single_line = true}).GetTextWidth() <= area.Width() + padding;
+  const std::size_t lines = LayOut(shown, size, {.box = area}).GetLines().size();
+  const float last_baseline =
+      area.top + (static_cast<float>(lines - 1) * line_height + baseline) * size * twips;
+  return lines <= 1 || last_baseline <= inner.bottom;
 }
 
 void qvWidgetPainter::DrawComb(qvDC& dc, const qvString& text) const {
@@ -339,7 +397,9 @@ float qvWidgetPainter::GetItemHeight() const {
 }
 
 int qvWidgetPainter::CountRows() const {
-  return static_cast<int>(std::clamp(GetInner().Height() / GetItemHeight(), 1.0f, 1e6f));
+  constexpr float missing = twips;  // lines of others are a little lower
+  const float rows = (GetInner().Height() + missing) / GetItemHeight();
+  return static_cast<int>(std::clamp(rows, 1.0f, 1e6f));
 }
 
 void qvWidgetPainter::DrawList(qvDC& dc, const qvChoiceField& list) const {

@@ -19,6 +19,8 @@ class qvWidgetPainter {
   void DrawValue(qvDC& dc, PDFAppearance when, bool on) const;
   // Of a list: the items that it has room for.
   int CountRows() const;
+  // Of a text field: would all of this text be seen? An automatic size gets as small as it may.
+  bool HasRoomFor(const qvString& text) const;
   // The value of a text field, standing about where it is drawn.
   qvEditableText DescribeEditing() const;
 
@@ -38,6 +40,7 @@ class qvWidgetPainter {
   // ---- Text ----
   float GetItemHeight() const;
   qvTextFont FontAt(float size) const;
+  qvRef<qvPDFFont> FindFontFor(const qvString& text) const;
   qvFormatText LayOut(const qvString& text, float size, const qvTextLayout& layout) const;
   void DrawFrom(qvDC& dc, const qvString& text, float size, qvTextLayout layout,
                 float baseline) const;
@@ -45,6 +48,7 @@ class qvWidgetPainter {
   void DrawLine(qvDC& dc, const qvString& text, float size, const qvRectF& area,
                 Across across) const;
   void DrawLines(qvDC& dc, const qvString& text, const qvRectF& area, Across across) const;
+  qvString GetShownText() const;
   void DrawText(qvDC& dc) const;
   void DrawComb(qvDC& dc, const qvString& text) const;
   void DrawList(qvDC& dc, const qvChoiceField& list) const;

@@ -143,6 +143,8 @@ void qvComment::Transform(const qvMatrix& matrix) {
 
 HRESULT qvComment::OnAttributeChanged(const Attribute& attribute) {
   FollowRect();
+  // What becomes part of the page is its mark, not the window over other words.
+  if (attribute.Id == AttributeId::Annotation && !IsAnnotation()) SetOpen(false);
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   if (SUCCEEDED(result)) SetModified(true);
   return result;

@@ -107,6 +107,30 @@ TEST(Merge, AppendsPagesWithAllThatBelongsToThem) {
   EXPECT_THAT(fields, ElementsAre("name", "name1/F1 9 Tf", "name2/F2 9 Tf"));
 }
 
+TEST(Merge, AttachmentsOfOneNameStayApartInWhateverCharactersItStands) {
+  const auto make = [](const std::string& name) {
+    return MakePDF({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[" + name + "<</F(" +
+                        name.substr(1, 1) + ")>>]>>>>>>",
+                    "<</Type/Pages/Count 1/MediaBox[0 0 9 9]/Kids[3 0 R]>>",
+                    "<</Type/Page/Parent 2 0 R>>"});
+  };
+  OpenedPDF twice(make("(a)<</F(b)>><FEFF0061>"));
+  const auto second = twice.FindEmbeddedFile(qvString::FromUTF8("a1"));
+  EXPECT_TRUE(second && second->F == "a");
+
+  OpenedPDF document(make("(a)"));
+  for (int i = 0; i < 2; ++i) {
+    OpenedPDF other(make("<FEFF0061>"));
+    ASSERT_TRUE(document.AppendDocument(other));
+  }
+  Reopen(document);
+  for (const char* name : {"a", "a1", "a2"}) {
+    const auto file = document.FindEmbeddedFile(qvString::FromUTF8(name));
+    ASSERT_TRUE(file) << name;
+    EXPECT_EQ(file->F, std::string_view(name) == "a" ? "a" : "F");
+  }
+}
+
 // Below the root, readers want a single element.
 TEST(Merge, JoinsStructuresToOneDocument) {
   const auto make = [](const std::string& language, const std::string& keys) {

@@ -153,7 +153,7 @@ TEST(Values, GoBackAsTheyWereRead) {
       {"7 0 R", "7 0 R"},
       {"7 0 obj", "7"},
       {"[0 0 R 4294967297 0 R 9 R]", "[null null 9]", true},
-      {"<</A 1/A 2/B>>", "<</A 1/B null>>", true},
+      {"<</A 1/B 3/A 2/B>>", "<</A 2/B 3>>", true},
       {"<</A[1 2/B 3>> 4", "<</A [1 2 /B 3]>>", true},
       {"<</A 1 endobj", "<</A 1>>", true},
       {"<</A 1 ] (x) 5 /B 2>>", "<</A 1/B 2>>", true},
@@ -176,13 +176,14 @@ TEST(Values, GoBackAsTheyWereRead) {
 TEST(Values, ManyKeysTakeNoQuadraticTime) {
   std::string text = "<<";
   for (int i = 0; i < 200'000; ++i)
-    text += "/K" + std::to_string(i % 199'999) + " 1";
+    text += "/K" + std::to_string(i % 199'999) + ' ' + std::to_string(i);
   qvPDFLexer lexer(std::string_view(text += ">>"));
   const Limits limits;
   qvPDFValueReader reader(limits);
   qvVariant value;
   ASSERT_TRUE(reader.ReadNext(lexer, value));
   EXPECT_EQ(value.GetDictionary()->GetCount(), 199'999u);
+  EXPECT_EQ((*value.GetDictionary())["K0"].ToInteger(), 199'999);
   EXPECT_TRUE(reader.HadProblems());
 }
 

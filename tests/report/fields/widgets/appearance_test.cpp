@@ -167,6 +167,41 @@ TEST(FieldAppearance, AStateWithoutANameIsShownByOtherReaders) {
   EXPECT_TRUE(FindWords(form->SaveChecked()).contains("marked"));
 }
 
+// No installed font has this letter, but the list came with one: a red box, with an accent that
+// takes no room.
+TEST(FieldAppearance, AListGoesOnWithTheFontThatHasItsLetters) {
+  const auto form = TestForm::Make(
+      "/Fields [10 0 R] /DA (/Helv 20 Tf)", {"10 0 R"},
+      {"/Subtype /Widget /FT /Ch /T (a) /F 4 /Rect [10 10 110 100] /Opt [<FEFFE1230E31> (b)]"
+       "/AP << /N 11 0 R >>",
+       MakeStream("BT /F 20 Tf 2 60 Td <0102> Tj ET",
+                  "/Subtype /Form /BBox [0 0 100 90] /Resources << /Font << /F 12 0 R >> >>"),
+       "/Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0] /FirstChar 1"
+       "/LastChar 2 /Widths [1 0] /Encoding << /Differences [1 /box /line] >> /ToUnicode 14 0 R"
+       "/CharProcs << /box 13 0 R /line 13 0 R >>",
+       MakeStream("1 0 d0 1 0 0 rg 0 0 1 1 re f"),
+       MakeStream("1 begincodespacerange <00> <FF> endcodespacerange "
+                  "2 beginbfchar <01> <E123> <02> <0E31> endbfchar")});
+  EXPECT_EQ(form->Fill("a", "b"), S_OK);
+  const PagePicture shown = DrawWith(Reader::Poppler, form->SaveChecked());
+  EXPECT_EQ(shown.At(20, shown.height - 90), 0xFF0000u);
+}
+
+TEST(FieldAppearance, APlaceMayHaveAValueOfItsOwnUntilTheFieldGetsAnother) {
+  const auto form =
+      TestForm::Make("/Fields [10 0 R] /DA (/Helv 12 Tf)", {"11 0 R 12 0 R"},
+                     {"/FT /Tx /T (a) /Kids [11 0 R 12 0 R] /V (parent)",
+                      "/Subtype /Widget /F 4 /Parent 10 0 R /Rect [9 9 13 0 R 29] /V (own)",
+                      "/Subtype /Widget /F 4 /Parent 10 0 R /Rect [9 39 99 59]", "99"});
+  EXPECT_EQ(form->GetPageText(0), "own\nparent\n");
+  ASSERT_TRUE(SUCCEEDED(form->DuplicatePage(0)));
+  EXPECT_EQ(form->GetPageText(1), "own\nparent\n");
+  EXPECT_EQ(form->Fill("a", "new"), S_OK);
+  EXPECT_EQ(form->GetPageText(0), "new\nnew\n");
+  form->undo.Undo();
+  EXPECT_EQ(form->GetPageText(0), "own\nparent\n");
+}
+
 TEST(FieldAppearance, ANewWidgetStandsUprightOnATurnedPage) {
   const auto form = qvMakeRef<TestForm>();
   form->RotatePage(0, 90);

@@ -141,6 +141,18 @@ TEST(Highlight, TakesItsPlaceFromTheMarkedText) {
   EXPECT_TRUE(popup->AP.IsEmpty());  // a window that is painted can't be closed
 }
 
+TEST(Comments, LeaveNoWindowOnAPageWhoseContentTheyBecome) {
+  const TestPage page("");
+  const auto note = qvMakeRef<qvStickyNote>(page.document.get());
+  page.document->GetPage(0)->AddObject(note);
+  note->SetAttribute(u"Annotation", true);
+  note->SetAttribute(u"Text", u"said");
+  note->SetAttribute(u"Open", 1);
+  note->SetAttribute(u"Annotation", false);
+  EXPECT_EQ(page.document->GetPageText(0), "");
+  EXPECT_EQ(note->GetIntegerRect(), note->GetMarkRect());
+}
+
 // In another program: what was black stays black, white paper gets the colour.
 TEST(Comments, AreShownByOtherReaders) {
   const TestPage page("0 g 20 60 20 20 re f");
