@@ -38,6 +38,9 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
       {"%!PS-Adobe-3.0\n%%BoundingBox: (atend)\n%%Orientation: Landscape\n" + a_box +
            "showpage\n%%Trailer\n%%BoundingBox: 20 20 595 842\n",
        {"612x842/90"}},
+      {"%!PS-Adobe-3.0\n%%BoundingBox: 0 0 792 792\nsave << /PageSize [792 612] >> setpagedevice" +
+           a_box + "showpage restore" + a_box + "showpage",
+       {"792x612/0", "612x792/0"}},
       {"%!\n" + a_box + "showpage" + a_box + "<< >> setpagedevice", {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
       {eps + "%%BoundingBox: 0 0 12 15\n%%HiResBoundingBox: 0 0 11.12 14.1\n", {"11.12x14.1/0"}},
