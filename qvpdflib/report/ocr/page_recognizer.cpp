@@ -153,6 +153,7 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
       page, {.area = shown, .dots_per_inch = density, .annotations = false, .page_number = false}));
   if (!image.canvas) throw qvExportError("the picture would be too large");
   std::vector<OCRElement> words;
+  auto result = qvReadingResult::Failed;
   {
     const qvPageWork work;
     const auto read = [&](const std::shared_ptr<const qvCanvas>& picture,
@@ -162,7 +163,8 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
     };
     const std::shared_ptr<const qvCanvas> drawn = image.canvas;
     const auto sideways = area.IsEmpty() ? qvSidewaysLines::Found : qvSidewaysLines::NotFound;
-    if (!qvReadAnyWayUp(drawn, read, sideways, words)) throw qvExportError(engine_->GetError());
+    result = qvReadAnyWayUp(drawn, read, sideways, words);
+    if (result == qvReadingResult::Failed) throw qvExportError(engine_->GetError());
     if (qvPageWork::TakeLoss())
       qvContentContext(*document_.Pdf().GetPagePtr(page)).Report(qvContentProblem::TooMuch, "OCR");
   }
@@ -170,7 +172,7 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
   const qvMatrix to_page = qvMatrix::Scale(1440 / density, 1440 / density)
                                .Then(qvMatrix::Translation(shown.left, shown.top));
   const std::vector<qvShownLine> known = qvReadShownLines(document_, page);
-  if (words.empty() && area.IsEmpty() &&
+  if (result == qvReadingResult::Senseless && area.IsEmpty() &&
       ShowsUnreadLines(document_, page, shown, sheet.unit, known))
     throw qvExportError("its writing makes no sense in this language, or is too faint or small");
   const qvUndoManager::Pause pause(document_.GetUndoManager());
