@@ -9,8 +9,9 @@
 
 namespace {
 
-// At 200 dots per inch.
-constexpr int largest_dot = 7;
+// At 200 dots per inch. Lines of text lie further from each other: the points in a column of
+// amounts stay.
+constexpr int largest_dot = 7, widest_step = 17;
 // Fewer stand for words that were left out.
 constexpr int shortest_line = 6;
 
@@ -80,7 +81,6 @@ class Lines {
     int step = 0;
 
     bool GoesOnWith(const img_box& dot) const {
-      constexpr int widest_step = 4 * largest_dot;
       const int next = dot.x0 - dots.back().x0;
       const bool is_regular = step == 0 || std::abs(next - step) <= 1 + step / 5;
       return next > dots.back().Width() && next <= widest_step && is_regular &&

@@ -382,6 +382,11 @@ TEST(PostScriptPages, TellWhatTheyCannotHold) {
   EXPECT_EQ(replaced.OpenError(), IqvOpenError::None);
   EXPECT_NE(replaced.WarningLevel(), 0u);
   EXPECT_EQ(count_errors(replaced), 1u);
+  const IqvDocument damaged = OpenJob(
+      "%!\n9 9 scale 8 20 true [8 0 0 -20 0 20] currentfile /ASCIIHexDecode filter "
+      "<< /K -1 /Columns 8 /Rows 20 >> /CCITTFaxDecode filter imagemask\nFF0000000000>");
+  EXPECT_EQ(damaged.OpenError(), IqvOpenError::None);
+  EXPECT_EQ(count_errors(damaged), 1u);
 }
 
 TEST(PostScriptPages, ComeFromOtherProducersAsFromAnotherConverter) {
