@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/text/written_number.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 
@@ -35,8 +36,8 @@ bool IsSign(const qvTextPiece& piece) {
 }
 
 bool AreNumbers(const qvTextPiece& piece, const qvTextPiece& next) {
-  return !IsSign(next) && qvIsPlainNumber(piece.text->GetText()->ToWide()) &&
-         qvIsPlainNumber(next.text->GetText()->ToWide());
+  return !IsSign(next) && qvIsPieceOfNumber(piece.text->GetText()->ToWide()) &&
+         qvIsPieceOfNumber(next.text->GetText()->ToWide());
 }
 
 // Like "III." or a sign: it belongs to the words behind it.
@@ -149,7 +150,7 @@ class CloseColumns {
           gap < 1.2f * FindGapBeside(lines_[line], at)) {
         continue;
       }
-      const bool is_currency = IsSign(piece) && qvIsPlainNumber(piece.text->GetText()->ToWide());
+      const bool is_currency = IsSign(piece) && qvIsPieceOfNumber(piece.text->GetText()->ToWide());
       if (is_currency || (!has_gap && (IsSign(piece) || MayBeGroupOf(before, piece)))) continue;
       constexpr int needed = 3;
       InLine found = CountInLine(line, start, -1);
@@ -225,14 +226,6 @@ class CloseColumns {
 };
 
 }  // namespace
-
-bool qvIsPlainNumber(std::u16string_view text) {
-  constexpr std::u16string_view signs =
-      u" ,.'-()%$\u00A0\u00A3\u00A5\u2013\u2019\u202F\u20AC\u2212";
-  return std::ranges::all_of(text, [=](char16_t character) {
-    return qvIsAsciiDigit(character) || signs.find(character) != signs.npos;
-  });
-}
 
 void qvMarkCloseColumns(qvTextPieces& pieces) {
   CloseColumns(pieces, CloseColumns::Where::Table).Mark();

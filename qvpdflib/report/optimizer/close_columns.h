@@ -4,9 +4,6 @@
 
 #include "report/optimizer/text_piece.h"
 
-// Of digits, and of what stands with those of an amount.
-bool qvIsPlainNumber(std::u16string_view text);
-
 // Marks the pieces that begin a column after a gap that could be a blank. All are to become a
 // table.
 void qvMarkCloseColumns(qvTextPieces& pieces);

@@ -2,56 +2,14 @@
 
 #include <algorithm>
 
+#include "core/text/item_label.h"
+#include "fonts/rich_text/rich_text.h"
 #include "platform/text.h"
 
 namespace {
 
-constexpr std::u16string_view digits = u"0123456789";
-
-bool HasOnly(std::u16string_view text, std::u16string_view characters) {
-  return text.find_first_not_of(characters) == text.npos;
-}
-
-// Like "2.", "b)", "(iv)" and "1.3".
-struct Label {
-  explicit Label(std::u16string_view word) {
-    constexpr std::size_t longest = 6;
-    if (word.size() > longest) return;
-    behind = word.substr(word.find_last_not_of(u".)") + 1);
-    word.remove_suffix(behind.size());
-    before = word.substr(0, word.find_last_of(u".(") + 1);
-    number = word.substr(before.size());
-  }
-
-  bool IsNumber() const { return !number.empty() && HasOnly(number, digits); }
-  bool IsLetter() const { return number.size() == 1 && qvIsAsciiLetter(number[0]); }
-  bool IsItem() const {
-    const bool is_roman = HasOnly(number, u"ivx") || HasOnly(number, u"IVX");
-    return (IsNumber() || IsLetter() || (is_roman && !number.empty())) &&
-           before.size() + behind.size() > 0 && HasOnly(before, u"(.0123456789");
-  }
-  bool IsFollowedBy(const Label& next) const {
-    if (!IsItem() || !next.IsItem() || before != next.before || behind != next.behind) return false;
-    if (IsNumber()) return next.IsNumber() && ReadInteger(next.number) == ReadInteger(number) + 1;
-    return IsLetter() && next.IsLetter() ? next.number[0] == number[0] + 1
-                                         : number != next.number && !next.IsNumber();
-  }
-
-  std::u16string_view before, number, behind;
-};
-
-// Its sign has the code that its font likes.
-bool IsBullet(std::u16string_view word) {
-  return word.size() == 1 && !qvIsAsciiDigit(word[0]) && ToUpper(word[0]) == ToLower(word[0]) &&
-         !HasOnly(word, u"\"'([{<$&=+/|_\u00A3\u00A5\u00A7\u201C\u201E\u20AC");
-}
-
 std::u16string GetWords(const qvTextPiece& line) {
   return qvGetTrimmedText(line).GetPlainText().ToWide();
-}
-
-std::u16string_view FirstWord(std::u16string_view words) {
-  return words.substr(0, words.find(u' '));
 }
 
 bool BeginsSmall(const qvTextPiece& line) {
@@ -71,17 +29,14 @@ qvItemLabels::qvItemLabels(const qvTextPieces& pieces)
     constexpr int longest = 7;
     if (!pieces[at].IsLine() || pieces[at].text->GetText()->GetLength() > longest) continue;
     const std::u16string word = GetWords(pieces[at]);
-    const Label label(word);
-    const bool is_form_line =  // like "9a" or "b"
-        label.IsLetter() || (!word.empty() && qvIsAsciiLetter(word.back()) && word.size() > 1 &&
-                             HasOnly(std::u16string_view(word).substr(0, word.size() - 1), digits));
-    const bool is_sure = label.IsItem() || IsBullet(word) || is_form_line;
-    const qvTextPiece* const line = is_sure || label.IsNumber() ? FindLineBehind(at) : nullptr;
+    const std::optional<qvItemLabel> label = qvReadItemLabel(word);
+    if (!label || label->GetLength() < word.size()) continue;
+    const qvTextPiece* const line = FindLineBehind(at);
     if (!line) continue;
-    if (is_sure)
-      mark(line);
-    else
+    if (label->kind == qvItemLabel::Kind::Bare && label->IsNumber())
       numbered.push_back(line);
+    else
+      mark(line);
   }
   // Makers of contracts also number all lines of their text.
   if (2 * std::ranges::count_if(numbered, [](auto* line) { return BeginsSmall(*line); }) <
@@ -123,8 +78,10 @@ bool qvItemLabels::BeginsItem(const qvTextPiece& line, const qvTextPiece& item_a
     return has_label_before_[static_cast<std::size_t>(&piece - pieces_.data())];
   };
   if (has_label(line) && has_label(item_above)) return true;
-  const std::u16string words = GetWords(line), above = GetWords(item_above);
-  const std::u16string_view label = FirstWord(words), label_above = FirstWord(above);
-  return label.size() < words.size() && ((IsBullet(label) && label == label_above) ||
-                                         Label(label_above).IsFollowedBy(Label(label)));
+  const std::u16string words = GetWords(line), words_above = GetWords(item_above);
+  const std::optional<qvItemLabel> label = qvReadItemLabel(words),
+                                   above = qvReadItemLabel(words_above);
+  if (!label || !above || label->GetLength() == words.size()) return false;
+  return above->IsFollowedBy(*label) ||
+         (label->IsBullet() && above->IsBullet() && label->sign == above->sign);
 }

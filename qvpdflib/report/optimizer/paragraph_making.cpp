@@ -293,7 +293,7 @@ class ParagraphMaker {
 
   // Up to where a line could end.
   float MeasureFirstPart(const FString& line) const {
-    const FString word = line.GetWordAt(0, u" ");
+    const FString word = line.GetWordAt(0, u" \t");
     const std::u16string letters = word.GetPlainText().ToWide();
     std::size_t end = 1;
     while (end < letters.size() && !qvIsBehindHyphen(letters, end))

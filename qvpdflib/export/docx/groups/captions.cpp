@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "core/text/written_number.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/text/characters.h"
@@ -85,7 +86,7 @@ class CaptionSearch {
   bool IsPartOfCaption(const zwDocxTextWriter& run, const DocxBox& box,
                        const std::vector<Line>& above) const {
     const int place = above.empty() ? picture_.bottom : above.back().front()->baseline;
-    return run.rotation == 0 && !run.HasMarker() && !zwDocxIsNumeric(run.text) &&
+    return run.rotation == 0 && !run.HasMarker() && !qvIsNumberInTable(run.text) &&
            run.baseline - place < 2 * run.textHeight && box.left >= picture_.left - kTolerance &&
            box.right <= picture_.right + kTolerance;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/text/written_number.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/text_writer.h"
 
@@ -31,7 +32,7 @@ zwDocxTableRows zwDocxCountRows(std::span<const zwDocxTableLine> lines) {
                                                 widest_space * run->metrics.blank;
       // "10." is the label of an item.
       has_value |=
-          previous && starts_cell && zwDocxIsTableValue(run->text) && !run->text.ends_with(u'.');
+          previous && starts_cell && qvIsNumberInTable(run->text) && !run->text.ends_with(u'.');
       cells += starts_cell;
       length = (starts_cell ? 0 : length) + run->text.size();
       longest = std::max(longest, length);

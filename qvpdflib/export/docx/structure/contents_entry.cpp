@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "core/text/written_number.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/structure/page_numbers.h"
 #include "export/docx/text/characters.h"
@@ -57,23 +58,16 @@ class BackwardReader {
   std::size_t index_;
 };
 
-bool IsCurrency(char16_t character) {
-  return character == u'$' || character == u'\u20AC' || character == u'\u00A3';
-}
-
-// "6.50", with or without a currency, as on a menu.
+// "6.50", as on a menu.
 bool IsPrice(std::u16string_view text) {
-  const std::size_t point = text.find_last_of(u".,");
-  const std::u16string_view cents = text.substr(std::min(point, text.size()));
-  return point != text.npos && point > 0 && cents.size() == 3 &&
-         std::all_of(cents.begin() + 1, cents.end(), qvIsAsciiDigit) &&
-         qvIsAsciiDigit(text[point - 1]);
+  const std::optional<qvWrittenNumber> number = qvReadWrittenNumber(text);
+  return number && number->HasCents() && !number->whole.empty();
 }
 
 // The number of a page or a price. A point within it has digits on both sides.
 std::u16string ReadNumber(BackwardReader& reader) {
   constexpr std::size_t longest = 8;
-  if (IsCurrency(reader.Peek())) {
+  if (qvIsCurrencySign(reader.Peek())) {
     reader.Step();
     if (reader.Peek() == u' ') reader.Step();
   }
@@ -143,7 +137,7 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
     return std::nullopt;
 
   BackwardReader reader(line);
-  const bool has_currency = IsCurrency(reader.Peek());
+  const bool has_currency = qvIsCurrencySign(reader.Peek());
   const std::u16string number = ReadNumber(reader);
   const bool is_price = IsPrice(number);
   if ((is_price || zwDocxIsPageNumberToken(number)) && reader.Peek() != 0) {

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 
+#include "core/text/item_label.h"
 #include "platform/text.h"
 
 namespace {
 
 constexpr std::size_t kLongestLabel = 5;  // with the signs around it
-constexpr std::u16string_view kBulletCharacters =
-    u"\u2010\u2011\u2012\u2013\u2014\u2015\u2219\u25E6\uF0B7\u2022\u2023\u2024\u2027\u203A\u203B"
-    u"\u203E\u2042\u2043\u204C\u204D\u2051\u2055\u2056\u2058\u2059\u205C\u25CF";
 
 bool ConsistsOf(std::u16string_view text, std::u16string_view characters) {
   return text.find_first_not_of(characters) == text.npos;
@@ -67,27 +65,18 @@ int zwDocxListLabelValue(DocxListKind kind, std::u16string_view label) {
 
 std::optional<zwDocxBulletWriter> zwDocxReadListLabel(std::u16string_view text,
                                                       DocxListKind last_kind, int last_value) {
-  if (text.empty()) return std::nullopt;
+  const std::optional<qvItemLabel> label = qvReadItemLabel(text);
+  if (!label) return std::nullopt;
   zwDocxBulletWriter marker;
-  const std::u16string_view word = text.substr(0, text.find(u' '));
-  if (kBulletCharacters.find(text[0]) != text.npos || word == u"-" || word == u"\u2212" ||
-      word == u".") {
+  if (label->kind == qvItemLabel::Kind::Bullet) {
     marker.kind = DocxListKind::Bullet;
-    marker.label = text[0];
+    marker.label = label->sign;
     return marker;
   }
-  if (word.size() < 2 || word.size() > kLongestLabel ||
-      !ConsistsOf(word.substr(word.size() - 1), u".)-"))
-    return std::nullopt;
-  const std::u16string_view inner = word.substr(0, word.size() - 1);
-  const std::size_t brackets = std::min(inner.find_first_not_of(u'('), inner.size());
-  // Of a number with several levels only the last one counts on.
-  const bool has_levels = ConsistsOf(inner.substr(brackets), u"0123456789.") &&
-                          inner.find(u'.') != inner.npos && inner[brackets] != u'.';
-  const std::size_t start = has_levels ? inner.rfind(u'.') + 1 : brackets;
-  marker.prefix = inner.substr(0, start);
-  marker.label = inner.substr(start);
-  marker.suffix = word.back();
+  if (label->behind.size() != 1 || label->GetLength() > kLongestLabel) return std::nullopt;
+  marker.prefix = label->before;
+  marker.label = label->sign;
+  marker.suffix = label->behind;
   marker.kind = KindOfLabel(marker.label, last_kind, last_value);
   if (marker.kind == DocxListKind::None) return std::nullopt;
   marker.value = zwDocxListLabelValue(marker.kind, marker.label);

@@ -48,22 +48,6 @@ bool zwDocxEndsInPause(std::u16string_view text) {
          (!text.empty() && IsOneOf(text.back(), u",:\u2013\u2014\u2026\u060C"));
 }
 
-bool zwDocxIsNumeric(std::u16string_view text) {
-  if (text.starts_with(u'$')) text.remove_prefix(1);
-  if (text.ends_with(u'%')) text.remove_suffix(1);
-  return std::ranges::any_of(text, qvIsAsciiDigit) &&
-         text.find_first_not_of(u"0123456789,.- ") == text.npos;
-}
-
-bool zwDocxIsTableValue(std::u16string_view text) {
-  constexpr std::u16string_view signs = u"0123456789.,:/+()$%*#<>\u00A3\u00B1\u20AC\u2020\u2021";
-  const bool is_missing = !text.empty() && std::ranges::all_of(text, zwDocxIsDashChar);
-  return is_missing ||
-         (std::ranges::any_of(text, qvIsAsciiDigit) && std::ranges::all_of(text, [&](char16_t c) {
-            return IsOneOf(c, signs) || zwDocxIsDashChar(c);
-          }));
-}
-
 bool zwDocxIsNumberLabel(std::u16string_view text) {
   text = text.substr(0, text.find(u' '));
   return !text.empty() &&

@@ -13,10 +13,6 @@ bool zwDocxIsDashLine(std::u16string_view text);
 bool zwDocxEndsSentence(std::u16string_view text);
 // Also within a sentence.
 bool zwDocxEndsInPause(std::u16string_view text);
-// An amount: digits with their separators, "$" before or "%" after them.
-bool zwDocxIsNumeric(std::u16string_view text);
-// What the cells of a table of numbers hold: amounts, years, dashes for what is missing.
-bool zwDocxIsTableValue(std::u16string_view text);
 // Digits, then roman letters, up to a blank or the end.
 bool zwDocxIsNumberLabel(std::u16string_view text);
 bool zwDocxHasDescender(char16_t character);

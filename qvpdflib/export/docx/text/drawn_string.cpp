@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/text/written_number.h"
 #include "export/docx/text/characters.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
@@ -132,9 +133,9 @@ std::vector<std::unique_ptr<zwDocxTextWriter>> zwDocxDrawnString::MakeRuns() con
     // Numbers that stand in columns keep their places.
     const bool is_cell =
         2 * gap > static_cast<float>(3 * blank) &&
-        zwDocxIsTableValue(
+        qvIsNumberInTable(
             std::u16string_view(runs.back()->text).substr(runs.back()->text.rfind(u' ') + 1)) &&
-        zwDocxIsTableValue(GetWordFrom(character));
+        qvIsNumberInTable(GetWordFrom(character));
     const bool is_aligned = gap > static_cast<float>(3 * blank) && model_.IsBelowTabStop(left);
     if (!previous || is_wide || is_cell || is_aligned) {
       if (previous) runs.back()->splitDone = true;

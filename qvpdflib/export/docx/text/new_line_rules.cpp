@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/text/written_number.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -85,7 +86,7 @@ class DocxNewLineRules final : public DocxContinuationRules {
   bool IsBelowNumber() const {
     constexpr int tolerance = 10;
     return line_count_ == 1 && zwDocxIsNear(box_.right, last_.bounds.right, tolerance) &&
-           zwDocxIsNumeric(run_.text) && zwDocxIsNumeric(last_.text);
+           qvIsNumberInTable(run_.text) && qvIsNumberInTable(last_.text);
   }
 
   bool IsParagraphInOtherShape() const {
@@ -384,7 +385,7 @@ class DocxNewLineRules final : public DocxContinuationRules {
       return run->tabGap > least_gap * blank_ && line_.box.left < run->bounds.left - run->tabGap &&
              line_.box.right > run->bounds.left && run_.FindWordAt(run->bounds.left) == 0;
     };
-    return run_.StartsSentence() && (!IsLineFull() || zwDocxIsTableValue(last_.text)) &&
+    return run_.StartsSentence() && (!IsLineFull() || qvIsNumberInTable(last_.text)) &&
            std::ranges::any_of(paragraph_.lines.back().runs, is_crossed);
   }
 

@@ -2,6 +2,7 @@
 #include <limits>
 #include <tuple>
 
+#include "core/text/written_number.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
@@ -144,7 +145,7 @@ std::vector<Gap> CollectGaps(const zwDocxTextLine& line, int blank) {
     int x = run->bounds.left;
     for (std::size_t start = 0; start < text.size();) {
       const std::size_t length = std::min(text.find(u' ', start), text.size()) - start;
-      const bool is_value = zwDocxIsTableValue(text.substr(start, length));
+      const bool is_value = qvIsNumberInTable(text.substr(start, length));
       if (length > 0 && x - end >= blank && end >= known) {
         Gap& gap = gaps.emplace_back(end, x, follows_value && is_value);
         known = x;
@@ -462,7 +463,7 @@ bool zwDocxParagraph::SplitAtLabels() {
       continue;
     }
     if (text == line.runs.begin() || !zwDocxIsNear(line.bounds.left, bounds.left, tolerance) ||
-        zwDocxIsTableValue((*text)->text))
+        qvIsNumberInTable((*text)->text))
       return false;
     starts.push_back(i);
     all_have_colons = all_have_colons && (*std::prev(text))->text.ends_with(u':');

@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "core/text/written_number.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
@@ -113,7 +114,7 @@ bool StandsBesideLabel(const zwDocxParagraph& paragraph) {
   constexpr int tolerance = 20, reach = 4;  // lines
   if (!paragraph.IsFlowTag() || paragraph.GetLineCount() != 1 || paragraph.tabStops.size() != 1 ||
       paragraph.HasMarker() || paragraph.tocEntry || paragraph.firstLineIndent != 0 ||
-      zwDocxIsTableValue(paragraph.LastRun().text))
+      qvIsNumberInTable(paragraph.LastRun().text))
     return false;
   const int stop = paragraph.tabStops[0];
   const DocxBox &box = paragraph.bounds, &text = paragraph.layout->text_area;
@@ -218,7 +219,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   // Numbers that keep to the right have a stop of their own.
   const zwDocxTextWriter& label = paragraph.FirstRun();
   if (!is_from_right && StandsBesideLabel(paragraph) &&
-      !(zwDocxIsTableValue(label.text) && KeepsToTheRight(label.bounds)))
+      !(qvIsNumberInTable(label.text) && KeepsToTheRight(label.bounds)))
     first_line_indent = paragraph.bounds.left - paragraph.tabStops[0];
   left = paragraph.bounds.left;
   if (!paragraph.IsMarkerEnabled() && !is_from_right) left += std::max(-first_line_indent, 0);
@@ -528,9 +529,9 @@ void zwDocxParagraphSetting::CollectCells() {
       if (starts_line ? !is_row && !follows_tab : !follows_tab) {
         if (starts_line || !is_row) break;
         cells.back().box = cells.back().box.United(run->bounds);
-        cells.back().is_value = cells.back().is_value && zwDocxIsTableValue(run->text);
+        cells.back().is_value = cells.back().is_value && qvIsNumberInTable(run->text);
       } else {
-        cells.push_back({run, run->bounds, follows_tab, is_row && zwDocxIsTableValue(run->text)});
+        cells.push_back({run, run->bounds, follows_tab, is_row && qvIsNumberInTable(run->text)});
       }
     }
   }

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <ranges>
 
+#include "core/text/written_number.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/characters.h"
@@ -147,8 +148,8 @@ int zwDocxTextWriter::GetLastWordWidth() const {
 bool zwDocxTextWriter::IsCellBefore(const zwDocxTextWriter& next) const {
   const std::u16string_view own = text, other = next.text;
   return 2 * (next.bounds.left - bounds.right) > 3 * metrics.blank &&
-         zwDocxIsTableValue(own.substr(own.rfind(u' ') + 1)) &&
-         zwDocxIsTableValue(other.substr(0, other.find(u' ')));
+         qvIsNumberInTable(own.substr(own.rfind(u' ') + 1)) &&
+         qvIsNumberInTable(other.substr(0, other.find(u' ')));
 }
 
 bool zwDocxTextWriter::IsBelowTabStop(int x) const {

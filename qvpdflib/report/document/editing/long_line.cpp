@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/text/text_scan.h"
+#include "core/text/written_number.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -27,24 +28,11 @@ bool IsAlike(float a, float b) {
   return std::fabs(a - b) <= alike;
 }
 
-// "1.399,00", "(1 300.00)", "$ 300", "300 EUR" and "-12 %", but neither dates nor plain numbers.
-bool IsAmount(const std::u16string& amount) {
-  const std::u16string_view digits = u"0123456789";
-  const std::size_t first = amount.find_first_of(digits), last = amount.find_last_of(digits);
-  if (first == amount.npos) return false;
-  std::u16string number = amount.substr(first, last + 1 - first);
-  std::u16string signs = amount.substr(0, first) + amount.substr(last + 1);
-  std::erase_if(number, IsSpace);
-  std::erase_if(signs, IsSpace);
-  constexpr std::size_t longest_signs = 4;
-  if (signs.size() > longest_signs || number.find_first_not_of(u"0123456789.,'") != number.npos)
-    return false;
-  const std::size_t point = number.find_last_of(u".,");
-  const bool has_cents = point != number.npos && number.size() == point + 3;
-  const bool is_code = signs.size() == 3 && std::ranges::all_of(signs, [](char16_t c) {
-                         return c >= u'A' && c <= u'Z';
-                       });
-  return has_cents || is_code || signs.find_first_of(u"\u20AC$\u00A3\u00A5%") != signs.npos;
+// Neither a date nor a plain number, of which many columns end alike.
+bool IsAmount(const std::u16string& words) {
+  const std::optional<qvWrittenNumber> number = qvReadWrittenNumber(words);
+  return number && (number->HasCents() || number->kind == qvWrittenNumber::Kind::Amount ||
+                    number->kind == qvWrittenNumber::Kind::Percentage);
 }
 
 class LongLine {

@@ -4,7 +4,7 @@
 #include <map>
 #include <numeric>
 
-#include "report/optimizer/close_columns.h"
+#include "core/text/written_number.h"
 #include "report/tables/conversion/skyline.h"
 
 namespace {
@@ -174,7 +174,7 @@ class ColumnFinder {
 
 bool IsNumber(const qvPhrase& phrase) {
   return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
-    return qvIsPlainNumber(piece->text->GetText()->ToWide());
+    return qvIsPieceOfNumber(piece->text->GetText()->ToWide());
   });
 }
 

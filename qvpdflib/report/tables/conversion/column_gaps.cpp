@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "report/optimizer/close_columns.h"
+#include "core/text/written_number.h"
 
 qvColumnGaps::qvColumnGaps(const qvTextPieces& pieces) {
   for (const qvTextPiece& piece : pieces) {
@@ -30,7 +30,7 @@ std::vector<qvColumnGaps::Word> qvColumnGaps::FindWords(const qvTextPiece& piece
   for (std::size_t first = text.find_first_not_of(u' '); first < text.size();) {
     const std::size_t end = std::min(text.find(u' ', first), text.size());
     words.push_back({origin + offsets[first], origin + offsets[end],
-                     qvIsPlainNumber(std::u16string_view(text).substr(first, end - first))});
+                     qvIsPieceOfNumber(std::u16string_view(text).substr(first, end - first))});
     first = text.find_first_not_of(u' ', end);
   }
   return words;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/text/item_label.h"
 #include "core/text/text_scan.h"
+#include "core/text/written_number.h"
 #include "fonts/appearance_fonts.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
@@ -45,14 +47,9 @@ float HeightOf(const qvFormatText& laid_out) {
   return (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
 }
 
-// Amounts and dates, whose parts must not come apart.
-bool IsNumber(const std::u16string& text) {
-  const auto digits = std::ranges::count_if(text, qvIsAsciiDigit);
-  return 2 * digits >= std::ssize(text) - std::ranges::count(text, u' ');
-}
-
 float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
-  if (IsNumber(text.ToWide())) return laid_out.GetTextWidth();
+  // The parts of an amount or a date must not come apart.
+  if (qvIsNumberInTable(text.ToWide())) return laid_out.GetTextWidth();
   float widest = 0, width = 0;
   for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
     width = qvIsBlankChar(text.GetAt(static_cast<int>(at))) ? 0 : width + laid_out.GetCharWidth(at);
@@ -82,17 +79,13 @@ std::pair<std::size_t, std::size_t> FindLastGap(const qvString& text, const qvFo
 // Up to the first word behind a number or a bullet.
 float GetWidthOfLabel(const qvString& text, const qvFormatText& laid_out) {
   const std::u16string characters = text.ToWide();
-  const std::size_t end = characters.find(u' ');
-  const std::size_t word = characters.find_first_not_of(u' ', end);
-  if (end == 0 || end > 4 || word == characters.npos) return 0;
-  const std::u16string_view label = std::u16string_view(characters).substr(0, end);
-  const bool is_bullet =
-      end == 1 &&
-      std::u16string_view(u"\u2022\u00B7\u25AA\u25E6\u2013-*").find(label[0]) != label.npos;
-  const bool is_number =
-      (label.back() == u'.' || label.back() == u')') && (qvIsAsciiDigit(label[0]) || end == 2);
+  const std::optional<qvItemLabel> label = qvReadItemLabel(characters);
+  if (!label || (!label->IsBullet() && label->behind.empty())) return 0;
+  const std::size_t end = label->GetLength(),
+                    word = characters.find_first_not_of(u" \t\u00A0", end);
+  if (word == end || word == characters.npos) return 0;
   float width = 0;
-  for (std::size_t at = 0; at < word && (is_bullet || is_number); ++at)
+  for (std::size_t at = 0; at < word; ++at)
     width += laid_out.GetCharWidth(at);
   return width;
 }
