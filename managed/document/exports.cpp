@@ -47,12 +47,16 @@ bool IqvDocument::OCRPageRange(int first_page, int last_page, std::string_view l
     document.GetRecognizer().language = language;
     const bool is_visible = static_cast<int>(options) & int(IqvOCROptions::qvOCROptionVisibleText);
     const int last = std::min(last_page, static_cast<int>(document.GetPageCount()));
+    std::string failure;
     // A range without pages fails as its first page does.
     for (int page = first_page; page == first_page || page <= last; ++page) {
       const std::size_t index = page <= last ? IndexOf(page) : qvPDFDocument::no_page;
-      if (FAILED(document.OCRSelectedPage(index, is_visible))) return false;
+      if (SUCCEEDED(document.OCRSelectedPage(index, is_visible)) || !failure.empty()) continue;
+      if (first_page < last) failure = "page " + std::to_string(page) + ": ";
+      failure += document.GetExportError();
     }
-    return true;
+    document.SetExportError(failure);
+    return failure.empty();
   });
 }
 

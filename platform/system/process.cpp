@@ -55,10 +55,11 @@ std::optional<pid_t> Start(std::span<const std::string> arguments, int input, in
   return started ? std::optional(child) : std::nullopt;
 }
 
-int WaitFor(pid_t child) {
+// Nothing when the host ignores its children, or has asked for this one's status itself.
+std::optional<int> WaitFor(pid_t child) {
   int status = 0;
   while (waitpid(child, &status, 0) < 0) {
-    if (errno != EINTR) return -1;  // a host that ignores its children takes their status away
+    if (errno != EINTR) return std::nullopt;
   }
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
@@ -93,7 +94,7 @@ bool WriteAll(int file, std::span<const std::uint8_t> bytes) {
 
 std::optional<int> qvRunProgram(std::span<const std::string> arguments) {
   const std::optional<pid_t> child = Start(arguments, -1, -1);
-  return child ? std::optional(WaitFor(*child)) : std::nullopt;
+  return child ? std::optional(WaitFor(*child).value_or(-1)) : std::nullopt;
 }
 
 std::optional<std::vector<std::uint8_t>> qvAskProgram(std::span<const std::string> arguments,
@@ -120,6 +121,8 @@ std::optional<std::vector<std::uint8_t>> qvAskProgram(std::span<const std::strin
     is_complete = got == 0;
   }
   answer.Close();  // a program that goes on writing ends by that
-  if (WaitFor(*child) != 0 || !is_complete) return std::nullopt;
+  const std::optional<int> status = WaitFor(*child);
+  const bool has_succeeded = status ? *status == 0 : !bytes.empty();
+  if (!has_succeeded || !is_complete) return std::nullopt;
   return bytes;
 }

@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 #include <span>
+#include <vector>
 
 #include "platform/system/files.h"
 #include "platform/text.h"
@@ -22,7 +23,7 @@ std::string Variable(const char* name) {
 // ---- The file ------------------------------------------------------------------
 //
 // Lines "[section]" and "name=value"; in values, "\n" and "\\" stand for a line end and a
-// backslash.
+// backslash. All other lines are the user's own remarks.
 
 class Store {
  public:
@@ -41,9 +42,11 @@ class Store {
   bool Set(std::string_view section, std::string_view name, std::string_view value) {
     const std::lock_guard lock(mutex_);
     // Another process may have changed the file; one that can't be read isn't replaced.
-    if (!Load()) return false;
-    values_[std::string(section)][std::string(name)] = value;
-    return Save();
+    std::optional<std::string> text = Read();
+    if (!text) return false;
+    PutLine(*text, section, name, value);
+    TakeValues(*text);
+    return Save(*text);
   }
 
   void Override(std::string_view section, std::string_view name, std::string_view value) {
@@ -70,39 +73,75 @@ class Store {
     return folder / "folvane" / "settings";
   }
 
-  // True also when there is no file yet.
-  bool Load() {
-    values_.clear();
+  void Load() {
+    TakeValues(Read().value_or(""));
     loaded_ = true;
-    std::error_code error;
-    if (!fs::exists(File(), error)) return true;
-    qvFile file;
-    if (file.Open(File(), qvFile::Mode::Read) != 0 || file.Size() < 0) return false;
-    std::string text(static_cast<std::size_t>(file.Size()), '\0');
-    if (file.ReadAt(0, text.data(), text.size()) != file.Size()) return false;
-
-    Values* section = &values_[""];
-    for (std::size_t begin = 0; begin < text.size();) {
-      const std::size_t end = std::min(text.find('\n', begin), text.size());
-      const std::string_view line = std::string_view(text).substr(begin, end - begin);
-      begin = end + 1;
-      if (line.starts_with('[') && line.ends_with(']')) {
-        section = &values_[std::string(line.substr(1, line.size() - 2))];
-      } else if (const std::size_t equals = line.find('='); equals != line.npos) {
-        (*section)[std::string(line.substr(0, equals))] = Unescape(line.substr(equals + 1));
-      }
-    }
-    return true;
   }
 
-  bool Save() const {
-    std::string text;
-    for (const auto& [section, values] : values_) {
-      if (!values.empty()) text.append("[").append(section).append("]\n");
-      for (const auto& [name, value] : values) {
-        text.append(name).append("=").append(Escape(value)).append("\n");
-      }
+  // Empty when there is no file yet.
+  std::optional<std::string> Read() const {
+    std::error_code error;
+    if (!fs::exists(File(), error)) return "";
+    qvFile file;
+    if (file.Open(File(), qvFile::Mode::Read) != 0 || file.Size() < 0) return std::nullopt;
+    std::string text(static_cast<std::size_t>(file.Size()), '\0');
+    if (file.ReadAt(0, text.data(), text.size()) != file.Size()) return std::nullopt;
+    return text;
+  }
+
+  struct Line {
+    std::size_t begin;
+    std::size_t end;  // behind the line end
+    std::string_view section;
+    std::string_view name;  // empty: no value stands there
+    std::string_view value;
+  };
+
+  static std::vector<Line> SplitLines(std::string_view text) {
+    std::vector<Line> lines;
+    std::string_view section;
+    for (std::size_t begin = 0; begin < text.size(); begin = lines.back().end) {
+      const std::size_t end = std::min(text.find('\n', begin), text.size());
+      const std::string_view line = text.substr(begin, end - begin);
+      const bool is_title = line.starts_with('[') && line.ends_with(']');
+      if (is_title) section = line.substr(1, line.size() - 2);
+      lines.push_back({begin, std::min(end + 1, text.size()), section, {}, {}});
+      const std::size_t equals = is_title ? line.npos : line.find('=');
+      if (equals == line.npos) continue;
+      lines.back().name = line.substr(0, equals);
+      lines.back().value = line.substr(equals + 1);
     }
+    return lines;
+  }
+
+  void TakeValues(std::string_view text) {
+    values_.clear();
+    for (const Line& line : SplitLines(text)) {
+      if (!line.name.empty())
+        values_[std::string(line.section)][std::string(line.name)] = Unescape(line.value);
+    }
+  }
+
+  // All other lines stay as they are.
+  static void PutLine(std::string& text, std::string_view section, std::string_view name,
+                      std::string_view value) {
+    if (!text.empty() && !text.ends_with('\n')) text += '\n';
+    const std::string changed = std::string(name) + "=" + Escape(value) + "\n";
+    const std::vector<Line> lines = SplitLines(text);
+    const auto is_in_section = [&](const Line& line) {
+      return line.section == section && line.end - line.begin > 1;
+    };
+    const auto old = std::find_if(lines.rbegin(), lines.rend(), [&](const Line& line) {
+      return is_in_section(line) && line.name == name;
+    });
+    if (old != lines.rend()) return void(text.replace(old->begin, old->end - old->begin, changed));
+    const auto last = std::find_if(lines.rbegin(), lines.rend(), is_in_section);
+    if (last != lines.rend()) return void(text.insert(last->end, changed));
+    if (section.empty()) return void(text.insert(0, changed));
+    text.append("[").append(section).append("]\n").append(changed);
+  }
+
+  bool Save(const std::string& text) const {
     std::error_code ignored;
     fs::create_directories(File().parent_path(), ignored);
     qvReplaceFile file(File());

@@ -311,16 +311,17 @@ psFile& OpenFlate(psInterpreter& ps, psFile& source, const psDict& keys) {
 }
 
 psFile& OpenFax(psInterpreter& ps, psFile& source, const psDict& keys) {
-  const FaxParameters parameters = {
-      .K = keys.GetInteger("K", 0),
-      .EndOfLine = keys.GetBoolean("EndOfLine", false),
-      .EncodedByteAlign = keys.GetBoolean("EncodedByteAlign", false),
-      .Columns = keys.GetInteger("Columns", 1728),
-      .Rows = keys.GetInteger("Rows", 0),
-      .EndOfBlock = keys.GetBoolean("EndOfBlock", true),
-      .BlackIs1 = keys.GetBoolean("BlackIs1", false),
-      .DamagedRowsBeforeError = keys.GetInteger("DamagedRowsBeforeError", 0),
-      .read_beyond_rows = true};
+  constexpr std::int32_t usual_damage = 100;  // also where a job wants none: the rest is worth it
+  const FaxParameters parameters = {.K = keys.GetInteger("K", 0),
+                                    .EndOfLine = keys.GetBoolean("EndOfLine", false),
+                                    .EncodedByteAlign = keys.GetBoolean("EncodedByteAlign", false),
+                                    .Columns = keys.GetInteger("Columns", 1728),
+                                    .Rows = keys.GetInteger("Rows", 0),
+                                    .EndOfBlock = keys.GetBoolean("EndOfBlock", true),
+                                    .BlackIs1 = keys.GetBoolean("BlackIs1", false),
+                                    .DamagedRowsBeforeError = std::max(
+                                        keys.GetInteger("DamagedRowsBeforeError", 0), usual_damage),
+                                    .read_beyond_rows = true};
   if (parameters.Columns < 1 || parameters.Rows < 0) psThrow(psErrorCode::RangeCheck);
   return ps.Memory().New<FaxFilter>(ps, source, parameters);
 }

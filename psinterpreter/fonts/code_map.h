@@ -2,6 +2,7 @@
 // stands under the key "CodeMap" of the CMap's dictionary.
 #pragma once
 
+#include <algorithm>
 #include <unordered_map>
 #include <vector>
 
@@ -19,12 +20,14 @@ class psCodeMap final : public psStorage {
     int font = 0;
     std::uint32_t value = 0;  // a CID, or a code of a font that has codes
     const psName* name = nullptr;
+    friend bool operator==(const Target&, const Target&) = default;
   };
   struct Range {
     int length = 0;  // of its codes, in bytes
     std::uint32_t low = 0;
     std::uint32_t high = 0;
     Target first = {};
+    friend bool operator==(const Range&, const Range&) = default;
   };
   enum Part { CodeSpaces, Mappings, Undefined };
 
@@ -33,6 +36,10 @@ class psCodeMap final : public psStorage {
   // All that the other one says holds here too, below what this one says.
   void Use(const psCodeMap& other);
   void UsePublished(qvCMap::Ref map) { published_ = std::move(map); }
+
+  bool SaysTheSameAs(const psCodeMap& other) const {
+    return published_ == other.published_ && std::ranges::equal(parts_, other.parts_);
+  }
 
   // The first code of bytes that are not empty.
   qvCMap::Code Next(std::string_view bytes) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "psinterpreter/fonts/code_map.h"
 #include "psinterpreter/fonts/font_dictionary.h"
 
 namespace {
@@ -37,6 +38,13 @@ psObject TableOf(const psDict& font, std::string_view key) {
 
 bool HaveSameMatrix(const psDict& one, const psDict& other) {
   return psFontGetMatrix(one) == psFontGetMatrix(other);
+}
+
+// Jobs give one name to several.
+bool IsSameCMap(const psDict& one, const psDict& other) {
+  const psCodeMap *const codes = psCodeMap::Of(one), *const others = psCodeMap::Of(other);
+  return &one == &other || (codes && others && codes->SaysTheSameAs(*others) &&
+                            one.GetInteger("WMode", 0) == other.GetInteger("WMode", 0));
 }
 
 // What the parts of a CID-keyed font have for their glyphs.
@@ -112,12 +120,7 @@ bool psJoinFonts(psInterpreter& ps, const psDict& composite, const psDict& cmap,
                  std::span<const psObject> fonts) {
   const psObject own = TableOf(composite, "FDepVector");
   const psDict* const own_cmap = composite.FindDict("CMap");
-  const psObject *const name = own_cmap ? own_cmap->Find("CMapName") : nullptr, *const new_name =
-                                                                                    cmap.Find(
-                                                                                        "CMapName");
-  const bool has_same_cmap =
-      own_cmap == &cmap || (name && new_name && name->IsText() && IsSameValue(*name, *new_name));
-  if (own.IsNull() || !has_same_cmap ||
+  if (own.IsNull() || !own_cmap || !IsSameCMap(*own_cmap, cmap) ||
       !std::ranges::equal(own.AsArray(), fonts, [&](const psObject& one, const psObject& other) {
         ps.CheckTime();
         return one.Is(psType::Dict) && other.Is(psType::Dict) &&

@@ -1,6 +1,7 @@
 #include "psinterpreter/fonts/true_type.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/fonts/font_face.h"
 #include "platform/text.h"
@@ -14,6 +15,23 @@ constexpr std::size_t head_units_per_em = 18;
 constexpr std::size_t head_offset_format = 50;
 constexpr std::size_t hhea_metrics_count = 34;
 constexpr std::size_t maxp_glyph_count = 4;
+
+// Into a "post" that says nothing yet. Jobs measure in the em, or in the units of the program.
+void DescribeLines(const qvCFFValues& info, std::uint32_t units_per_em, Bytes& post) {
+  constexpr double steepest = 90, most = 32767;
+  const auto value_of = [&](std::string_view key) {
+    const auto found = info.numbers.find(key);
+    return found == info.numbers.end() || found->second.empty() ? 0 : found->second[0];
+  };
+  const auto units_of = [&](std::string_view key) {
+    const double value = value_of(key);
+    return std::lround(std::clamp(std::fabs(value) < 1 ? value * units_per_em : value, -most, most));
+  };
+  qvSet32(post, 4, std::lround(std::clamp(value_of("ItalicAngle"), -steepest, steepest) * 65536));
+  qvSet16(post, 8, units_of("UnderlinePosition"));
+  qvSet16(post, 10, units_of("UnderlineThickness"));
+  qvSet32(post, 12, value_of("isFixedPitch") != 0);
+}
 
 std::shared_ptr<const qvFontFace> OpenTrueTypeTables(qvFontTables tables) {
   return qvFontFace::FromMemory(
@@ -193,7 +211,8 @@ qvPathRef psTrueTypeBuilder::Outline(std::uint32_t number) const {
 }
 
 Bytes psTrueTypeBuilder::Write(qvFontNames names,
-                               const std::map<char32_t, std::uint32_t>& characters) const {
+                               const std::map<char32_t, std::uint32_t>& characters,
+                               const qvCFFValues& info) const {
   qvFontTables tables = MakeTables(glyphs_);
   const auto face = OpenTrueTypeTables(tables);
   if (!face) return {};
@@ -202,6 +221,7 @@ Bytes psTrueTypeBuilder::Write(qvFontNames names,
     WriteNumber(names.version, revision / 65536.0, NumberFormat::Fixed(2));
   }
   qvAddDescribingTables(*face, names, characters, tables);
+  DescribeLines(info, qvGet16(tables["head"], head_units_per_em), tables["post"]);
   const std::uint32_t count = qvGet16(tables["maxp"], maxp_glyph_count);
   if (Bytes post = CutGlyphNames(post_, count); !post.empty()) tables["post"] = std::move(post);
   return qvWriteFontFile(std::move(tables), true);

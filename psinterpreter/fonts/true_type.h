@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "fonts/writers/cff_writer.h"
 #include "fonts/writers/sfnt.h"
 #include "platform/geometry.h"
 
@@ -72,9 +73,11 @@ class psTrueTypeBuilder {
 
   // In units of the em.
   qvPathRef Outline(std::uint32_t number) const;
-  // With all that other applications ask of a font. Empty when that is no program which can be
+  // With all that other applications ask of a font. Where the job's program doesn't tell its slant
+  // and its underline, what the job says of them counts. Empty when that is no program which can be
   // read.
-  Bytes Write(qvFontNames names, const std::map<char32_t, std::uint32_t>& characters) const;
+  Bytes Write(qvFontNames names, const std::map<char32_t, std::uint32_t>& characters,
+              const qvCFFValues& info = {}) const;
 
  private:
   qvFontTables MakeTables(const std::map<std::uint32_t, psTrueTypeGlyph>& glyphs) const;

@@ -30,7 +30,8 @@ struct psPageDevice {
   double width = 612;
   double height = 792;
   bool size_was_set = false;
-  qvMatrix default_matrix;
+  qvMatrix shift;           // of the page on its paper
+  qvMatrix default_matrix;  // with what "Install" has added
 };
 
 struct psGState {

@@ -45,6 +45,7 @@ struct Plane {
         data = source.AsFile().Available(missing);
       } catch (const psError& error) {
         if (error.code != psErrorCode::IOError || bytes.empty()) throw;
+        is_damaged = true;
       }
       if (data.empty()) return false;
       data = data.first(std::min(data.size(), missing));
@@ -61,6 +62,7 @@ struct Plane {
   std::size_t size;
   std::size_t row_bytes;
   Bytes bytes = {};
+  bool is_damaged = false;
 };
 
 // Several sources may all read the job, so each is asked in its turn, when its data is used up.
@@ -74,6 +76,7 @@ void ReadPlanes(psInterpreter& ps, std::vector<Plane>& planes) {
   for (const Plane& plane : planes) {
     if (plane.source.Is(psType::File)) plane.source.AsFile().Settle();
   }
+  if (std::ranges::any_of(planes, &Plane::is_damaged)) ps.Output().Client().OnPictureDamaged();
 }
 
 // Writes the samples anew with that many bits; `next(component)` gives each in turn, and

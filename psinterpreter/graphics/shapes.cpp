@@ -12,8 +12,18 @@ namespace {
 constexpr double radians_per_degree = std::numbers::pi / 180;
 
 struct Polyline {
-  std::vector<psPoint> points;
+  std::vector<psPoint> points = {};  // none is the same as the one before
+  std::vector<bool> bends = {};      // beside each point: it lies within a curve, and is no corner
   bool is_closed = false;
+
+  void Add(psPoint point, bool is_bend = false) {
+    if (!points.empty() && points.back() == point) {
+      bends.back() = bends.back() && is_bend;
+      return;
+    }
+    points.push_back(point);
+    bends.push_back(is_bend);
+  }
 };
 
 psPoint Direction(double degrees) {
@@ -56,10 +66,25 @@ int StepsOfCurve(const std::array<psPoint, 4>& p, double flatness) {
   return 1 << static_cast<int>(std::clamp(doublings, 0.0, most_doublings));
 }
 
-// Of a path without curves; a point is never the same as the one before.
-std::vector<Polyline> PolylinesOf(const psPath& path, const qvMatrix& matrix) {
+// Calls `add` for each point behind the first one.
+void ForStepsOfCurve(const std::array<psPoint, 4>& p, double flatness, const auto& add) {
+  const int steps = StepsOfCurve(p, flatness);
+  for (int i = 1; i <= steps; ++i) {
+    const double t = static_cast<double>(i) / steps, s = 1 - t;
+    add(p[0] * (s * s * s) + p[1] * (3 * s * s * t) + p[2] * (3 * s * t * t) + p[3] * (t * t * t),
+        i < steps);
+  }
+}
+
+// The charge is about what a few curves may grow to.
+std::vector<Polyline> PolylinesOf(const psPath& path, double flatness, const qvMatrix& matrix,
+                                  psCharge& charge) {
   std::vector<Polyline> lines;
   const psPoint* next = path.Points().data();
+  const auto add = [&](psPoint point, bool is_bend) {
+    if (is_bend) charge.Add(2 * sizeof point);
+    lines.back().Add(psTransformPoint(matrix, point), is_bend);
+  };
   for (const qvPath::Verb& verb : path.Verbs()) {
     if (verb == qvPath::Verb::Close) {
       lines.back().is_closed = true;
@@ -69,9 +94,12 @@ std::vector<Polyline> PolylinesOf(const psPath& path, const qvMatrix& matrix) {
       if (&verb == &path.Verbs().back()) break;
       lines.emplace_back();
     }
-    const psPoint point = psTransformPoint(matrix, *next++);
-    std::vector<psPoint>& points = lines.back().points;
-    if (points.empty() || points.back() != point) points.push_back(point);
+    if (verb == qvPath::Verb::CurveTo) {
+      ForStepsOfCurve({next[-1], next[0], next[1], next[2]}, flatness, add);
+    } else {
+      add(*next, false);
+    }
+    next += psPointCount(verb);
   }
   return lines;
 }
@@ -88,7 +116,7 @@ class Outliner {
 
   void Add(Polyline line) {
     if (line.is_closed && line.points.back() != line.points.front()) {
-      line.points.push_back(line.points.front());
+      line.Add(line.points.front());
     }
     if (pen_.dash && !pen_.dash->lengths.empty() && line.points.size() > 1) return AddDashes(line);
     AddSolid(line);
@@ -97,6 +125,7 @@ class Outliner {
  private:
   static constexpr double thinnest = 0.1;  // points
   static constexpr int round_cap = 1, square_cap = 2;
+  static constexpr int miter_join = 0, round_join = 1;
 
   void AddDashes(const Polyline& line) {
     const std::vector<float>& lengths = pen_.dash->lengths;
@@ -108,18 +137,20 @@ class Outliner {
     while (left < 0)
       left += lengths[++index % lengths.size()];
 
-    Polyline dash = {{line.points[0]}};
+    Polyline dash;
+    dash.Add(line.points[0]);
     for (std::size_t i = 1; i < line.points.size(); ++i) {
       const psPoint from = line.points[i - 1], step = line.points[i] - from;
       const double length = LengthOf(step);
       for (; left < length; left += lengths[++index % lengths.size()]) {
         const psPoint point = from + step * (left / length);
-        if (point != dash.points.back()) dash.points.push_back(point);
+        dash.Add(point);
         if (index % 2 == 0) AddSolid(dash);
-        dash.points = {point};
+        dash = {};
+        dash.Add(point);
       }
       left -= length;
-      if (line.points[i] != dash.points.back()) dash.points.push_back(line.points[i]);
+      dash.Add(line.points[i], line.bends[i]);
     }
     if (index % 2 == 0) AddSolid(dash);
   }
@@ -127,21 +158,56 @@ class Outliner {
   void AddSolid(const Polyline& line) {
     ps_.CheckTime();
     const std::vector<psPoint>& points = line.points;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-      const bool is_end =
-          (i == 0 || i + 1 == points.size()) && (!line.is_closed || points.size() == 1);
-      if (!is_end || pen_.cap == round_cap) AddDisc(points[i]);
-      if (i == 0) continue;
-      const psPoint step = points[i] - points[i - 1];
-      const psPoint ahead = step * (radius_ / LengthOf(step)), side = LeftOf(ahead);
-      const bool projects = pen_.cap == square_cap && !line.is_closed;
-      const psPoint from = projects && i == 1 ? points[0] - ahead : points[i - 1];
-      const psPoint to = projects && i + 1 == points.size() ? points[i] + ahead : points[i];
-      outline_.MoveTo(psTransformPoint(ctm_, from - side));
-      for (const psPoint corner : {to - side, to + side, from + side})
-        outline_.LineTo(psTransformPoint(ctm_, corner));
-      outline_.Close();
+    if (points.size() == 1) {
+      if (line.is_closed || pen_.cap == round_cap) AddDisc(points[0]);
+      return;
     }
+    const auto direction_to = [&](std::size_t i) {
+      const psPoint step = points[i] - points[i - 1];
+      return step * (1 / LengthOf(step));
+    };
+    const psPoint first = direction_to(1);
+    psPoint ahead = first;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+      const psPoint before = std::exchange(ahead, direction_to(i));
+      if (i > 1) AddJoin(points[i - 1], before, ahead, line.bends[i - 1]);
+      const psPoint reach = ahead * radius_, side = LeftOf(reach);
+      const bool projects = pen_.cap == square_cap && !line.is_closed;
+      const psPoint from = projects && i == 1 ? points[0] - reach : points[i - 1];
+      const psPoint to = projects && i + 1 == points.size() ? points[i] + reach : points[i];
+      AddPiece({from - side, to - side, to + side, from + side});
+    }
+    if (line.is_closed) {
+      AddJoin(points[0], ahead, first, false);
+    } else if (pen_.cap == round_cap) {
+      AddDisc(points.front());
+      AddDisc(points.back());
+    }
+  }
+
+  // Fills the outer side of a corner. The directions have the length 1.
+  void AddJoin(psPoint corner, psPoint before, psPoint after, bool is_bend) {
+    constexpr double nearly_straight = 0.97;
+    const double cosine = before.x * after.x + before.y * after.y;
+    const bool is_smooth = is_bend && cosine > nearly_straight;
+    if (!is_smooth && (is_bend || pen_.join == round_join)) return AddDisc(corner);
+    const bool turns_left = Cross(before, after) > 0;
+    const psPoint right = turns_left ? before : after * -1, left = turns_left ? after : before * -1;
+    const psPoint from = LeftOf(right) * -radius_, to = LeftOf(left) * -radius_;
+    const bool is_within_limit = (1 + cosine) / 2 * pen_.miter_limit * pen_.miter_limit >= 1;
+    if (is_smooth || (pen_.join == miter_join && is_within_limit)) {
+      const psPoint tip = (from + to) * (1 / (1 + cosine));
+      AddPiece({corner, corner + from, corner + tip, corner + to});
+    } else {
+      AddPiece({corner, corner + from, corner + to});
+    }
+  }
+
+  void AddPiece(std::initializer_list<psPoint> corners) {
+    outline_.MoveTo(psTransformPoint(ctm_, *corners.begin()));
+    for (const psPoint corner : std::span(corners).subspan(1))
+      outline_.LineTo(psTransformPoint(ctm_, corner));
+    outline_.Close();
   }
 
   void AddDisc(psPoint centre) {
@@ -240,13 +306,8 @@ psPath psFlattenPath(psMemory& memory, const psPath& path, double flatness) {
     if (verb == qvPath::Verb::LineTo) flat.LineTo(*next);
     if (verb == qvPath::Verb::Close) flat.Close();
     if (verb == qvPath::Verb::CurveTo) {
-      const std::array p = {flat.CurrentPoint(), next[0], next[1], next[2]};
-      const int steps = StepsOfCurve(p, flatness);
-      for (int i = 1; i <= steps; ++i) {
-        const double t = static_cast<double>(i) / steps, s = 1 - t;
-        flat.LineTo(p[0] * (s * s * s) + p[1] * (3 * s * s * t) + p[2] * (3 * s * t * t) +
-                    p[3] * (t * t * t));
-      }
+      ForStepsOfCurve({flat.CurrentPoint(), next[0], next[1], next[2]}, flatness,
+                      [&](psPoint point, bool) { flat.LineTo(point); });
     }
     next += psPointCount(verb);
   }
@@ -259,7 +320,8 @@ psPath psStrokeOutline(psInterpreter& ps, const psGState& state) {
   const std::optional<qvMatrix> to_user = state.ctm.Inverse();
   if (!to_user) return outline;
   Outliner outliner(ps, state, outline);
-  for (Polyline& line : PolylinesOf(psFlattenPath(ps.Memory(), state.path, flatness), *to_user))
+  psCharge charge(ps.Memory());
+  for (Polyline& line : PolylinesOf(state.path, flatness, *to_user, charge))
     outliner.Add(std::move(line));
   return outline;
 }
@@ -325,12 +387,12 @@ psPath psClipAsPath(psInterpreter& ps, const psClipRef& clip, const qvRectF& pag
   std::vector<std::vector<psPoint>> windows = {
       {{box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}}};
   std::optional<std::vector<Polyline>> subject;
+  psCharge charge(ps.Memory());
   for (const qvPath* shape : shapes) {
     psPath curved(ps.Memory());
     curved.Append(*shape);
-    std::vector<Polyline> figures = PolylinesOf(
-        psFlattenPath(ps.Memory(), curved, ps.GState().flatness / ps.Settings().dots_per_point),
-        {});
+    std::vector<Polyline> figures =
+        PolylinesOf(curved, ps.GState().flatness / ps.Settings().dots_per_point, {}, charge);
     if (auto corners = ConvexCorners(figures)) {
       windows.push_back(std::move(*corners));
     } else if (!subject) {
@@ -339,7 +401,7 @@ psPath psClipAsPath(psInterpreter& ps, const psClipRef& clip, const qvRectF& pag
     ps.CheckTime();
   }
   if (!subject) {
-    subject = {Polyline{std::move(windows.back())}};
+    subject = {Polyline{.points = std::move(windows.back())}};
     windows.pop_back();
   }
   for (Polyline& figure : *subject) {

@@ -16,7 +16,7 @@ std::array<psPoint, 2> psAppendTangentArc(psPath& path, const qvMatrix& ctm, psP
 
 psPath psFlattenPath(psMemory& memory, const psPath& path, double flatness);
 
-// The area that the pen would cover, by the winding rule. Joins are round.
+// The area that the pen would cover, by the winding rule.
 psPath psStrokeOutline(psInterpreter& ps, const psGState& state);
 
 // Whether the two have more in common than an edge.

@@ -163,4 +163,6 @@ class psClient {
   virtual void OnJobEnd() {}
   // The job uses a font that it doesn't bring and the machine doesn't have.
   virtual void OnFontReplaced(std::string_view /*name*/, std::string_view /*replacement*/) {}
+  // The rest of a picture's data can't be decoded.
+  virtual void OnPictureDamaged() {}
 };

@@ -206,7 +206,8 @@ bool qvPDFFont::EmbedByNames(bool whole) {
     if (glyph.is_empty && has_width && (name.empty() || name == ".notdef"))
       name = "space." + std::to_string(code);  // archives must not show what has no name
     if (name.empty() || !(glyph.glyph || glyph.is_empty)) continue;
-    add(names[code] = name, DrawGlyphOfCode(face, glyph));
+    names[code] = name;
+    if (name != ".notdef") add(std::move(name), DrawGlyphOfCode(face, glyph));  // that is there
   }
   if (whole) {
     constexpr int most_names = 64'000;

@@ -41,6 +41,17 @@ std::optional<psObject> DeviceProcedure(psInterpreter& ps, std::string_view key)
   return parameters.IsNull() ? std::nullopt : parameters.AsDict().Find(key, psType::Array);
 }
 
+// What it leaves of the matrix is the device's from now on.
+void Install(psInterpreter& ps) {
+  const auto procedure = DeviceProcedure(ps, "Install");
+  if (!procedure) return;
+  ps.Graphics().InitGraphics();
+  ps.Call(*procedure);
+  auto device = std::make_shared<psPageDevice>(*ps.GState().device);
+  device->default_matrix = ps.GState().ctm;
+  ps.GState().device = std::move(device);
+}
+
 void BeginPage(psInterpreter& ps) {
   ps.Graphics().InitGraphics();
   if (const auto procedure = DeviceProcedure(ps, "BeginPage")) {
@@ -158,13 +169,15 @@ void psSetPageDevice(psInterpreter& ps, const psDict& request) {
   }
   for (const std::string_view key : {"ImageShift", "PageOffset", "Margins"}) {
     if (const auto shift = PairIn(request, key))
-      device->default_matrix = qvMatrix::Translation(shift->x, shift->y);
+      device->shift = qvMatrix::Translation(shift->x, shift->y);
   }
+  device->default_matrix = device->shift;
   psDict& parameters =
       device->parameters.IsNull() ? ps.Memory().NewDict() : device->parameters.AsDict().Copy();
   parameters.PutAll(request);
   device->parameters = psObject::Dict(&parameters);
   ps.GState().device = std::move(device);
+  Install(ps);
   ps.Output().ErasePage();
   ps.Output().EmitPageSetup();
   BeginPage(ps);

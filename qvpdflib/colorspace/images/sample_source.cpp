@@ -260,13 +260,13 @@ qvSamples qvOpenSamples(const qvPDFImage& image, int components, Jp2Part part, i
     }
     case FilterId::JPX: {
       const qvRef<qvPDFColorSpace> space = image.GetColorSpace();
+      const bool is_indexed = space && space->GetFamily() == qvPDFColorSpace::Family::Indexed;
       // The palette of the dictionary counts, not one that the data has besides.
-      if (part == Jp2Part::Colours && space &&
-          space->GetFamily() == qvPDFColorSpace::Family::Indexed)
-        part = Jp2Part::Indices;
+      if (part == Jp2Part::Colours && is_indexed) part = Jp2Part::Indices;
+      const int channels = space && !is_indexed ? space->GetNumComponents() : 0;
       Jp2Image picture;
-      if (img_jp2_decode(*data, picture, limits, part) == IMG_OK)
-        TakePicture(picture, static_cast<int>(picture.colours), samples);
+      if (img_jp2_decode(*data, picture, limits, part, channels) == IMG_OK)
+        TakePicture(picture, picture.channels, samples);
       break;
     }
     default:

@@ -11,12 +11,12 @@
 
 enum class Jp2Colours { Gray = 1, RGB = 3, CMYK = 4 };
 
-// The colours of a picture, one byte each and as many a pixel as the kind's number says; rows
-// top-down without padding.
+// The colours of a picture, one byte each; rows top-down without padding.
 struct Jp2Image {
   int width = 0;
   int height = 0;
   Jp2Colours colours = Jp2Colours::Gray;
+  int channels = 1;  // bytes of a pixel: as many as the kind's number says, or as were wanted
   std::vector<std::uint8_t> samples;
 };
 
@@ -26,9 +26,11 @@ struct Jp2Image {
 enum class Jp2Part { Colours, ShownColours, Opacity, Indices };
 
 // IMG_UNSUPPORTED for what isn't JPEG 2000, IMG_CODING_FAILED for what can't be decoded or has
-// other colours, IMG_OUT_OF_MEMORY for sizes beyond the limits.
+// other colours, IMG_OUT_OF_MEMORY for sizes beyond the limits. Who has a colour space of his own
+// says how many channels that has: they are taken as they are, also where the file calls them other
+// colours, unless it has too few.
 img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, const Limits& limits,
-                          Jp2Part part = Jp2Part::Colours);
+                          Jp2Part part = Jp2Part::Colours, int channels = 0);
 
 // Into 32 bits a pixel, the top byte 255; only pictures of three colours.
 img_status img_jp2_decode_image(std::span<const std::uint8_t> data, vgl_image& image,

@@ -120,11 +120,13 @@ class Jpeg2000Reader {
   explicit Jpeg2000Reader(std::span<const std::uint8_t> data, bool keeps_indices = false)
       : source_{data}, keeps_indices_(keeps_indices) {}
 
-  img_status Decode(const Limits& limits);
+  // So many channels are taken whatever they are called; 0: those that the file calls colours.
+  img_status Decode(const Limits& limits, int channels = 0);
 
   int Width() const { return static_cast<int>(image_->x1 - image_->x0); }
   int Height() const { return static_cast<int>(image_->y1 - image_->y0); }
   Jp2Colours Colours() const { return colours_; }
+  int Channels() const { return static_cast<int>(components_.size()); }
   int Bits() const { return static_cast<int>(components_[0]->prec); }
   // One byte a colour, row y from the top.
   void ReadRow(int y, std::uint8_t* row) const;
@@ -135,13 +137,15 @@ class Jpeg2000Reader {
   img_status ReadHeader();
   std::uint64_t CountSamples() const;
   bool ChooseColours();
+  bool ChooseChannels(std::size_t count);
+  bool HasLumaAndChroma() const;
   void ReadComponent(const opj_image_comp_t& component, int y, std::uint8_t* first) const;
 
   Source source_;
   OpjStream stream_;
   OpjCodec codec_;
   OpjImage image_;
-  const opj_image_comp_t* components_[4] = {};
+  std::vector<const opj_image_comp_t*> components_;  // of a pixel, in their order
   Jp2Colours colours_ = Jp2Colours::Gray;
   bool luma_and_chroma_ = false;
   bool keeps_indices_;
@@ -184,7 +188,7 @@ std::uint64_t Jpeg2000Reader::CountSamples() const {
   return samples;
 }
 
-img_status Jpeg2000Reader::Decode(const Limits& limits) {
+img_status Jpeg2000Reader::Decode(const Limits& limits, int channels) {
   if (FormatOf(source_.data) == OPJ_CODEC_UNKNOWN) return IMG_UNSUPPORTED;
   if (const img_status status = CheckTiles(source_.data, limits); status != IMG_OK) return status;
   if (const img_status status = ReadHeader(); status != IMG_OK) return status;
@@ -193,7 +197,8 @@ img_status Jpeg2000Reader::Decode(const Limits& limits) {
   // The library holds 32 bits a sample, twice while it puts tiles together.
   if (!limits.Allows(samples * 8 + pixels * 4)) return IMG_OUT_OF_MEMORY;
   if (!opj_decode(codec_.get(), stream_.get(), image_.get())) return IMG_CODING_FAILED;
-  return ChooseColours() ? IMG_OK : IMG_CODING_FAILED;
+  const bool is_told = channels > 0 && ChooseChannels(static_cast<std::size_t>(channels));
+  return is_told || ChooseColours() ? IMG_OK : IMG_CODING_FAILED;
 }
 
 bool HasSamples(const opj_image_comp_t& component) {
@@ -204,28 +209,52 @@ bool HasSamples(const opj_image_comp_t& component) {
 // Which components are colours, and of which kind. Files without a word about it are taken by
 // the number and size of their components.
 bool Jpeg2000Reader::ChooseColours() {
-  int count = 0;
-  for (OPJ_UINT32 i = 0; i < image_->numcomps; ++i) {
-    const opj_image_comp_t& component = image_->comps[i];
+  components_.clear();
+  for (const opj_image_comp_t& component : std::span(image_->comps, image_->numcomps)) {
     if (component.alpha != 0) continue;
     if (!HasSamples(component)) return false;
-    if (count < 4) components_[count] = &component;
-    ++count;
+    components_.push_back(&component);
   }
+  const std::size_t count = components_.size();
   const OPJ_COLOR_SPACE space = image_->color_space;
   if (space == OPJ_CLRSPC_GRAY || (count < 3 && count > 0)) {
     colours_ = Jp2Colours::Gray;
-    return count > 0;
-  }
-  if (space == OPJ_CLRSPC_CMYK || (count == 4 && space != OPJ_CLRSPC_SRGB)) {
+  } else if (space == OPJ_CLRSPC_CMYK || (count == 4 && space != OPJ_CLRSPC_SRGB)) {
     colours_ = Jp2Colours::CMYK;
-    return count == 4;
+  } else {
+    colours_ = Jp2Colours::RGB;
   }
-  colours_ = Jp2Colours::RGB;
-  const bool coarse_colours = count == 3 && components_[0]->dx == 1 && components_[1]->dx > 1;
-  luma_and_chroma_ = space == OPJ_CLRSPC_SYCC || space == OPJ_CLRSPC_EYCC ||
-                     (space != OPJ_CLRSPC_SRGB && coarse_colours);
-  return count == 3 || (count > 3 && space == OPJ_CLRSPC_SRGB);
+  const auto needed = static_cast<std::size_t>(colours_);
+  const bool may_have_more =
+      colours_ == Jp2Colours::Gray || (colours_ == Jp2Colours::RGB && space == OPJ_CLRSPC_SRGB);
+  if (count < needed || (count > needed && !may_have_more)) return false;
+  components_.resize(needed);
+  luma_and_chroma_ = HasLumaAndChroma();
+  return true;
+}
+
+// False where the file has too few, and where its own word about colours is the better one: it has
+// them, and gray was expected, or says that they are inks.
+bool Jpeg2000Reader::ChooseChannels(std::size_t count) {
+  components_.clear();
+  for (const opj_image_comp_t& component : std::span(image_->comps, image_->numcomps)) {
+    if (component.alpha == 0 && HasSamples(component)) components_.push_back(&component);
+  }
+  const bool knows_better = (count == 1 && components_.size() >= 3) ||
+                            (count == 3 && image_->color_space == OPJ_CLRSPC_CMYK);
+  if (knows_better || components_.size() < count) return false;
+  components_.resize(count);
+  colours_ = count == 4 ? Jp2Colours::CMYK : count == 3 ? Jp2Colours::RGB : Jp2Colours::Gray;
+  luma_and_chroma_ = HasLumaAndChroma();
+  return true;
+}
+
+bool Jpeg2000Reader::HasLumaAndChroma() const {
+  const OPJ_COLOR_SPACE space = image_->color_space;
+  if (components_.size() != 3) return false;
+  const bool coarse_colours = components_[0]->dx == 1 && components_[1]->dx > 1;
+  return space == OPJ_CLRSPC_SYCC || space == OPJ_CLRSPC_EYCC ||
+         (space != OPJ_CLRSPC_SRGB && coarse_colours);
 }
 
 // Files without a word about it have it behind their colours.
@@ -233,10 +262,10 @@ bool Jpeg2000Reader::ChooseOpacity() {
   const std::span<const opj_image_comp_t> all(image_->comps, image_->numcomps);
   auto found =
       std::ranges::find_if(all, [](const opj_image_comp_t& one) { return one.alpha != 0; });
-  const auto colours = static_cast<std::ptrdiff_t>(colours_);
+  const std::ptrdiff_t colours = std::ssize(components_);
   if (found == all.end() && std::ssize(all) > colours) found = all.begin() + colours;
   if (found == all.end() || !HasSamples(*found)) return false;
-  components_[0] = &*found;
+  components_ = {&*found};
   colours_ = Jp2Colours::Gray;
   luma_and_chroma_ = false;
   return true;
@@ -259,7 +288,7 @@ void Jpeg2000Reader::ReadComponent(const opj_image_comp_t& component, int y,
   const std::int64_t most = (std::int64_t{1} << bits) - 1;
   const std::int64_t bias = component.sgnd ? std::int64_t{1} << (bits - 1) : 0;
   const auto convert = [&](auto column, auto scale) {
-    const std::size_t step = static_cast<std::size_t>(colours_);
+    const std::size_t step = components_.size();
     for (int x = 0; x < width; ++x) {
       const std::int64_t sample = std::clamp<std::int64_t>(row[column(x)] + bias, 0, most);
       first[static_cast<std::size_t>(x) * step] = static_cast<std::uint8_t>(scale(sample));
@@ -290,7 +319,7 @@ void FromLumaAndChroma(std::uint8_t* row, int width) {
 }
 
 void Jpeg2000Reader::ReadRow(int y, std::uint8_t* row) const {
-  for (int i = 0; i < static_cast<int>(colours_); ++i)
+  for (std::size_t i = 0; i < components_.size(); ++i)
     ReadComponent(*components_[i], y, row + i);
   if (luma_and_chroma_) FromLumaAndChroma(row, Width());
 }
@@ -298,16 +327,17 @@ void Jpeg2000Reader::ReadRow(int y, std::uint8_t* row) const {
 }  // namespace
 
 img_status img_jp2_decode(std::span<const std::uint8_t> data, Jp2Image& image, const Limits& limits,
-                          Jp2Part part) {
+                          Jp2Part part, int channels) {
   image = Jp2Image();
   Jpeg2000Reader decoder(data, part == Jp2Part::Indices);
-  if (const img_status status = decoder.Decode(limits); status != IMG_OK) return status;
+  if (const img_status status = decoder.Decode(limits, channels); status != IMG_OK) return status;
   if (part == Jp2Part::Opacity && !decoder.ChooseOpacity()) return IMG_CODING_FAILED;
   image.width = decoder.Width();
   image.height = decoder.Height();
   image.colours = decoder.Colours();
+  image.channels = decoder.Channels();
   const std::size_t stride =
-      static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.colours);
+      static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.channels);
   image.samples.resize(stride * static_cast<std::size_t>(image.height));
   for (int y = 0; y < image.height; ++y) {
     decoder.ReadRow(y, image.samples.data() + stride * static_cast<std::size_t>(y));

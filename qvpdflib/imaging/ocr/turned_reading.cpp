@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "imaging/ocr/dotted_lines.h"
 #include "imaging/ocr/hidden_ink.h"
 #include "platform/canvas/canvas.h"
 #include "platform/rounding.h"
@@ -104,13 +105,31 @@ struct Line {
   bool MakesSense() const { return confidence >= least_confidence; }
 };
 
+// Rules, specks and marks say nothing about the reading; an apostrophe is part of its word.
+int CountLetters(std::u16string_view text) {
+  struct Range {
+    char16_t first;
+    char16_t last;
+  };
+  constexpr Range signs[] = {{0, u'&'},        {u'(', u'/'},     {u':', u'@'},
+                             {u'[', u'`'},     {u'{', 0xA9},     {0xAB, 0xB4},
+                             {0xB6, 0xB9},     {0xBB, 0xBF},     {0x2000, 0x206F},
+                             {0x2190, 0x2BFF}, {0x3000, 0x3004}, {0x3008, 0x3020}};
+  return static_cast<int>(std::ranges::count_if(text, [&](char16_t character) {
+    return std::ranges::none_of(signs, [&](const Range& range) {
+      return character >= range.first && character <= range.last;
+    });
+  }));
+}
+
 std::vector<Line> JoinLines(std::vector<OCRElement> words) {
   std::vector<Line> lines;
   for (OCRElement& word : words) {
     if (lines.empty() || lines.back().words.back().enclosing_box != word.enclosing_box)
       lines.push_back({.box = word.enclosing_box});
     Line& line = lines.back();
-    const auto letters = static_cast<double>(word.text.size());
+    constexpr int longest_word = 20;  // what has more was hatching, or a line
+    const double letters = std::min(CountLetters(word.text), longest_word);
     line.letters += letters;
     line.confidence += static_cast<float>((word.confidence - line.confidence) * letters /
                                           std::max(line.letters, 1.0));
@@ -126,6 +145,15 @@ double ShareOfDoubtful(const std::vector<Line>& lines) {
     doubtful += line.MakesSense() ? 0 : line.letters;
   }
   return doubtful / std::max(letters, 1.0);
+}
+
+// Photographs, signatures and stamps look like short ones.
+bool HasLongLines(const std::vector<Line>& lines) {
+  constexpr double long_line = 8, a_few_words = 24;
+  double letters = 0;
+  for (const Line& line : lines)
+    letters += line.letters >= long_line ? line.letters : 0;
+  return letters >= a_few_words;
 }
 
 bool ShareArea(const qvRect& a, const qvRect& b) {
@@ -242,14 +270,15 @@ double qvFindSkew(const std::vector<OCRElement>& words) {
   return 0;
 }
 
-bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
-                    const qvPictureReading& read_once, qvSidewaysLines sideways,
-                    std::vector<OCRElement>& words) {
+qvReadingResult qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& original,
+                               const qvPictureReading& read_once, qvSidewaysLines sideways,
+                               std::vector<OCRElement>& words) {
   const auto read = [&](const std::shared_ptr<const qvCanvas>& turned,
                         std::vector<OCRElement>& found) {
     return ReadAllInk(turned, read_once, found);
   };
-  if (!read(picture, words)) return false;
+  const std::shared_ptr<const qvCanvas> picture = qvRemoveDottedLines(original);
+  if (!read(picture, words)) return qvReadingResult::Failed;
   std::vector<Line> lines = JoinLines(std::exchange(words, {}));
   // Signatures, logos and dust look like a few letters on any page.
   constexpr double usual_share = 0.1, too_large_share = 0.5;
@@ -260,8 +289,9 @@ bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
     if (!ReadTurned(TurnQuarters(*picture, quarters), read, turned)) break;
     TakeBetter(lines, JoinLines(std::move(turned)));
   }
-  if (ShareOfDoubtful(lines) > too_large_share) return true;
+  if (ShareOfDoubtful(lines) > too_large_share)
+    return HasLongLines(lines) ? qvReadingResult::Senseless : qvReadingResult::Read;
   if (sideways == qvSidewaysLines::Found) ReadLevel(*picture, read, lines);
   words = WordsOf(lines);
-  return true;
+  return qvReadingResult::Read;
 }

@@ -16,11 +16,18 @@ using qvPictureReading =
 // Does a reading find lines that run up or down by itself? It does so on whole pages.
 enum class qvSidewaysLines { Found, NotFound };
 
+enum class qvReadingResult {
+  Failed,
+  Read,
+  Senseless,  // there is writing, but no word of it could be made out
+};
+
 // Turns the picture as long as some of its lines make no sense, and takes each line as it is read
 // best. Places are pixels of the picture as it was given. There are no words where most of them
 // make no sense either way.
-bool qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture, const qvPictureReading& read,
-                    qvSidewaysLines sideways, std::vector<OCRElement>& words);
+qvReadingResult qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
+                               const qvPictureReading& read, qvSidewaysLines sideways,
+                               std::vector<OCRElement>& words);
 
 // ---- How words lie ----
 // Clockwise, from 0 to 3.

@@ -11,7 +11,7 @@
 namespace {
 
 // In the document's list of errors.
-enum JobProblem : std::int32_t { FontReplaced = 30, JobFailed = -30 };
+enum JobProblem : std::int32_t { FontReplaced = 30, JobFailed = -30, PictureDamaged = -31 };
 
 bool CanBePage(const std::optional<qvRectF>& box) {
   constexpr float largest = 1e6;
@@ -103,6 +103,10 @@ void qvPSToFolvane::EndPage() {
   writer_.reset();
   if (has_earlier_marks_) AddWhatStays(page);
   text_.Add(device_.text);
+  if (device_.size_was_set) {
+    chosen_sizes_.right = std::max<float>(chosen_sizes_.right, std::ceil(device_.width));
+    chosen_sizes_.bottom = std::max<float>(chosen_sizes_.bottom, std::ceil(device_.height));
+  }
   pages_.push_back(std::move(page));
 }
 
@@ -121,6 +125,11 @@ void qvPSToFolvane::OnFontReplaced(std::string_view name, std::string_view repla
   ReportJobProblem(document_, pages_.size(), name, FontReplaced,
                    "The font " + std::string(name) + " is not installed; " +
                        std::string(replacement) + " takes its place");
+}
+
+void qvPSToFolvane::OnPictureDamaged() {
+  ReportJobProblem(document_, pages_.size(), {}, PictureDamaged,
+                   "The picture is damaged; some of it is missing");
 }
 
 // ---- Afterwards, since a job may tell its size at its end ----
@@ -143,8 +152,11 @@ qvRectF qvPSToFolvane::AreaOf(const Page& page) const {
   if (box && instance_.mode == psMode::Picture) return *box;
   qvRectF area{0, 0, static_cast<float>(page.device.width), static_cast<float>(page.device.height)};
   if (!CanBePage(area)) area = {0, 0, 612, 792};
+  if (page.device.size_was_set) return area;
+  // A job whose pages differ has a box that holds them all: it says nothing about a single one.
+  const qvRectF all = area.United(chosen_sizes_);
   for (const auto& held : {box, page.box}) {
-    if (page.device.size_was_set || !CanBePage(held)) continue;
+    if (!CanBePage(held) || (held == box && held->United(all) == all)) continue;
     area.right = std::max(area.right, held->right);
     area.bottom = std::max(area.bottom, held->bottom);
   }

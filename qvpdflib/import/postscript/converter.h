@@ -52,6 +52,7 @@ class qvPSToFolvane : private psClient {
   void OnErasePage() override;
   void OnCatalogText(std::string_view text) override { metadata_ = text; }
   void OnFontReplaced(std::string_view name, std::string_view replacement) override;
+  void OnPictureDamaged() override;
 
   qvReportDoc& document_;
   qvPSJobInput input_;
@@ -61,6 +62,7 @@ class qvPSToFolvane : private psClient {
   psPageRecord device_;
   psDSCInfo comments_;
   std::vector<Page> pages_;
+  qvRectF chosen_sizes_;            // holds each page whose size the job has set
   bool has_earlier_marks_ = false;  // the present page shows all that the last one did
   psTextDirections text_;           // of all pages
   std::string metadata_;

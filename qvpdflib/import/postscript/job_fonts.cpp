@@ -115,7 +115,7 @@ Bytes WriteTrueType(const psFontProgram& program, const std::vector<const psGlyp
   const bool is_italic = about.italic_angle != 0;
   const char* const style =
       about.is_bold ? (is_italic ? "Bold Italic" : "Bold") : (is_italic ? "Italic" : "Regular");
-  return program.true_type->Write({about.name, style}, characters);
+  return program.true_type->Write({about.name, style}, characters, about.info);
 }
 
 // With Identity-H a code is a CID. In most TrueType fonts it is the number of the glyph, too.

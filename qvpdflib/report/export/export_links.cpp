@@ -8,6 +8,7 @@
 #include "platform/page_work.h"
 #include "platform/text.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -96,8 +97,15 @@ std::string qvResolveExportLink(qvReportDoc& document, std::string_view link) {
 }
 
 std::optional<qvPointF> qvFindExportPlace(qvReportDoc& document, std::string_view link) {
-  qvPDFBookmark* const bookmark = FindBookmark(document, link);
-  return bookmark ? FindPlace(bookmark->GetDestination()) : std::nullopt;
+  if (qvPDFBookmark* const bookmark = FindBookmark(document, link))
+    return FindPlace(bookmark->GetDestination());
+  // What a host has written keeps its words until the document is saved: "Pages[3] XYZ 72 400
+  // null".
+  const qvString target = qvString::FromWide(UTF8ToWide(link));
+  const qvString view = qvFindLinkedView(target);
+  qvPDFPage* const page =
+      view.IsEmpty() ? nullptr : document.Pdf().GetPagePtr(*qvFindLinkedPage(target));
+  return page ? FindPlace(qvMakeDestination(*page, view).get()) : std::nullopt;
 }
 
 std::optional<std::size_t> qvReadLinkedPage(std::string_view text) {

@@ -4,7 +4,10 @@
 #include <cmath>
 
 #include "imaging/ocr/turned_reading.h"
+#include "imaging/ocr/unread_lines.h"
+#include "platform/canvas/canvas.h"
 #include "platform/page_work.h"
+#include "platform/rounding.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/targets/shown_lines.h"
 #include "report/document/editing/undo_manager.h"
@@ -31,6 +34,25 @@ bool LiesOnText(const qvRectF& word, const std::vector<qvShownLine>& lines) {
     }
     return false;
   });
+}
+
+// Is there writing for which nobody has words? A photograph has none.
+bool ShowsUnreadLines(qvReportDoc& document, std::size_t page, const qvRectF& area, double unit,
+                      const std::vector<qvShownLine>& known) {
+  const double density = 100 * unit;
+  const std::unique_ptr<qvCanvas> picture = document.RenderPageToImage(
+      page, {.area = area, .dots_per_inch = density, .annotations = false, .page_number = false});
+  std::vector<qvRect> words;
+  const qvMatrix to_picture = qvMatrix::Translation(-area.left, -area.top)
+                                  .Then(qvMatrix::Scale(density / 1440, density / 1440));
+  for (const qvShownLine& line : known) {
+    for (const qvRectF& box : line.boxes) {
+      const qvRectF there = to_picture.BoundsOf(box);
+      words.push_back({qvRounded(there.left), qvRounded(there.top), qvRounded(there.right),
+                       qvRounded(there.bottom)});
+    }
+  }
+  return picture && qvHasUnreadLines(*picture, words);
 }
 
 // Dots per inch of paper at which a picture of the area isn't too large for the engine. What is
@@ -131,6 +153,7 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
       page, {.area = shown, .dots_per_inch = density, .annotations = false, .page_number = false}));
   if (!image.canvas) throw qvExportError("the picture would be too large");
   std::vector<OCRElement> words;
+  auto result = qvReadingResult::Failed;
   {
     const qvPageWork work;
     const auto read = [&](const std::shared_ptr<const qvCanvas>& picture,
@@ -140,7 +163,8 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
     };
     const std::shared_ptr<const qvCanvas> drawn = image.canvas;
     const auto sideways = area.IsEmpty() ? qvSidewaysLines::Found : qvSidewaysLines::NotFound;
-    if (!qvReadAnyWayUp(drawn, read, sideways, words)) throw qvExportError(engine_->GetError());
+    result = qvReadAnyWayUp(drawn, read, sideways, words);
+    if (result == qvReadingResult::Failed) throw qvExportError(engine_->GetError());
     if (qvPageWork::TakeLoss())
       qvContentContext(*document_.Pdf().GetPagePtr(page)).Report(qvContentProblem::TooMuch, "OCR");
   }
@@ -148,6 +172,9 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
   const qvMatrix to_page = qvMatrix::Scale(1440 / density, 1440 / density)
                                .Then(qvMatrix::Translation(shown.left, shown.top));
   const std::vector<qvShownLine> known = qvReadShownLines(document_, page);
+  if (result == qvReadingResult::Senseless && area.IsEmpty() &&
+      ShowsUnreadLines(document_, page, shown, sheet.unit, known))
+    throw qvExportError("its writing makes no sense in this language, or is too faint or small");
   const qvUndoManager::Pause pause(document_.GetUndoManager());
   const double skew = qvFindSkew(words);
   Texts texts;

@@ -166,7 +166,8 @@ bool qvCopyToClipboard(qvReportViewWnd& view) {
   qvReportDoc& document = view.GetDocument();
   const std::vector<qvPDFObject*> objects = FindSelectedInOrder(document);
   if (objects.empty() || !qvMayCopy(document)) return false;
-  Varkel::Folvane::IqvClipboardData data{{objects_format, PackObjects(document, objects)}};
+  Varkel::Folvane::IqvClipboardData data;
+  data[objects_format] = PackObjects(document, objects);
   if (std::string text = qvTextOfObjects(objects); !text.empty())
     data[IqvClipboardText] = std::move(text);
   view.GetCopiedObjects() = KeepCopies(document, objects, data[objects_format]);

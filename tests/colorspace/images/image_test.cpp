@@ -280,6 +280,32 @@ TEST(Image, ThePaletteOfThePictureCountsForJpeg2000) {
   EXPECT_EQ(draw(WithOwnPalette(plain), "")[0], 0xFFFFFFFF);
 }
 
+// The header of the first one calls its channels red, green, blue and opacity.
+TEST(Image, TheChannelsOfJpeg2000BelongToTheColorSpaceOfThePicture) {
+  const std::tuple<std::string, int, std::string> cases[] = {
+      {"inks4.jp2", 4, "/DeviceCMYK"},
+      {"inks2.j2k", 2, "[/DeviceN[/Cyan/Black]/DeviceRGB 5 0 R]"},
+      {"inks5.j2k", 5, "[/DeviceN[/Cyan/Magenta/Yellow/Black/Gold]/DeviceRGB 6 0 R]"},
+  };
+  const std::vector<std::string> functions = {
+      HexStream("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{1 index}"),
+      HexStream("/FunctionType 4/Domain[0 1 0 1 0 1 0 1 0 1]/Range[0 1 0 1 0 1]",
+                "{3 1 roll pop pop}")};
+  for (const auto& [file, channels, space] : cases) {
+    const std::string keys =
+        "/Subtype/Image/Width 8/Height 8/BitsPerComponent 8/ColorSpace" + space;
+    std::vector<std::string> objects = functions;
+    objects.push_back(HexStream(keys, SmoothSamples(channels)));
+    objects.push_back(
+        HexStream(keys, Text(ReadFileBytes(TestFile("tests/imaging/data/" + file))), "/JPXDecode"));
+    const BothPages page(8, 8, "/XObject<</A 7 0 R/B 8 0 R>>", "", objects);
+    const auto draw = [&](const char* name) {
+      return Draw(*page.Find<qvPDFImage>(name, ResourceType::XObject), page.Resources());
+    };
+    EXPECT_EQ(draw("B"), draw("A")) << file;
+  }
+}
+
 TEST(Image, InlinePicturesHaveShortNames) {
   qvResourceMap resources;
   auto named = qvMakeRef<qvPDFColorSpace>();

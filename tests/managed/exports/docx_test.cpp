@@ -32,6 +32,22 @@ TEST(HostDocx, ExportsARangeWithTheLinksOfObjects) {
   EXPECT_THAT(BodyOfDocx(folder / "stream.docx"), HasSubstr("Rivers"));
 }
 
+TEST(HostDocx, ALinkOfAHostLeadsToItsPlaceOnThePage) {
+  const TemporaryFolder folder;
+  IqvDocument document = MakePages(2);
+  AddText(document.GetPage(1), "Jump", {1440, 1440, 6000, 1840})
+      .Attribute("HyperLink")
+      .SetValue("Pages[2] XYZ 72 400 null");
+  AddText(document.GetPage(2), "Rivers", {1440, 1440, 6000, 1840});
+  AddText(document.GetPage(2), "Hills", {1440, 8000, 6000, 8400});
+  ASSERT_TRUE(document.ExportToDOCX(folder / "out.docx"));
+  const std::string body = BodyOfDocx(folder / "out.docx");
+  const std::size_t place = body.find("w:bookmarkStart");
+  ASSERT_NE(place, body.npos);
+  EXPECT_GT(place, body.find("Rivers"));
+  EXPECT_LT(place, body.find("Hills"));
+}
+
 TEST(HostDocx, AHatchedFrameNamesItsPattern) {
   const TemporaryFolder folder;
   IqvDocument document = MakePages(1);

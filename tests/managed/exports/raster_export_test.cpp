@@ -175,6 +175,23 @@ TEST(Recognition, PagesWhoseWordsMakeNoSenseStayPictures) {
       MakeScan("\u5408\u540C\u7F16\u53F7\u548C\u5BA2\u6237\u5730\u5740\u4E0D\u5F97\u516C\u5F00");
   ASSERT_TRUE(document.OCRPageRange(1, 1)) << document.ExportErrorText();
   EXPECT_EQ(document.GetPageText(1), "");
+
+  const std::string line = "\u5408\u540C\u7F16\u53F7\u548C\u5BA2\u6237\u5730\u5740\n";
+  IqvDocument letter = MakeScan(line + line + line + line);
+  EXPECT_FALSE(letter.OCRPageRange(1, 1));
+  EXPECT_THAT(letter.ExportErrorText(), HasSubstr("makes no sense"));
+  EXPECT_EQ(letter.GetPageText(1), "");
+}
+
+TEST(Recognition, DotsThatLeadToANumberAreNoWords) {
+  const std::string dots(60, '.');
+  IqvDocument document = MakeScan("Rivers " + dots + " 4\nHills and towns " + dots + " 12\nRoads " +
+                                  dots + " 27\nBridges " + dots + " 35");
+  ASSERT_TRUE(document.OCRPageRange(1, 1)) << document.ExportErrorText();
+  const std::string text = document.GetPageText(1);
+  for (const char* const word : {"Rivers", "Hills and towns", "12", "Roads", "27", "Bridges", "35"})
+    EXPECT_THAT(text, HasSubstr(word));
+  EXPECT_THAT(text, Not(HasSubstr("..")));
 }
 
 TEST(Recognition, ReadsAnAreaWithoutChangingThePage) {

@@ -38,6 +38,9 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
       {"%!PS-Adobe-3.0\n%%BoundingBox: (atend)\n%%Orientation: Landscape\n" + a_box +
            "showpage\n%%Trailer\n%%BoundingBox: 20 20 595 842\n",
        {"612x842/90"}},
+      {"%!PS-Adobe-3.0\n%%BoundingBox: 0 0 792 792\nsave << /PageSize [792 612] >> setpagedevice" +
+           a_box + "showpage restore" + a_box + "showpage",
+       {"792x612/0", "612x792/0"}},
       {"%!\n" + a_box + "showpage" + a_box + "<< >> setpagedevice", {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
       {eps + "%%BoundingBox: 0 0 12 15\n%%HiResBoundingBox: 0 0 11.12 14.1\n", {"11.12x14.1/0"}},
@@ -379,6 +382,11 @@ TEST(PostScriptPages, TellWhatTheyCannotHold) {
   EXPECT_EQ(replaced.OpenError(), IqvOpenError::None);
   EXPECT_NE(replaced.WarningLevel(), 0u);
   EXPECT_EQ(count_errors(replaced), 1u);
+  const IqvDocument damaged = OpenJob(
+      "%!\n9 9 scale 8 20 true [8 0 0 -20 0 20] currentfile /ASCIIHexDecode filter "
+      "<< /K -1 /Columns 8 /Rows 20 >> /CCITTFaxDecode filter imagemask\nFF0000000000>");
+  EXPECT_EQ(damaged.OpenError(), IqvOpenError::None);
+  EXPECT_EQ(count_errors(damaged), 1u);
 }
 
 TEST(PostScriptPages, ComeFromOtherProducersAsFromAnotherConverter) {

@@ -26,6 +26,24 @@ TEST(Settings, AreKeptForTheUser) {
   qvUseSettingsFile({});
 }
 
+TEST(Settings, KeepTheRemarksOfTheUser) {
+  const TemporaryFolder folder;
+  const auto file = folder / "settings";
+  WriteFileBytes(file,
+                 "# Mine\nplain=1\n\n[Limits]\n; for large scans\nTimeLimit=60\n\n[Paths]\nTemp=a");
+  qvUseSettingsFile(file);
+  EXPECT_TRUE(qvSetSetting("Limits", "TimeLimit", "90"));
+  EXPECT_TRUE(qvSetSetting("Limits", "MemoryLimit", "512"));
+  EXPECT_TRUE(qvSetSetting("Paths", "Fonts", "b"));
+  EXPECT_TRUE(qvSetSetting("New", "One", "1"));
+  const auto bytes = ReadFileBytes(file);
+  EXPECT_EQ(std::string(bytes.begin(), bytes.end()),
+            "# Mine\nplain=1\n\n[Limits]\n; for large scans\nTimeLimit=90\nMemoryLimit=512\n\n"
+            "[Paths]\nTemp=a\nFonts=b\n[New]\nOne=1\n");
+  EXPECT_EQ(qvGetSetting("Limits", "TimeLimit", 0), 90);
+  qvUseSettingsFile({});
+}
+
 TEST(Settings, PaperFollowsTheLocale) {
   const struct {
     const char* all;

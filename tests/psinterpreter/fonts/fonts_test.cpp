@@ -172,6 +172,14 @@ TEST(Fonts, MoveAndMeasureAsTheLanguageSays) {
        "currentfont << 0 box 2 wide >> piece <00010002> width setfont <0002> width << 1 wide >> "
        "piece <0001> width",
        "11.0 0.0 6.0 0.0 6.0 0.0"},
+      // So is one with other codes, whatever they are called.
+      {cids + "/mapped {/cid exch def /CIDInit /ProcSet findresource begin 9 dict begin begincmap "
+              "/CMapName /My def "
+              "1 begincodespacerange <00> <FF> endcodespacerange 1 begincidchar <41> cid "
+              "endcidchar endcmap /My currentdict /CMap defineresource pop end end "
+              "/F /My [/Numbered] composefont 10 scalefont setfont <41> width} def "
+              "1 mapped 2 mapped",
+       "5.0 0.0 6.0 0.0"},
       {cids + "/J /90ms-RKSJ-H [/Numbered] composefont setfont {pop pop =} <4182A0> cshow", "8 75"},
   };
   for (const auto& [job, expected] : cases)
@@ -244,6 +252,31 @@ std::string InHexadecimal(ByteView bytes) {
   for (const std::uint8_t byte : bytes)
     text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
   return text + ">";
+}
+
+TEST(Fonts, TellWhatTheirJobSaysOfALine) {
+  const auto file = qvFindFont({.family = "Liberation Serif"}).Face()->GetProgram();
+  psSfnts program;
+  program.Append(*file);
+  ASSERT_TRUE(program.ReadDirectory());
+  qvFontTables tables;
+  for (const char* tag : {"head", "hhea", "maxp", "hmtx"})
+    tables[tag] = program.ReadTable(tag);
+  const Bytes without_post = qvWriteFontFile(tables, true);
+  psSfnts bare;
+  bare.Append(without_post);
+  ASSERT_TRUE(bare.ReadDirectory());
+  const auto post_of = [](const psSfnts& source) {
+    const auto face = qvFontFace::FromMemory(std::make_shared<const Bytes>(
+        psTrueTypeBuilder(source).Write({"T", "Italic"}, {},
+                                        {.numbers = {{"ItalicAngle", {-12.5}},
+                                                     {"UnderlinePosition", {-0.125}},
+                                                     {"UnderlineThickness", {100}},
+                                                     {"isFixedPitch", {1}}}})));
+    return face ? InHexadecimal(qvReadFontTable(*face, "post")).substr(1, 32) : "";
+  };
+  EXPECT_EQ(post_of(bare), "00030000FFF38000FF00006400000001");
+  EXPECT_EQ(post_of(program).substr(8), InHexadecimal(program.ReadTable("post")).substr(9, 24));
 }
 
 // As printer drivers do it: a program without glyphs, which follow when they are needed.

@@ -23,6 +23,7 @@
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/containers/group.h"
 #include "report/objects/containers/packed_resource.h"
+#include "report/objects/pictures/picture.h"
 #include "report/pages/linked_characters.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/object/text.h"
@@ -206,16 +207,26 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
   return true;
 }
 
-// The object itself, or a copy that has its links.
-qvRef<qvPDFObject> FindRecorded(qvPDFObject& object) {
+// The pixels that the drawing has would only be there twice.
+bool IsPictureInDrawing(const qvPDFObject& object, const Entry& entry) {
+  return object.GetType() == qvObjectTypePicture && entry.use == Use::AllOfSameType &&
+         entry.drawn.start < entry.drawn.end && object.GetBorder().width == 0 &&
+         static_cast<const qvPicture&>(object).GetImage();
+}
+
+// The object itself, or a copy that has its links, or lacks its pixels.
+qvRef<qvPDFObject> FindRecorded(qvPDFObject& object, const Entry& entry) {
   const bool has_links = object.GetType() == qvObjectTypeText && qvHasLinkOfFile(object) &&
                          qvFindHyperLink(object).IsEmpty();
-  const qvRef<qvObject> copy =
-      has_links ? object.GetDocument()->CreateObject(object.GetType(), &object) : nullptr;
+  const bool is_in_drawing = IsPictureInDrawing(object, entry);
+  const qvRef<qvObject> copy = has_links || is_in_drawing
+                                   ? object.GetDocument()->CreateObject(object.GetType(), &object)
+                                   : nullptr;
   if (!copy) return qvRef<qvPDFObject>(&object);
-  qvRef<qvPDFObject> linked(static_cast<qvPDFObject*>(copy.get()));
-  qvTellWords(object, *linked);
-  return linked;
+  qvRef<qvPDFObject> recorded(static_cast<qvPDFObject*>(copy.get()));
+  qvTellWords(object, *recorded);
+  if (is_in_drawing) static_cast<qvPicture&>(*recorded).SetImage(nullptr);
+  return recorded;
 }
 
 // ---- Layers ----
@@ -474,15 +485,15 @@ void qvTellWords(const qvPDFObject& original, qvPDFObject& copy) {
 std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
   using namespace object_parcel;
   qvReportDoc& document = *objects.front()->GetDocument();
-  qvRecordWriter records;
-  records.Write(static_cast<std::int32_t>(objects.size()));
-  for (qvPDFObject* const object : objects)
-    FindRecorded(*object)->Save(records);
-
+  qvRecordWriter records, file;
   std::vector<Entry> entries(objects.size());
-  const bool has_file = qvWritePackedPage(records, document.GetClasses(), [&](qvPDFPage& pack) {
+  const bool has_file = qvWritePackedPage(file, document.GetClasses(), [&](qvPDFPage& pack) {
     return FillPack(objects, pack, entries);
   });
+  records.Write(static_cast<std::int32_t>(objects.size()));
+  for (std::size_t i = 0; i < objects.size(); ++i)
+    FindRecorded(*objects[i], has_file ? entries[i] : Entry())->Save(records);
+  records.WriteBytes(file.Bytes());
   for (std::size_t i = 0; has_file && i < entries.size(); ++i)
     records.Write(entries[i]);
   PackLayers(objects, document, records);

@@ -209,6 +209,10 @@ constexpr ProgramCase common_cases[] = {
     {"0 0 moveto 5 5 10 10 rectfill currentpoint exch = = 10 setlinewidth 100 0 "
      "lineto strokepath pathbbox 4 array astore {round =} forall",
      "0.0 0.0 0.0 -5.0 100.0 5.0"},
+    {"20 setlinewidth 0 1 2 {setlinejoin newpath 0 0 moveto 100 0 lineto 100 100 lineto strokepath "
+     "109 -9 infill = 106 -6 infill =} for 0 setlinejoin newpath 0 0 moveto 100 0 lineto 100 100 "
+     "lineto closepath strokepath 109 -9 infill =",
+     "true true false true false false true"},
     // The graphics state
     {"2 setlinewidth gstate 4 setlinewidth dup setgstate currentlinewidth = 6 "
      "setlinewidth setgstate currentlinewidth = 1 setlinecap currentlinecap = [1.5 "
@@ -228,6 +232,10 @@ constexpr ProgramCase common_cases[] = {
      "45 {pop} setscreen currentscreen == = = << /PageSize [200 300] >> "
      "setpagedevice currentpagedevice /PageSize get ==",
      "{1 exch sub} {pop} 45.0 85.0 [200 300]"},
+    {"/show_scale {1 1 dtransform abs exch = =} def << /Install {2 3 scale} >> setpagedevice "
+     "initgraphics show_scale << >> setpagedevice show_scale << /Install {} >> setpagedevice "
+     "show_scale",
+     "2.0 3.0 2.0 3.0 1.0 1.0"},
 };
 
 TEST(Language, PrintsWhatTheLanguageSays) {
@@ -340,7 +348,7 @@ TEST(Instance, StoresTheSettingsThatAreMissing) {
   EXPECT_EQ(psReadInterpreterSettings().language_level, 2);
   const std::vector<std::uint8_t> file = ReadFileBytes(folder / "settings");
   EXPECT_EQ(std::string(file.begin(), file.end()),
-            "[PSInterpreter]\nImages\\MaskProcedureReplacingOptions=2\nPostscriptLevel=2\n");
+            "[PSInterpreter]\nPostscriptLevel=2\nImages\\MaskProcedureReplacingOptions=2\n");
   qvUseSettingsFile("/dev/null/settings");
   EXPECT_EQ(psReadInterpreterSettings().language_level, 3);
   qvUseSettingsFile({});
