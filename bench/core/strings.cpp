@@ -45,7 +45,7 @@ BENCHMARK(CopyCompareHash);
 
 void AppendInALoop(benchmark::State& state) {
   for (auto _ : state) {
-    qvString text = qvString::WithCapacity(0, 1);
+    qvString text;
     for (std::int64_t i = 0; i < state.range(0); ++i)
       text.AppendA("x");
     benchmark::DoNotOptimize(text);

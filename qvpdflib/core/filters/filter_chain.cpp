@@ -19,11 +19,8 @@ constexpr std::size_t decoder_input = 16384;
 constexpr std::size_t decoder_output = 65536;
 
 // The way of written data; read data goes back from the end.
-constexpr std::array writing_order{
-    FilterId::DCT,   FilterId::CCITT,      FilterId::PNG,     FilterId::JPX,
-    FilterId::JBIG2, FilterId::RunLength,  FilterId::ASCII85, FilterId::ASCIIHex,
-    FilterId::Flate, FilterId::Encryption,
-};
+constexpr std::array writing_order{FilterId::RunLength, FilterId::ASCII85, FilterId::ASCIIHex,
+                                   FilterId::Flate, FilterId::Encryption};
 
 // Those that need no more than a switch, in the same order.
 constexpr std::array text_and_flate{FilterId::RunLength, FilterId::ASCII85, FilterId::ASCIIHex,
@@ -133,12 +130,6 @@ void FilterChain::SetASCIIHexEncode(bool on) {
 
 void FilterChain::SetRunLengthEncode(bool on) {
   Switch(FilterId::RunLength, on);
-}
-
-void FilterChain::SetPictureEncode(FilterId filter, std::unique_ptr<Encoder> encoder) {
-  if (IsReading()) return;
-  Remove(filter);
-  if (encoder) InsertEncoder(PlaceOf(filter), filter, 1, std::move(encoder));
 }
 
 void FilterChain::SetEncryptionKey(const qvCipherContext* key) {

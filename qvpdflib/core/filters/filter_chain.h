@@ -33,8 +33,6 @@ class FilterChain {
   void SetASCII85(bool on);
   void SetASCIIHexEncode(bool on);
   void SetRunLengthEncode(bool on);
-  // A stage of picture_encoders.h; null switches off.
-  void SetPictureEncode(FilterId filter, std::unique_ptr<Encoder> encoder);
   // A copy of the key goes with the data; null switches off.
   void SetEncryptionKey(const qvCipherContext* key);
 

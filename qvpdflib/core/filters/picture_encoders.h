@@ -1,6 +1,5 @@
-// Pictures as stages of a filter chain, for FilterChain::SetPictureEncode. Each Write on the
-// stream is one row, the top one first; what follows the row's own bytes is ignored, so rows
-// that are padded in memory can be written as they are. Switching the stage off ends the picture.
+// Pictures, row by row: each Encode takes one, the top one first. What follows the row's own bytes is
+// ignored, so rows that are padded in memory can be given as they are.
 #pragma once
 
 #include <memory>

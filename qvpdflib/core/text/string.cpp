@@ -161,26 +161,6 @@ qvString qvString::FromPDFText(std::string_view bytes) {
   return string;
 }
 
-qvString qvString::WithCapacity(int capacity, int character_size) {
-  qvString string;
-  if (character_size == 1) {
-    string.character_size_ = 1;
-    string.encoding_ = Narrow8;
-    string.MakeRoom<char>(capacity)[0] = 0;
-  } else {
-    string.MakeRoom<char16_t>(capacity)[0] = 0;
-  }
-  return string;
-}
-
-void qvString::AssignA(std::string_view text) {
-  if (IsEmpty() || IsUnicode() || Bytes() != text) *this = Make(text, Narrow8);
-}
-
-void qvString::AssignW(std::u16string_view text) {
-  if (IsEmpty() || !IsUnicode() || Wide() != text) *this = Make(text, Wide16);
-}
-
 // ---- Reading -------------------------------------------------------------------
 
 std::u16string qvString::ToWide() const {

@@ -51,12 +51,6 @@ class qvString {
   // The bytes of a PDF text string: UTF-16 or UTF-8 with their marks, else PDFDocEncoding.
   // The last stays 8-bit text where it reads the same as Windows-1252.
   static qvString FromPDFText(std::string_view bytes);
-  // Room for so many characters of 1 or 2 bytes.
-  static qvString WithCapacity(int capacity, int character_size);
-
-  // Assigning text that the string already holds keeps its encoding mark.
-  void AssignA(std::string_view text);
-  void AssignW(std::u16string_view text);
 
   // ---- Reading ----
   int GetLength() const { return buffer_ ? buffer_->length : 0; }

@@ -34,13 +34,9 @@ TEST(String, CopiesShareUntilOneChanges) {
 }
 
 TEST(String, AppendingMovesTheTextRarely) {
-  qvString text = qvString::WithCapacity(100, 1);
-  const char* const place = text.AppendA("x") ? text.Bytes().data() : nullptr;
-  while (text.GetLength() < 100)
-    text.AppendA("x");
-  EXPECT_EQ(text.Bytes().data(), place);
+  qvString text = Narrow("x");
   int moves = 0;
-  for (const char* last = place; text.GetLength() < 100'000; last = text.Bytes().data()) {
+  for (const char* last = text.Bytes().data(); text.GetLength() < 100'000; last = text.Bytes().data()) {
     text.AppendA("x");
     moves += text.Bytes().data() != last;
   }
@@ -54,23 +50,17 @@ TEST(String, ViewsOfItselfMayBeInserted) {
   for (int i = 0; i < 4; ++i)
     text.Append(text);
   EXPECT_EQ(text.GetLength(), 9 * 16);
-  text.AssignA(text.Bytes().substr(1, 2));
-  EXPECT_EQ(text.Bytes(), "bb");
 }
 
 TEST(String, EncodingMarksFollowTheText) {
   qvString text;
   EXPECT_TRUE(text.IsUnicode());
   EXPECT_EQ(text.getEncoding(), qvString::Wide16);
-  text.AssignA("abc");
+  text = Narrow("abc");
   text.setEncoding(qvString::MarkedNarrow);
-  text.AssignA("abc");
-  EXPECT_EQ(text.getEncoding(), qvString::MarkedNarrow);
   text.Format("%d", 5);
   EXPECT_EQ(text.getEncoding(), qvString::MarkedNarrow);
   EXPECT_EQ(text.Mid(0, 1).getEncoding(), qvString::MarkedNarrow);
-  text.AssignA("abd");
-  EXPECT_EQ(text.getEncoding(), qvString::Narrow8);
   text.FormatW(u"%d: %z", 5, Wide(u"x"));
   EXPECT_EQ(text.Wide(), u"5: x");
   EXPECT_EQ(text.getEncoding(), qvString::Wide16);
@@ -173,7 +163,7 @@ TEST(String, ResizingKeepsUnitsNotLetters) {
   EXPECT_EQ(text.Bytes(), "A\xE9");
   text.Resize(2);
   EXPECT_EQ(text.Wide(), u"Aé");
-  text.AssignW(u"Ł€");
+  text = Wide(u"Ł€");
   text.ToMultiByte();
   EXPECT_EQ(text.Bytes(), " \x80");
 }
