@@ -17,7 +17,8 @@ static std::string_view Between(std::string_view text, std::string_view start, c
 std::optional<qvEmbeddedMap> qvEmbedMap(std::string_view name) {
   const std::string text = qvReadMapFile(name);
   if (text.empty()) return std::nullopt;
-  qvEmbeddedMap map{.text = Bytes(text.begin(), text.end())};
+  qvEmbeddedMap map;
+  map.text = Bytes(text.begin(), text.end());
   const auto text_of = [&](std::string_view key) {
     return qvVariant::ByteString(Between(text, "/" + std::string(key) + " (", ')'));
   };

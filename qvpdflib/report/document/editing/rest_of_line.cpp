@@ -80,7 +80,11 @@ class RestOfLine {
     }
     // Where the line has less room, it is used up.
     if (excess > 0) Find(std::max(by - excess, 0.0f));
-    return {std::move(pushed_), std::move(leaders_), has_room};
+    qvRestOfLine rest;
+    rest.pushed = std::move(pushed_);
+    rest.leaders = std::move(leaders_);
+    rest.has_room = has_room;
+    return rest;
   }
 
  private:
@@ -91,7 +95,8 @@ class RestOfLine {
     auto first = std::ranges::find_if(
         on_line_, [&](const OnLine& one) { return one.right + one.push > end + line_ / 4; });
     if (first == on_line_.end()) return {};
-    qvRestOfLine rest{std::move(pushed_)};
+    qvRestOfLine rest;
+    rest.pushed = std::move(pushed_);
     for (std::size_t i = first->index; i < rest.pushed.size(); ++i)
       rest.pushed[i] = {rest.pushed[i].object, former_.left - first->left, true};
     rest.line = former_;
