@@ -147,8 +147,24 @@ bool BeginsWithSmallLetter(const qvTextPiece& line) {
   return ToUpper(first) != first;
 }
 
+// Most of them end at one edge.
+bool AreJustified(LineRun lines, std::int32_t edge) {
+  constexpr std::size_t least = 3;
+  const auto ends_there = [&](const qvTextPiece* line) {
+    return static_cast<float>(std::abs(edge - line->box.right)) < 0.2f * line->em;
+  };
+  const auto count = static_cast<std::size_t>(std::ranges::count_if(lines, ends_there));
+  return count >= least && 2 * count >= lines.size();
+}
+
+// A justified one would have been stretched, however long the next word is.
+bool EndsParagraph(const qvTextPiece& line, std::int32_t edge) {
+  return static_cast<float>(edge - line.box.right) > 1.5f * line.em &&
+         qvGetTrimmedText(line).GetPlainText().FindCharW(u' ') >= 0;
+}
+
 // How many there are up to one behind which the next word would have had room.
-std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
+std::size_t SplitAtShortLine(LineRun lines, const qvRect& block, bool is_justified) {
   const auto is_flush = [&](const qvTextPiece& line) {
     return static_cast<float>(line.box.left - block.left) < line.em / 2;
   };
@@ -160,6 +176,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
     const std::int32_t with_word =
         qvRounded(static_cast<float>(length) + blank + qvGetFirstWordWidth(next));
     if (qvCompareWithTolerance(with_word, block.Width() + 1, length, 1) < 0) break;
+    if (is_justified && EndsParagraph(last, block.right)) break;
     // A last line may be full; then only the indent of the next one tells.
     if (count >= 2 && count + 1 < lines.size() && is_flush(last) && !is_flush(next) &&
         is_flush(*lines[count + 1])) {
@@ -235,9 +252,11 @@ class ParagraphBuilder {
     qvRect extent = block.front()->box;
     for (const qvTextPiece* const line : block)
       extent = extent.United(line->box);
+    const bool is_justified = AreJustified(block, extent.right);
     std::size_t done = 0;
     do {
-      const LineRun lines = block.subspan(done, SplitAtShortLine(block.subspan(done), extent));
+      const LineRun lines =
+          block.subspan(done, SplitAtShortLine(block.subspan(done), extent, is_justified));
       done += lines.size();
       // A first line that stands apart is left before the rest.
       if (!Replace(lines)) Replace(lines.subspan(1));
