@@ -13,6 +13,7 @@
 #include "report/optimizer/item_labels.h"
 #include "report/optimizer/line_columns.h"
 #include "report/optimizer/wide_spacing.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 
@@ -188,8 +189,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block, bool is_justifi
 
 // Letters that are set apart are no words.
 int CountWords(const qvTextPiece& line) {
-  const qvString& text = *line.text->GetText();
-  const int words = qvCountWords(text, false);
+  const int words = qvCountWords(line);
   return words > 2 && qvGetTrimmedText(line).GetLength() < 2 * words ? 1 : words;
 }
 
@@ -275,7 +275,7 @@ class ParagraphBuilder {
       for (std::size_t i = first, looks = 0; i < pieces_.size() && looks < most;
            i += step, ++looks) {
         if (std::abs(pieces_[i].baseline - line.baseline) > same_baseline) break;
-        count += qvCountWords(*pieces_[i].text->GetText(), false) < least_words_of_text;
+        count += qvCountWords(pieces_[i]) < least_words_of_text;
       }
     };
     look(number + 1, 1);
@@ -315,6 +315,13 @@ class ParagraphBuilder {
 };
 
 }  // namespace
+
+int qvCountWords(const qvTextPiece& line) {
+  constexpr std::ptrdiff_t signs_of_word = 4;
+  const qvString& text = *line.text->GetText();
+  const auto signs = std::ranges::count_if(text.ToWide(), qvIsIdeograph);
+  return qvCountWords(text, false) + static_cast<int>(signs / signs_of_word);
+}
 
 bool qvIsLongLine(const qvTextPiece& line) {
   constexpr int least_words = 6;

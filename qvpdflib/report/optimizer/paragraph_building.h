@@ -19,11 +19,13 @@ void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvCellBor
 inline constexpr float qvUnseenMoveDown = 0.02f;
 inline constexpr float qvUnseenMoveAlong = 0.05f;
 
-// It has enough words to be running text; numbers don't count.
+// Numbers don't count. Chinese and Japanese have no blanks: there, some signs count as a word.
+int qvCountWords(const qvTextPiece& line);
+// It has enough of them to be running text.
 bool qvIsLongLine(const qvTextPiece& line);
 
 // Of two or more lines, from the top down (paragraph_making.cpp). Null when lines of a content
 // would leave their places.
 qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, qvDocumentWords& words);
-// Twips up to its first blank.
+// Twips up to where a line could end for the first time.
 float qvGetFirstWordWidth(const qvTextPiece& line);

@@ -14,7 +14,7 @@ constexpr float widest_spacing = 3;  // em
 
 bool IsProse(const qvTextPiece& line) {
   constexpr int least_words = 4;
-  return line.IsLine() && qvCountWords(*line.text->GetText(), false) >= least_words;
+  return line.IsLine() && qvCountWords(line) >= least_words;
 }
 
 // It begins in the midst of a sentence. Where letters have no case, the end of the line before
