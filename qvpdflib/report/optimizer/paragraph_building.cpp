@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "core/text/text_scan.h"
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
@@ -13,7 +12,7 @@
 #include "report/optimizer/item_labels.h"
 #include "report/optimizer/line_columns.h"
 #include "report/optimizer/wide_spacing.h"
-#include "report/text/layout/format_text.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 
@@ -148,14 +147,16 @@ bool BeginsWithSmallLetter(const qvTextPiece& line) {
   return ToUpper(first) != first;
 }
 
-// Most of them end at one edge.
+// Most of them end at one edge, and not because as many letters of one width do.
 bool AreJustified(LineRun lines, std::int32_t edge) {
   constexpr std::size_t least = 3;
-  const auto ends_there = [&](const qvTextPiece* line) {
-    return static_cast<float>(std::abs(edge - line->box.right)) < 0.2f * line->em;
-  };
-  const auto count = static_cast<std::size_t>(std::ranges::count_if(lines, ends_there));
-  return count >= least && 2 * count >= lines.size();
+  std::vector<int> lengths;
+  for (const qvTextPiece* const line : lines) {
+    if (static_cast<float>(std::abs(edge - line->box.right)) < 0.2f * line->em)
+      lengths.push_back(qvGetTrimmedText(*line).GetLength());
+  }
+  return lengths.size() >= least && 2 * lengths.size() >= lines.size() &&
+         std::ranges::count(lengths, lengths.front()) < std::ssize(lengths);
 }
 
 // A justified one would have been stretched, however long the next word is.
@@ -189,7 +190,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block, bool is_justifi
 
 // Letters that are set apart are no words.
 int CountWords(const qvTextPiece& line) {
-  const int words = qvCountWords(line);
+  const int words = qvCountWordsOfProse(*line.text->GetText());
   return words > 2 && qvGetTrimmedText(line).GetLength() < 2 * words ? 1 : words;
 }
 
@@ -275,7 +276,7 @@ class ParagraphBuilder {
       for (std::size_t i = first, looks = 0; i < pieces_.size() && looks < most;
            i += step, ++looks) {
         if (std::abs(pieces_[i].baseline - line.baseline) > same_baseline) break;
-        count += qvCountWords(pieces_[i]) < least_words_of_text;
+        count += qvCountWordsOfProse(*pieces_[i].text->GetText()) < least_words_of_text;
       }
     };
     look(number + 1, 1);
@@ -290,9 +291,38 @@ class ParagraphBuilder {
     return static_cast<std::size_t>(count) * 3 > lines.size();
   }
 
+  // Of a form in Chinese or Japanese.
+  static bool HasLabel(const qvTextPiece* line) {
+    constexpr int longest = 16;
+    const int colon = line->text->GetText()->FindCharW(u'：');
+    return colon > 0 && colon < longest;
+  }
+
+  // Where a line could end anywhere, the longest one of a list seems to be full as well. In prose,
+  // others end there, too.
+  bool EndsWithOthers(LineRun lines) const {
+    const qvTextPiece& last = *lines.back();
+    if (qvCountIdeographs(*last.text->GetText()) == 0) return true;
+    if (std::ranges::count_if(lines, HasLabel) > 1) return false;
+    const std::int32_t edge = std::ranges::max(lines, {}, [](const qvTextPiece* line) {
+                                return line->box.right;
+                              })->box.right;
+    constexpr std::size_t most_looks = 100;
+    const std::size_t number = NumberOf(lines.front());
+    const std::size_t first = number - std::min(number, most_looks);
+    const std::size_t end = std::min(pieces_.size(), number + most_looks);
+    const auto count = std::count_if(
+        pieces_.begin() + static_cast<std::ptrdiff_t>(first),
+        pieces_.begin() + static_cast<std::ptrdiff_t>(end), [&](const qvTextPiece& line) {
+          return static_cast<float>(std::abs(line.box.right - edge)) < 0.3f * last.em;
+        });
+    return count > 1;
+  }
+
   bool Replace(LineRun lines) {
-    qvRef<qvText> paragraph =
-        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines, words_) : nullptr;
+    qvRef<qvText> paragraph = IsParagraph(lines) && !IsInTable(lines) && EndsWithOthers(lines)
+                                  ? qvMakeParagraph(lines, words_)
+                                  : nullptr;
     if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;
@@ -315,13 +345,6 @@ class ParagraphBuilder {
 };
 
 }  // namespace
-
-int qvCountWords(const qvTextPiece& line) {
-  constexpr std::ptrdiff_t signs_of_word = 4;
-  const qvString& text = *line.text->GetText();
-  const auto signs = std::ranges::count_if(text.ToWide(), qvIsIdeograph);
-  return qvCountWords(text, false) + static_cast<int>(signs / signs_of_word);
-}
 
 bool qvIsLongLine(const qvTextPiece& line) {
   constexpr int least_words = 6;

@@ -19,9 +19,7 @@ void qvBuildParagraphs(qvTextPieces& pieces, const qvRect* area, const qvCellBor
 inline constexpr float qvUnseenMoveDown = 0.02f;
 inline constexpr float qvUnseenMoveAlong = 0.05f;
 
-// Numbers don't count. Chinese and Japanese have no blanks: there, some signs count as a word.
-int qvCountWords(const qvTextPiece& line);
-// It has enough of them to be running text.
+// It has enough words to be running text; numbers don't count.
 bool qvIsLongLine(const qvTextPiece& line);
 
 // Of two or more lines, from the top down (paragraph_making.cpp). Null when lines of a content

@@ -11,7 +11,7 @@
 #include "report/optimizer/paragraph_building.h"
 #include "report/optimizer/word_colors.h"
 #include "report/text/layout/format_text.h"
-#include "report/text/layout/ideograph_breaks.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 

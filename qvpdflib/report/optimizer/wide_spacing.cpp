@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/text/text_scan.h"
 #include "platform/text.h"
 #include "report/optimizer/line_columns.h"
 #include "report/optimizer/paragraph_building.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ constexpr float widest_spacing = 3;  // em
 
 bool IsProse(const qvTextPiece& line) {
   constexpr int least_words = 4;
-  return line.IsLine() && qvCountWords(line) >= least_words;
+  return line.IsLine() && qvCountWordsOfProse(*line.text->GetText()) >= least_words;
 }
 
 // It begins in the midst of a sentence. Where letters have no case, the end of the line before

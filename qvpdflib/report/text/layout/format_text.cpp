@@ -10,7 +10,7 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/document/engine_state.h"
-#include "report/text/layout/ideograph_breaks.h"
+#include "report/text/layout/ideographs.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "report/text/layout/ideograph_breaks.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 

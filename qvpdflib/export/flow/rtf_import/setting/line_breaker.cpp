@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report/text/layout/ideograph_breaks.h"
+#include "report/text/layout/ideographs.h"
 
 namespace rtf_import {
 

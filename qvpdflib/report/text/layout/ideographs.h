@@ -16,3 +16,7 @@ constexpr bool qvMayBreakBetweenIdeographs(char16_t before, char16_t next) {
   return (qvIsIdeograph(before) || qvIsIdeograph(next)) && before != u' ' &&
          !qvStayOnOneLine(before, next);
 }
+
+int qvCountIdeographs(const qvString& text);
+// Of running text in any language: numbers don't count, and some ideographs do as a word.
+int qvCountWordsOfProse(const qvString& text);
