@@ -45,7 +45,7 @@ class RestOfLine {
  public:
   RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left,
              float end = std::numeric_limits<float>::infinity())
-      : former_(former), line_(former.Height()), to_left_(to_left) {
+      : text_(text), former_(former), line_(former.Height()), to_left_(to_left) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
@@ -88,12 +88,22 @@ class RestOfLine {
   }
 
  private:
+  struct OnLine {
+    std::size_t index;  // of the first of its things that are pushed
+    float left, right;
+    float push;
+  };
+
   // The last texts go to the start of the text that has pushed them, as few as it takes for the
   // others to end where the line did.
   qvRestOfLine Wrap() {
     const float end = std::max(line_end_, former_.right);
     auto first = std::ranges::find_if(
         on_line_, [&](const OnLine& one) { return one.right + one.push > end + line_ / 4; });
+    while (first != on_line_.end() && !BeginsWord(first)) {
+      if (first == on_line_.begin()) return {};
+      --first;
+    }
     if (first == on_line_.end()) return {};
     qvRestOfLine rest;
     rest.pushed = std::move(pushed_);
@@ -103,6 +113,17 @@ class RestOfLine {
     rest.line.right = end;
     rest.new_line = 1.05f * line_;
     return rest;
+  }
+
+  // Many files cut their texts anywhere, and show some of them twice.
+  bool BeginsWord(std::vector<OnLine>::const_iterator text) const {
+    const bool is_first = text == on_line_.begin();
+    const qvPDFObject* const former =
+        is_first ? static_cast<const qvPDFObject*>(&text_) : pushed_[std::prev(text)->index].object;
+    const std::u16string before = former->GetText()->ToWide(),
+                         words = pushed_[text->index].object->GetText()->ToWide();
+    const float end = is_first ? former_.right : std::prev(text)->right;
+    return before.ends_with(u' ') || words.starts_with(u' ') || text->left - end > line_ / 8;
   }
 
   // Answers how much of it has no room.
@@ -163,6 +184,7 @@ class RestOfLine {
     }
   }
 
+  const qvText& text_;
   qvRectF former_;
   float line_;
   bool to_left_;
@@ -170,11 +192,6 @@ class RestOfLine {
   std::vector<Neighbour> texts_, others_;
   std::vector<qvPushed> pushed_;
   std::vector<qvLeaderChange> leaders_;
-  struct OnLine {
-    std::size_t index;  // of the first of its things that are pushed
-    float left, right;
-    float push;
-  };
   std::vector<OnLine> on_line_;
   float line_end_ = 0;
 };

@@ -211,7 +211,8 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
 }
 
 // For each unit: does the document's own font have to go on showing it, because the installed one
-// that takes its place has no such letter? A blank with a code is a sign that nobody has named.
+// that takes its place has no such letter? A blank with a code is a sign that nobody has named, and
+// so are the further codes of a letter.
 std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
                            std::u16string_view text, Codes codes) {
   const bool shows_signs = qvIsFontOfSigns(qvSkipSubsetPrefix(UTF8ToWide(own.GetBaseName())));
@@ -224,10 +225,10 @@ std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
       is_kept = at > 0 && kept[at - 1];
     } else {
       const bool has_codes = at < codes.size() && !codes[at].empty();
+      const bool has_unnamed = has_codes && (character == U' ' || codes[at].size() > 1);
       const bool is_missing = shows_signs || !installed || installed->GetGlyphIndex(character) == 0;
-      is_kept = character == U' '
-                    ? has_codes
-                    : is_missing && (has_codes || own.FindShownCode(character).has_value());
+      is_kept = has_unnamed || (is_missing && character != U' ' &&
+                                (has_codes || own.FindShownCode(character).has_value()));
     }
     kept.resize(next, is_kept);
   }

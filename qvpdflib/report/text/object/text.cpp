@@ -8,6 +8,7 @@
 #include "core/text/written_number.h"
 #include "fonts/appearance_fonts.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/spaced_letters.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -545,12 +546,19 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   rect.right = place->right;
   float spare = rect.Width() - width;
   const auto length = static_cast<std::size_t>(GetText()->GetLength());
-  if (spare < 0 &&
-      qvTightenBlanks(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
-    spare = 0;
+  const auto tighten = [&](float off_letters) {
+    if (spare >= 0) return;
+    if (off_letters > 0) settings_->KeepOwnSpacing(GetTextStyle().font);
+    if (qvTightenLine(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout(),
+                      off_letters))
+      spare = 0;
+  };
+  const bool has_other_look = former.IsEmpty();
+  tighten(has_other_look ? qvMostTightening / 2 : 0);
   const float distance = place->line_distance > 0 ? place->line_distance : laid_out.GetLineHeight();
   const float leading = std::exchange(settings_->leading, distance / em);
   const bool has_to_wrap = spare < 0 && HasRoomToWrap(rect);
+  if (has_other_look && !has_to_wrap) tighten(qvMostTightening);
   if (spare < 0 && !has_to_wrap && !place->fits_paper) {
     rect.left = std::max(place->farthest_left, std::min(rect.left, rect.right - width));
     spare = rect.Width() - width;

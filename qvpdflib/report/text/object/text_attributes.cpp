@@ -378,11 +378,11 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 }
 
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == Rows::TextFont.Id && NeedSettings().before) OnFontChanged();
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const std::shared_ptr<const qvRoomBelow> room = std::move(settings_->room);
   const bool is_text = Rows::IsText(attribute);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
-  if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
   const FString& former_text = settings_->former_text;
@@ -430,11 +430,28 @@ void qvText::OnColorChanged() {
   SetColors(nullptr, GetStrokeColor());
 }
 
-// The kerning of one face is nonsense in another.
+void qvText::Settings::KeepOwnSpacing(const qvString& font_key) {
+  if (own_spacing) return;
+  const std::span<const float> advances = text.GetAdvances();
+  own_spacing = {font_key, text.GetPlainText(), {advances.begin(), advances.end()}};
+}
+
+// The kerning of one face is nonsense in another, and comes back with its own.
 void qvText::OnFontChanged() {
   const qvRef<qvPDFFont> own = GetTextFont().own;
-  if (!own) settings_->text.CopyFloatArrayFrom({});
   qvTextStyle style = GetTextStyle();
+  auto& spacing = settings_->own_spacing;
+  if (own && spacing && spacing->words.IsEqual(*GetText())) {
+    settings_->text.CopyFloatArrayFrom(spacing->advances);
+    if (spacing->font_key.IsEqual(style.font)) settings_->before->columns = {};
+  }
+  if (own) {
+    spacing.reset();
+  } else {
+    const qvString& former_key = settings_->before->style.font;
+    if (IsOwnFont(former_key)) settings_->KeepOwnSpacing(former_key);
+    settings_->text.CopyFloatArrayFrom({});
+  }
   style.font_name = own ? qvString::FromBytes(own->GetId()) : qvString();
   SetTextStyle(style);
 }

@@ -32,6 +32,14 @@ struct qvText::Settings {
   std::int32_t hanging = 0;
   float leading = 0;  // em; 0 = as the font needs it
   qvLinePlaces line_places;
+  // How the text was spaced in its document's font, while it has another look.
+  struct OwnSpacing {
+    qvString font_key;
+    qvString words;
+    std::vector<float> advances;
+  };
+  std::optional<OwnSpacing> own_spacing;
+  void KeepOwnSpacing(const qvString& font_key);
   qvMatrix shape;
   bool single_line = false;
   bool auto_resize = false;
