@@ -226,9 +226,9 @@ void qvTextGlyphs::TellFormsOfLetters() const {
 
 // Nobody knows what it says, but a reader sees it.
 bool qvTextGlyphs::IsUnknownFigure(std::size_t glyph) const {
-  const auto& face = font_->GetFace();
-  const std::uint32_t index = face ? font_->GetGlyphIndex(codes_[glyph].code) : 0;
-  return index != 0 && !face->Outline(index)->IsEmpty();
+  const std::uint32_t code = codes_[glyph].code;
+  const bool is_missing = font_->GetFace() && font_->GetGlyphIndex(code) == 0;
+  return !is_missing && qvIsSeen(*font_, code);
 }
 
 std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
