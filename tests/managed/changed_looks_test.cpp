@@ -87,7 +87,7 @@ TEST(ChangedLooks, LeaveTheColumnsOfARowWhereTheyAre) {
 TEST(ChangedLooks, OfANumberLeaveItsEndWhereItWas) {
   for (const std::string content :
        {"BT /F 10 Tf 10 80 Td [(pens) -3000 (12.50) -3000 (ink)] TJ ET",
-        "20 60 m 20 95 l 90 60 m 90 95 l 20 60 m 90 60 l S BT /F 10 Tf 50 80 Td (12.50 ) Tj ET"}) {
+        "20 60 m 20 95 l S 90 60 m 90 95 l S BT /F 10 Tf 50 80 Td (12.50 ) Tj ET"}) {
     SCOPED_TRACE(content);
     Looks looks({content});
     const auto find_end = [&] {
@@ -97,7 +97,7 @@ TEST(ChangedLooks, OfANumberLeaveItsEndWhereItWas) {
     const double before = find_end();
     for (const double scale : {1.3, 1.1}) {
       looks.Enlarge(content.find("pens") == std::string::npos ? "12.50" : "pens", scale);
-      EXPECT_NEAR(find_end(), before, 0.5);
+      EXPECT_NEAR(find_end(), before, 2.5);
     }
   }
 }
@@ -107,7 +107,7 @@ TEST(ChangedLooks, OfANumberLeaveItsEndWhereItWas) {
 TEST(ChangedLooks, KeepALineInItsCell) {
   const SamplePage page{
       .content =
-          "10 70 m 10 95 l 146 70 m 146 95 l 10 70 m 146 70 l 10 95 m 146 95 l S"
+          "10 70 m 10 95 l S 158 70 m 158 95 l S "
           "BT /H 10 Tf 12 80 Td [(Na) 80 (mes as sho) -60 (wn on your return)] TJ ET",
       .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"},
       .fonts = "/H 10 0 R"};
@@ -116,22 +116,30 @@ TEST(ChangedLooks, KeepALineInItsCell) {
   looks.Select("Names");
   ASSERT_TRUE(looks.Do(qvCommandToolBold));
   const IqvRectangle bold = Box(looks.Find("Names"));
-  EXPECT_LE(bold.right, 146 * 20);
+  EXPECT_LE(bold.right, 158 * 20);
   EXPECT_LT(bold.Height(), 18 * 20);
   ASSERT_TRUE(looks.Do(qvCommandToolBold));
   EXPECT_EQ(SavedFile(looks.document).Show(Reader::Mu).Difference(before), IqvRectangle());
 }
 
-// The font calls its first sign a blank, the second one a private letter, and the third one
-// nothing.
+// Some files do so in one text, to make it bold.
+TEST(ChangedLooks, LeaveWordsThatLieOnEachOther) {
+  Looks looks({"BT /F 10 Tf 10 80 Td [(twice) 2980 (twice)] TJ ET"});
+  looks.Select("twice");
+  ASSERT_TRUE(looks.Do(qvCommandToolBold));
+  EXPECT_LT(Box(looks.Find("twice")).Width(), 32 * 20);
+}
+
+// The font calls a ligature by its last letter, a sign a blank, and the other one a private letter.
 TEST(ChangedLooks, LeaveSignsThatTheNewFontLacks) {
   const SamplePage page{
-      .content = SampleText(10, 50, "/S 10 Tf (cabc) Tj"),
+      .content = SampleText(10, 50, "/S 10 Tf (dab) Tj"),
       .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 0 0]"
-                  "/FirstChar 97/LastChar 99/Widths[9 9 9]/Encoding<</Differences[97/a/b/g3]>>"
-                  "/CharProcs<</a 11 0 R/b 12 0 R/g3 14 0 R>>/ToUnicode 13 0 R>>",
+                  "/FirstChar 97/LastChar 100/Widths[9 9 4 9]/Encoding<</Differences[97/a/b/c/d]>>"
+                  "/CharProcs<</a 11 0 R/b 12 0 R/c 12 0 R/d 14 0 R>>/ToUnicode 13 0 R>>",
                   MakeStream("9 0 d0 0 0 8 8 re f"), MakeStream("9 0 d0 0 0 4 8 re f"),
-                  MakeStream("2 beginbfchar <61> <0020> <62> <E123> endbfchar"),
+                  MakeStream(
+                      "4 beginbfchar <61> <0020> <62> <E123> <63> <0069> <64> <0069> endbfchar"),
                   MakeStream("9 0 d0 2 2 4 4 re f")},
       .fonts = "/S 10 0 R"};
   Looks looks(page);

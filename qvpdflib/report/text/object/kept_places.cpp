@@ -291,6 +291,30 @@ void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont&
   ColumnKeeper(ColumnKeeper::Change::Look, line, same, former, font, layout).Run();
 }
 
+void qvKeepStepsBack(std::span<const float> former_places, FString& line, const qvTextFont& font,
+                     const qvTextLayout& layout) {
+  const auto length = static_cast<std::size_t>(line.GetLength());
+  if (former_places.size() != length + 1 || std::ranges::is_sorted(former_places)) return;
+  const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
+  std::vector<float> places = PlacesOfUnits(line, font, layout), advances(length);
+  float shift = 0;
+  for (std::size_t i = 0; i < length; ++i) {
+    const float em = qvGetEmAlong(line, i, size, font) * layout.horizontal_scale / 100;
+    const float next = former_places[i + 1];
+    places[i + 1] += shift;
+    if (!(em > 0) || former_places[i] - next < em / 2) continue;
+    const auto first = std::ranges::min_element(
+        former_places.first(i + 1), {}, [&](float place) { return std::fabs(place - next); });
+    const float wanted =
+        places[static_cast<std::size_t>(first - former_places.begin())] + next - *first;
+    const float step = wanted - places[i + 1];
+    advances[i] = step / em;
+    places[i + 1] = wanted;
+    shift += step;
+  }
+  line.CopyFloatArrayFrom(advances);
+}
+
 void qvKeepSpacing(const FString& former, FString& changed) {
   if ((former.GetAdvances().empty() && former.GetCodes().empty()) || changed.IsEmpty()) return;
   const qvTextOrigins origins =

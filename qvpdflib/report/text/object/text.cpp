@@ -525,7 +525,13 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   }
   SetBoundRect(rect);
   if (!settings_->own_font) return;  // a host knows what it wants
-  const qvPointF way = qvFindWayOntoPaper(*this, former);
+  qvPointF way = qvFindWayOntoPaper(*this, former);
+  const bool may_condense = layout.single_line && settings_->former_text.IsEmpty();
+  while (may_condense && way.x < 0 && settings_->Condense(1 + way.x / rect.Width(), *this)) {
+    rect.right += way.x;
+    SetBoundRect(rect);
+    way = qvFindWayOntoPaper(*this, former);
+  }
   if (way != qvPointF()) SetBoundRect(rect.Offset(way.x, way.y));
 }
 

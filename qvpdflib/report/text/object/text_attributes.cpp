@@ -479,6 +479,8 @@ void qvText::OnFontChanged() {
     if (IsOwnFont(former_key)) settings_->KeepOwnSpacing(former_key);
     settings_->text.CopyFloatArrayFrom({});
     if (spacing) settings_->horizontal_scale *= GetNarrowness(*this, spacing->font_key);
+    qvKeepStepsBack(settings_->before->columns.places, settings_->text, GetTextFont(),
+                    GetTextLayout());
   }
   style.font_name = own ? qvString::FromBytes(own->GetId()) : qvString();
   SetTextStyle(style);
