@@ -131,6 +131,30 @@ TEST(FoundParagraph, GoesOnBreakingWhereItDoes) {
   EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
+TEST(FoundValue, StaysCutOffUntilSomebodyWritesInIt) {
+  IqvDocument document = SamplePage{"q 10 70 60 20 re W n" + At(10, 80, "Some long words") + " Q " +
+                                    At(72, 80, "12") + At(10, 40, "Ink") + At(72, 40, "7")}
+                             .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(qvCommandToolConvToTable));
+  IqvDocument again = ReopenWithDesign(document);
+  const std::string cell = again.GetPage(1).Objects().back().Name() + ".Cells[1,1]";
+  ASSERT_TRUE(again.ObjectByName(cell).Attribute("Locked").SetValue(true));
+  for (IqvDocument* const shown : {&document, &again})
+    EXPECT_EQ(SavedFile(*shown).Show(Reader::Poppler).Difference(before), IqvRectangle());
+  const auto height = [&] {
+    const IqvRectangle place = document.ObjectByName(cell).Coordinates();
+    return place.bottom - place.top;
+  };
+  const int former = height();
+  ASSERT_TRUE(document.ObjectByName(cell).Attribute("Text").SetValue("Some other words"));
+  EXPECT_GE(height(), former + 100);  // they break before the next value
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
 TEST_F(FoundTable, ASumKnowsWhatIsDesignedNow) {
   const IqvObject sum = Cell(1, 2);
   sum.Attribute("Value").SetValue("=\"" + table + ".Cells[1,3]\".Text + \"" + table +

@@ -64,8 +64,12 @@ class PhraseFinder {
     const qvTextPiece& larger = next.em > phrase.largest->em ? next : *phrase.largest;
     const auto gap = static_cast<float>(std::abs(next.box.left - phrase.box.right));
     const std::int32_t y = next.box.top + next.box.Height() / 2;
-    return !next.begins_column && !qvIsWideGap(gap, larger.em, larger.blank_width) &&
-           AreOnOneLine(*phrase.largest, next) &&
+    const bool is_near = next.goes_on || !qvIsWideGap(gap, larger.em, larger.blank_width);
+    // Two clips may show the halves of one text.
+    const bool is_column = phrase.pieces.back()->ends_column
+                               ? !next.begins_column || gap > 0.1f * larger.em
+                               : next.begins_column;
+    return is_near && !is_column && AreOnOneLine(*phrase.largest, next) &&
            material_.FindRules(phrase.box.right, next.box.left, y).empty();
   }
 
@@ -216,6 +220,55 @@ void KeepFace(FString& text, const qvTextPiece& piece, qvFaceList& faces) {
   text.SetAttribute(0, last, TextAttribute::Italic, 1, (style & 2) != 0);
 }
 
+qvTextColors FindColors(std::span<const qvPhrase* const> phrases) {
+  std::vector<qvTextColor> colors;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvDocumentColorRef& color = piece->text->GetFillColor();
+      const COLORREF look = piece->GetColor();
+      if (color && std::ranges::find(colors, look, &qvTextColor::look) == colors.end())
+        colors.push_back({look, color});
+    }
+  }
+  return colors.empty() ? nullptr
+                        : std::make_shared<const std::vector<qvTextColor>>(std::move(colors));
+}
+
+// That of all its letters.
+float FindOutline(std::span<const qvPhrase* const> phrases) {
+  float width = 0;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvPen& pen = piece->text->GetPen();
+      if (piece->text->GetRenderingMode() != TextRenderMode::FillAndStroke ||
+          pen.GetColor() != piece->GetColor())
+        return 0;
+      width = std::max(width, pen.GetWidth());
+    }
+  }
+  return width;
+}
+
+// With what the clip hides.
+qvRect FindLetters(const qvTextPiece& piece) {
+  return piece.begins_column || piece.ends_column ? qvMeasureText(piece.text).box : piece.box;
+}
+
+// Empty without a clip that takes something away.
+qvRectF FindShownArea(std::span<const qvPhrase* const> phrases) {
+  qvRectF area;
+  bool is_cut = false;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvRectF room = qvInFloats(piece->box).Inflated(piece->em, piece->em);
+      const bool is_all = !piece->text->GetClip() || qvIsUnclipped(qvMeasureText(piece->text));
+      area = area.United(is_all ? room : qvFindShownArea(*piece->text).Intersected(room));
+      is_cut |= !is_all;
+    }
+  }
+  return is_cut ? area : qvRectF();
+}
+
 void Raise(FString& text, const qvTextPiece& piece, float baseline) {
   constexpr float unseen = 2;
   const float rise = baseline - GetBaseline(piece);
@@ -267,6 +320,11 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
 
   const bool has_faces = needs_places && content.font && HasSeveralFonts(phrases);
   qvFaceList faces;
+  if (needs_places) {
+    content.shown = FindShownArea(phrases);
+    content.colors = FindColors(phrases);
+    content.outline = FindOutline(phrases);
+  }
   bool shows_its_letters = true, knows_places = needs_places;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
@@ -277,8 +335,10 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
     const qvTextPiece* before = nullptr;
     FString line;
     const float baseline = FindBaseline(*phrase);
-    if (!former) content.start = {static_cast<float>(phrase->box.left), baseline};
     for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvRect letters = FindLetters(*piece);
+      if (!former && !before) content.start = {static_cast<float>(letters.left), baseline};
+      content.end = std::max(content.end, static_cast<float>(letters.right));
       if (before && HasBlankBetween(*before, *piece)) {
         line.AppendPlain(qvString::FromBytes(" "));
         has_blank_before = true;
