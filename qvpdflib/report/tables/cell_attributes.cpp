@@ -90,6 +90,34 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
         });
   }
 
+  static constexpr AttributeAccess FaceIds() {
+    return qvAccess<qvReportCell>(
+        [](const qvReportCell& cell) {
+          AttributeValue::Strings ids = cell.rare_->face_ids;
+          for (std::size_t i = 0; cell.rare_->faces && i < cell.rare_->faces->size(); ++i) {
+            const qvRef<qvPDFFont>& font = (*cell.rare_->faces)[i].font;
+            ids.push_back(font ? qvString::FromBytes(font->GetId()) : qvString());
+          }
+          return ids;
+        },
+        [](qvReportCell& cell, AttributeValue&& value) {
+          cell.rare_.Set(&Rare::face_ids, value.Take<AttributeValue::Strings>());
+          cell.rare_.Set(&Rare::faces, qvTextFaces());
+        });
+  }
+  static constexpr AttributeAccess FaceStretches() {
+    return qvAccess<qvReportCell>(
+        [](const qvReportCell& cell) {
+          AttributeValue::Floats stretches = cell.rare_->face_stretches;
+          for (std::size_t i = 0; cell.rare_->faces && i < cell.rare_->faces->size(); ++i)
+            stretches.push_back((*cell.rare_->faces)[i].stretch);
+          return stretches;
+        },
+        [](qvReportCell& cell, AttributeValue&& value) {
+          cell.rare_.Set(&Rare::face_stretches, value.Take<AttributeValue::Floats>());
+        });
+  }
+
   static constexpr AttributeAccess ShownPart() {
     return qvAccess<qvReportCell>(
         [](const qvReportCell& cell) {
@@ -173,6 +201,8 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {.Id = 48, .Name = u"ShownPart", .Type = Points, .Options = hidden, .HelpString = u"Of a text that is cut off: the corners of what is shown, in twips from those of the cell", .Access = Rows::ShownPart()},
       {.Id = 49, .Name = u"Overhang", .Type = Single, .Options = hidden, .HelpString = u"How far the text stands below the cell, in twips", .Access = Rows::InRare<&Rare::overhang>()},
       {.Id = 50, .Name = u"TextOutline", .Type = Single, .Options = hidden, .HelpString = u"Width of the lines around the letters, in twips", .Access = Rows::InRare<&Rare::outline>()},
+      {.Id = 51, .Name = u"FaceIds", .Type = StringArray, .Options = hidden, .HelpString = u"As TextFontId, for words in other faces", .Access = Rows::FaceIds()},
+      {.Id = 52, .Name = u"FaceStretches", .Type = FloatArray, .Options = hidden, .HelpString = u"How much wider than usual each of them is set", .Access = Rows::FaceStretches()},
       Rows::TextFontId};
   // clang-format on
   static const AttributeTable table(rows);

@@ -10,6 +10,7 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
+#include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/text.h"
 
@@ -131,15 +132,26 @@ const qvTextStyle& qvReportCell::GetTextStyle() const {
   return own.horizontal_alignment == 0 && own.vertical_alignment == 0 ? usual : own;
 }
 
+qvRef<qvPDFFont> qvReportCell::FindPageFont(const qvString& id) const {
+  qvReportDoc& around = *GetDocument()->GetParentDocument();
+  const qvReportPage* const page = around.GetPage(static_cast<std::size_t>(GetPage()));
+  return page ? qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
+                    page->Pdf()->GetResourceMap().Lookup(id.ToUTF8(), ResourceType::Font)))
+              : nullptr;
+}
+
 qvTextFont qvReportCell::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
   const qvString& name = GetTextStyle().font_name;
-  if (!own_font_ && !name.IsEmpty() && IsInDocument()) {
-    qvReportDoc& around = *GetDocument()->GetParentDocument();
-    if (const qvReportPage* const page = around.GetPage(static_cast<std::size_t>(GetPage()))) {
-      own_font_ = qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
-          page->Pdf()->GetResourceMap().Lookup(name.ToUTF8(), ResourceType::Font)));
-    }
+  if (!own_font_ && !name.IsEmpty() && IsInDocument()) own_font_ = FindPageFont(name);
+  if (!rare_->face_ids.empty() && IsInDocument()) {
+    std::vector<qvTextFace> faces;
+    for (const qvString& id : std::exchange(rare_.Edit().face_ids, {}))
+      faces.push_back({FindPageFont(id)});
+    const std::vector<float> stretches = std::exchange(rare_.Edit().face_stretches, {});
+    for (std::size_t i = 0; i < std::min(faces.size(), stretches.size()); ++i)
+      faces[i].stretch = stretches[i] > 0 ? stretches[i] : 1;
+    rare_.Edit().faces = qvMakeTextFaces(std::move(faces));
   }
   font.colors = rare_->colors;
   // Glyphs that are procedures need the content that they came from.
@@ -196,7 +208,11 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
   grows_ = true;
   const auto length = static_cast<std::size_t>(text_.GetLength());
   const bool knows_places = places.size() == length + 1;
-  if (knows_places || (single_line_ && length > 0)) {
+  const bool is_from_right = std::ranges::any_of(text_.GetPlainText().ToWide(), qvIsRightToLeft);
+  if (is_from_right && single_line_ && !knows_places) {
+    FitJoinedLetters(right - start_of_baseline.x);
+    start_of_baseline.x = right - FormatText().GetTextWidth();
+  } else if (knows_places || (single_line_ && length > 0)) {
     const qvTextFont font = GetTextFont();
     const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
     text_.CopyFloatArrayFrom({});
@@ -225,6 +241,14 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
     StandAt(start_of_baseline);
   }
   KeepOverhang();
+}
+
+// Those of another face may need more room, and can't be moved apart or together.
+void qvReportCell::FitJoinedLetters(float width) {
+  text_.CopyFloatArrayFrom({});
+  const float own = FormatText().GetTextWidth();
+  if (own > width && width > 0) ScaleLetters(width / own);
+  if (!HasFormula() && !value_.IsEmpty()) value_ = text_;
 }
 
 void qvReportCell::KeepOnPage(const qvText& paragraph) {

@@ -158,6 +158,9 @@ class qvReportCell : public qvPDFObject {
     qvLinePlaces line_places;
     float overhang = 0;  // how far below the cell it stands
     qvTextFaces faces;
+    // As a record has them, until the faces are needed.
+    std::vector<qvString> face_ids;
+    std::vector<float> face_stretches;
     qvTextColors colors;
     float outline = 0;
     float shrunk = 1;  // how much smaller its letters are for lack of room
@@ -174,7 +177,9 @@ class qvReportCell : public qvPDFObject {
   void KeepPlace(qvTextLayout& layout, const qvTableGrid& grid) const;
   void SetSides(float left, float right);
   qvRectF GetShownPart() const;
+  qvRef<qvPDFFont> FindPageFont(const qvString& id) const;
   void KeepOverhang();
+  void FitJoinedLetters(float width);
   void DrawText(qvDC& dc, const qvFormatText& text) const;
   qvFormatText LayOutInLines() const;
   void StandAt(qvPointF start_of_baseline);
@@ -196,7 +201,7 @@ class qvReportCell : public qvPDFObject {
   FString text_;
   FString value_;
   mutable qvRef<qvPDFFont> own_font_;  // after a record it is looked up when it is needed
-  qvOnDemand<Rare> rare_;
+  mutable qvOnDemand<Rare> rare_;      // so are its faces
   Borders borders_;
   qvCellMerge merge_;
   std::uint32_t column_ = 0;

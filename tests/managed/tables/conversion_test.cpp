@@ -155,6 +155,21 @@ TEST(FoundValue, StaysCutOffUntilSomebodyWritesInIt) {
   EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
 }
 
+// A large letter beside several rows, letters with an outline, and words under white.
+TEST(FoundWords, LookAsTheyDid) {
+  IqvDocument document =
+      SamplePage{"BT /F 36 Tf 10 62 Td (R) Tj ET " + At(40, 80, "beside") + At(130, 80, "1") +
+                 At(40, 68, "it") + At(130, 68, "2") + "2 Tr 0.4 w " + At(10, 44, "bold") +
+                 "0 Tr " + At(130, 44, "3") + At(10, 20, "former") + "1 g 5 15 80 15 re f 0 g " +
+                 At(12, 20, "new") + At(130, 20, "4")}
+          .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(qvCommandToolConvToTable));
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
 TEST_F(FoundTable, ASumKnowsWhatIsDesignedNow) {
   const IqvObject sum = Cell(1, 2);
   sum.Attribute("Value").SetValue("=\"" + table + ".Cells[1,3]\".Text + \"" + table +

@@ -6,6 +6,7 @@
 
 #include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
+#include "fonts/bar_fonts.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
@@ -138,7 +139,12 @@ const qvTextPiece& ChooseModel(std::span<const qvPhrase* const> phrases) {
   return *model;
 }
 
-bool HasSeveralFonts(std::span<const qvPhrase* const> phrases) {
+// As makers of books set a line that has a bit too much room.
+float GetStretch(const qvTextPiece& piece) {
+  return piece.glyphs ? piece.glyphs->GetHorizontalScale() / 100 : 1;
+}
+
+bool HasSeveralFaces(std::span<const qvPhrase* const> phrases) {
   const auto font_of = [](const qvTextPiece* piece) {
     const qvRef<qvPDFFont> font = piece->text->GetTextFont().own;
     return font ? &font->GetRoot() : nullptr;
@@ -146,7 +152,7 @@ bool HasSeveralFonts(std::span<const qvPhrase* const> phrases) {
   const auto* const first = font_of(phrases.front()->pieces.front());
   return std::ranges::any_of(phrases, [&](const qvPhrase* phrase) {
     return std::ranges::any_of(phrase->pieces, [&](const qvTextPiece* piece) {
-      return font_of(piece) != first || piece->text->GetTextFont().faces;
+      return font_of(piece) != first || piece->text->GetTextFont().faces || GetStretch(*piece) != 1;
     });
   });
 }
@@ -213,7 +219,8 @@ float FindBaseline(const qvPhrase& line) {
 // Its letters and signs stay in their own font, which may be the only one that has them.
 void KeepFace(FString& text, const qvTextPiece& piece, qvFaceList& faces) {
   const qvTextFont font = piece.text->GetTextFont();
-  if (!font.own || text.IsEmpty() || !faces.Add(font, 1, text) || font.faces) return;
+  if (!font.own || text.IsEmpty() || !faces.Add(font, GetStretch(piece), text) || font.faces)
+    return;
   const std::size_t style = qvStyleOf(qvDescribeFont(*font.own));
   const int last = text.GetLength() - 1;
   text.SetAttribute(0, last, TextAttribute::Bold, 1, (style & 1) != 0);
@@ -262,7 +269,7 @@ qvRectF FindShownArea(std::span<const qvPhrase* const> phrases) {
     for (const qvTextPiece* const piece : phrase->pieces) {
       const qvRectF room = qvInFloats(piece->box).Inflated(piece->em, piece->em);
       const bool is_all = !piece->text->GetClip() || qvIsUnclipped(qvMeasureText(piece->text));
-      area = area.United(is_all ? room : qvFindShownArea(*piece->text).Intersected(room));
+      area = area.United(is_all ? room : qvFindShownArea(piece->text->GetClip()).Intersected(room));
       is_cut |= !is_all;
     }
   }
@@ -296,6 +303,7 @@ bool qvCanBeWritten(const qvPhrase& phrase) {
   return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
     return !piece->glyphs ||
            (piece->glyphs->GetFont()->GetKind() != FontKind::Type3 &&
+            !qvShowsBars(*piece->glyphs->GetFont(), piece->GetLetters().codes) &&
             (piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
              std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft)));
   });
@@ -318,7 +326,7 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
 
   if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines) content.paragraph = model.text;
 
-  const bool has_faces = needs_places && content.font && HasSeveralFonts(phrases);
+  const bool has_faces = needs_places && content.font && HasSeveralFaces(phrases);
   qvFaceList faces;
   if (needs_places) {
     content.shown = FindShownArea(phrases);

@@ -205,7 +205,10 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
         (!material_.IsOnlyRead() && std::min(box.Width(), box.Height()) + 1 < smallest)) {
       continue;
     }
-    if (!material_.IsOnlyRead() && !qvCanBeWritten(phrase)) continue;
+    const auto is_hidden = [&](const auto* piece) { return material_.IsHidden(*piece); };
+    if (!material_.IsOnlyRead() &&
+        (!qvCanBeWritten(phrase) || std::ranges::any_of(phrase.pieces, is_hidden)))
+      continue;
     const auto place = [&](std::int32_t row, std::int32_t column) {
       return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),
                             static_cast<std::size_t>(std::min(column, columns_.Index() - 1))};

@@ -46,7 +46,7 @@ void JoinRules(std::vector<qvTableRule>& rules) {
 qvRect FindShownBox(const qvTextPiece& piece) {
   qvRect box = piece.box;
   if (piece.kind == qvTextPiece::Kind::Turned || !piece.text->GetClip()) return box;
-  const qvRectF shown = qvFindShownArea(*piece.text);
+  const qvRectF shown = qvFindShownArea(piece.text->GetClip());
   box.left = qvRounded(std::max(shown.left, static_cast<float>(box.left)));
   box.right = qvRounded(std::min(shown.right, static_cast<float>(box.right)));
   return box.left < box.right ? box : piece.box;
@@ -66,11 +66,11 @@ void EndAtClip(qvTextPiece& piece) {
 
 }  // namespace
 
-qvRectF qvFindShownArea(const qvText& text) {
+qvRectF qvFindShownArea(const qvClipRef& clip) {
   constexpr float far = 1e8f;
   qvRectF area{-far, -far, far, far};
-  for (const qvClip* clip = text.GetClip().get(); clip; clip = clip->GetParent().get()) {
-    if (clip->GetKind() != qvClip::Kind::Hole) area = area.Intersected(clip->GetRectangle());
+  for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
+    if (part->GetKind() != qvClip::Kind::Hole) area = area.Intersected(part->GetRectangle());
   }
   return area;
 }
@@ -137,6 +137,17 @@ const qvTableMaterial::Ground* qvTableMaterial::FindGround(qvPoint point,
     return use_ == Use::OnlyRead || area.United(part) == area ? &ground : nullptr;
   }
   return nullptr;
+}
+
+bool qvTableMaterial::IsHidden(const qvTextPiece& piece) const {
+  constexpr std::size_t most = 2000;
+  qvRectF letters = qvInFloats(piece.box);
+  letters.bottom = static_cast<float>(piece.baseline);
+  letters.top = letters.bottom - 0.7f * piece.em;
+  const auto hides = [&](const Ground& ground) {
+    return ground.place > piece.place && ground.hidden.United(letters) == ground.hidden;
+  };
+  return std::ranges::any_of(grounds_ | std::views::reverse | std::views::take(most), hides);
 }
 
 // ---- Texts ----
@@ -261,8 +272,10 @@ void qvTableMaterial::TakeRules(const qvTableMaterial& other, const qvMatrix& tu
     take({rule.start, rule.across, rule.end, rule.across}, rule);
   for (const qvTableRule& rule : other.vertical_rules)
     take({rule.across, rule.start, rule.across, rule.end}, rule);
-  for (const auto& [area, color, document_color] : other.grounds_)
-    grounds_.push_back({turned(area), color, document_color});
+  for (Ground ground : other.grounds_) {
+    ground.area = turned(ground.area);
+    grounds_.push_back(std::move(ground));
+  }
 }
 
 // ---- Rules ----
@@ -307,7 +320,12 @@ bool qvTableMaterial::AddArea(const qvPath::Polygon& figure) {
   if (const std::int32_t y = box.top + box.Height() / 2;
       std::max(box.Width(), box.Height()) <= crossing)
     return AddRule({box.left, y, box.right, y}, 0, State().fill.color);
-  grounds_.push_back({box, State().fill.color, State().fill_color});
+  bool hides = State().transparency.IsOpaque() && figure.points.size() <= 5;
+  for (const qvClip* part = State().clip.get(); part; part = part->GetParent().get())
+    hides &= part->GetKind() == qvClip::Kind::Rectangle;
+  const qvRectF hidden =
+      hides ? qvFindShownArea(State().clip).Intersected(qvInFloats(box)) : qvRectF();
+  grounds_.push_back({box, State().fill.color, State().fill_color, place_, hidden});
   return false;
 }
 

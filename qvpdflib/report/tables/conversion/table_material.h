@@ -28,8 +28,8 @@ inline qvRectF qvInFloats(const qvRect& box) {
           static_cast<float>(box.bottom)};
 }
 
-// Where its clip lets it be seen.
-qvRectF qvFindShownArea(const qvText& text);
+// The bounds of what a clip lets through.
+qvRectF qvFindShownArea(const qvClipRef& clip);
 
 class qvTableMaterial : public qvDC {
  public:
@@ -60,9 +60,13 @@ class qvTableMaterial : public qvDC {
     qvRect area;
     COLORREF color;
     qvDocumentColorRef document_color;
+    std::size_t place;  // of its object
+    qvRectF hidden;     // where nothing is seen of what was drawn before it
   };
   // What lies beneath a point; null without any, or where it isn't as large as asked for.
   const Ground* FindGround(qvPoint point, const qvRect& part) const;
+  // Whether an area was drawn over it.
+  bool IsHidden(const qvTextPiece& piece) const;
 
   qvTextPieces pieces;
   std::vector<qvTableRule> horizontal_rules;  // these two in the order of `across`
