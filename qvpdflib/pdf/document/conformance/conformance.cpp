@@ -2,6 +2,7 @@
 
 #include "fonts/subset_lists.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/conformance/agreeing_programs.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/conformance/forbidden.h"
 #include "pdf/document/conformance/output_intent.h"
@@ -109,9 +110,16 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
 
   qvLeaveOutForbidden(*this, std::max(save_settings_.claim.part, 1), log_text);
 
-  qvShownCodes shown(*this);
+  qvShownCodes shown(*this, qvShownCodes::Fonts::All);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
     if (qvIsEmbeddedInSave(*font)) {
+      const qvAgreement agreement =
+          qvMakeProgramAgree(*this, *font, shown.Of(*font), save_settings_.archive_part);
+      if (agreement == qvAgreement::Mended) {
+        log.Say("Info: Drew the font " + font->GetBaseName() +
+                " anew, which has other glyphs or widths than the document says");
+        continue;
+      }
       if (!qvHasWrongList(*font, save_settings_.archive_part == 1)) continue;
       const qvRef<qvPDFFontDescriptor> descriptor(font->GetDescendant().FontDescriptor.Get());
       if (font->StandsInPlace()) save_settings_.alternates.Of(*font);  // what holds it is written
