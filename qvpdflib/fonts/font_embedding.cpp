@@ -191,6 +191,7 @@ qvPDFFontDescriptor& qvPDFFont::NeedDescriptor() {
     DescendantFonts.Insert(0, std::move(own));
   }
   qvPDFFont& font = GetDescendant();
+  if (font.BaseFont.IsEmpty()) font.BaseFont = std::string_view(GetBaseName());
   auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
   if (font.FontDescriptor)
     descriptor->CopyFrom(*font.FontDescriptor.Get());

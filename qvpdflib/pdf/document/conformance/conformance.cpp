@@ -36,7 +36,8 @@ void UseClassicTable(qvPDFDocument& document, Log& log) {
 }
 
 // Leaves only what tells of the one device that the colours are made for, first in the words of the
-// standard. False when the document has no profile of one, or none that the part allows.
+// standard, and in the oldest part in no others. False when the document has no profile of one, or
+// none that the part allows.
 bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
   const auto& intents = catalog.OutputIntents;
   const auto is_usable = [&](const qvPDFOutputIntent* intent) {
@@ -52,7 +53,7 @@ bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
   own->CopyFrom(*kept);
   own->S = "GTS_PDFA1";
   std::vector<qvRef<qvPDFOutputIntent>> others;
-  for (std::size_t i = 0; i < intents.GetCount(); ++i) {
+  for (std::size_t i = 0; part > 1 && i < intents.GetCount(); ++i) {
     qvPDFOutputIntent* const other = intents.Get(i);
     if (other && other->S != "GTS_PDFA1" &&
         other->DestOutputProfile.Get() == kept->DestOutputProfile.Get())
