@@ -90,7 +90,13 @@ std::string NameOwnGlyph(const qvPDFFont& font, std::uint32_t code, const std::s
   if (!text.empty() && (!character || text[0] == character)) return name;
   const bool is_private = character >= 0xE000 && character <= 0xF8FF;
   if (character >= ' ' && !is_private) return qvNameOfCharacter(character);
-  return name.empty() || name == ".notdef" ? "code." + std::to_string(code) : name;
+  if (!name.empty() && name != ".notdef") return name;
+  std::string of_ligature;  // "f_l"
+  std::u16string letters;
+  font.AppendText(code, letters);
+  for (const char16_t letter : letters)
+    of_ligature.append(of_ligature.empty() ? "" : "_").append(qvNameOfCharacter(letter));
+  return letters.size() > 1 ? of_ligature : "code." + std::to_string(code);
 }
 
 // Empty for a code that means nothing.

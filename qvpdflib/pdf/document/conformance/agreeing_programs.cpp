@@ -85,7 +85,9 @@ qvAgreement qvMakeProgramAgree(qvPDFDocument& document, qvPDFFont& font,
                                const qvPDFFont::ShownCodes& shown, int part) {
   using enum qvAgreement;
   qvPDFFontDescriptor* const descriptor = font.GetDescendant().FontDescriptor.Get();
-  if (font.GetKind() == FontKind::Type3 || !descriptor || shown.empty()) return Sound;
+  const bool is_of_file = font.GetSource() != nullptr;  // the program's own fonts are sound
+  if (!is_of_file || font.GetKind() == FontKind::Type3 || !descriptor || shown.empty())
+    return Sound;
   double largest = 0;
   bool is_sound = descriptor->GetFace() && HasAllowedEncoding(font, part);
   for (const std::uint32_t code : shown) {

@@ -128,8 +128,8 @@ void qvPDFArchiveCopy::Note(std::uint32_t number, Role role) {
 void qvPDFArchiveCopy::LookThrough() {
   const qvPDFXrefSection& section = file_.section;
   const qvVariant catalog = file_.source.Resolve(qvVariant::Reference(section.root));
-  if (catalog.GetDictionary())
-    bookmarks_ = qvMendOutlines(file_.source, (*catalog.GetDictionary())["Outlines"]);
+  if (const qvDictionary* const keys = catalog.GetDictionary())
+    bookmarks_ = qvMendOutlines(file_.source, (*keys)["Outlines"]);
   Note(section.root, Role::Catalog);
   for (const std::uint32_t page : file_.pages)
     Note(page, Role::Page);
@@ -248,7 +248,7 @@ void qvPDFArchiveCopy::MendPlace(qvDictionary& keys, const char* name) {
 void qvPDFArchiveCopy::DropLostPlaces(qvDictionary& keys) {
   const auto is_lost = [&](const qvVariant& place) {
     const CVariantArray* const parts = place.GetArray();
-    return parts && !parts->IsEmpty() && file_.source.Resolve((*parts)[0]).IsEmpty();
+    return parts && (parts->IsEmpty() || file_.source.Resolve((*parts)[0]).IsEmpty());
   };
   if (keys.Find("Dest") && is_lost(Get(keys, "Dest"))) keys.Remove("Dest");
   if (keys.Find("Dest")) MendPlace(keys, "Dest");
