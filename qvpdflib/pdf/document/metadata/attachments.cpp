@@ -133,8 +133,8 @@ void qvPDFDocument::AssociateAttachments() {
   qvPDFNamesDict* const names = GetCatalog().Names.Get();
   if (!names || !names->EmbeddedFiles.Get()) return;
   std::vector<qvRef<qvPDFFileSpecification>> files;
-  for (const auto& [key, value] : names->GetEmbeddedFiles().GetEntries()) {
-    const qvRef<qvPDFCoreObject> object = names->GetEmbeddedFiles().Load(key);
+  for (const qvPDFTree::Key& key : names->GetEmbeddedFiles().GetKeys()) {
+    const qvRef<qvPDFCoreObject> object = qvLoadAttachment(names->GetEmbeddedFiles(), key);
     if (auto* const file = dynamic_cast<qvPDFFileSpecification*>(object.get()))
       files.emplace_back(file);
   }
