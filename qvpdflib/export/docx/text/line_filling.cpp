@@ -150,6 +150,40 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
   }
 }
 
+std::vector<int> zwDocxParagraphSetting::GetScales() const {
+  std::vector<int> scales;
+  for (const zwDocxTextWriter* const run : paragraph.runs)
+    scales.push_back(run->scale);
+  return scales;
+}
+
+void zwDocxParagraphSetting::SetScales(std::span<const int> scales) {
+  for (std::size_t i = 0; i < scales.size(); ++i)
+    paragraph.runs[i]->scale = scales[i];
+}
+
+// One line more can cost a page; a few percent of width are hardly seen.
+void zwDocxParagraphSetting::FitLines() {
+  const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
+  const int most_steps = 15 + std::max(widest - 100, 0);
+  const std::vector<int> drawn = GetScales();
+  bool has_all_lines = FillLines();
+  for (int step = 0; !has_all_lines && step < most_steps; ++step) {
+    for (zwDocxTextWriter* run : paragraph.runs)
+      run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
+    has_all_lines = FillLines();
+  }
+  if (has_all_lines || line_count <= paragraph.GetLineCount()) return;
+  const int lines_of_one_scale = line_count;
+  const std::vector<int> narrowed = GetScales();
+  SetScales(drawn);
+  FitLongLines();
+  FillLines();
+  if (line_count < lines_of_one_scale) return;
+  SetScales(narrowed);
+  FillLines();
+}
+
 // Some lines have far more letters than others that are wide in the reader's face. Each then gets a
 // scale of its own.
 void zwDocxParagraphSetting::FitLongLines() {
