@@ -222,7 +222,7 @@ TEST(Fill, EntersValuesOrWritesNothing) {
                                          {"count", {{"V", "AFRange_Validate(true, 1, true, 9)"}}},
                                          {"lost", {{"V", "event.value = ''"}}},
                                          {"clears", {{"V", "getField('note').value = ''"}}},
-                                         {"mark", {{"K", "AFSpecial_KeystrokeEx('-')"}}},
+                                         {"mark", {{"K", "event.change = '-'"}}},
                                          {"code", {}, "/FT /Tx /MaxLen 2"},
                                          {"short", {}, "/FT /Tx /Ff 8388608 /DA (/H 20 Tf)"}});
   WriteFileBytes(folder / "form.pdf", file.Write());
