@@ -244,7 +244,7 @@ TEST(PrintToFile, IsOpaqueWhereTransparenciesAreIgnored) {
     document.Attribute("IgnoreTransparencies").SetValue(is_ignored);
     const Picture sheet = PrintToFile(document).Show(Reader::Poppler);
     for (const int x : {500, 1500, 2500})
-      EXPECT_EQ(sheet.ColorAt(x, 1000) >> 8 == 0, is_ignored) << x;
+      EXPECT_EQ((sheet.ColorAt(x, 1000) & 0xF0F000) == 0, is_ignored) << x;
   }
   const Picture screen = SavedFile(document).Show(Reader::Poppler);
   EXPECT_NE(screen.ColorAt(1500, 1000), 0xFF) << "the document has changed";

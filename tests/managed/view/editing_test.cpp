@@ -125,8 +125,7 @@ TEST(Tools, APictureAsksForItsFileAndKeepsItsDataInAnotherDocument) {
 
 TEST(Tools, TheFrameOfAPictureIsSeenAndFilledOnAnotherPicture) {
   const TemporaryFolder folder;
-  const std::string red =
-      "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB";
+  const std::string red = "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB";
   Editor editor(SamplePage{.content = "200 0 0 100 0 0 cm /I Do",
                            .resources = "/XObject<</I 10 0 R>>",
                            .objects = {MakeStream("\xFF\1\1", red)}}

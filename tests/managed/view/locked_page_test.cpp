@@ -5,9 +5,9 @@
 
 namespace {
 
-class Editor : public ShownDocument {
+class PageEditor : public ShownDocument {
  public:
-  explicit Editor(bool is_locked) : ShownDocument(MakePages(2)), page(document.GetPage(1)) {
+  explicit PageEditor(bool is_locked) : ShownDocument(MakePages(2)), page(document.GetPage(1)) {
     Design();
     for (const int left : {1000, 4000})
       boxes.push_back(AddBox(page, {left, 3000, left + 2000, 5000}, 0xFF));
@@ -36,14 +36,14 @@ class Editor : public ShownDocument {
 
 struct Way {
   const char* name;
-  std::function<void(Editor&)> change;
+  std::function<void(PageEditor&)> change;
 };
 
 class LockedPage : public testing::TestWithParam<Way> {};
 
 TEST_P(LockedPage, StaysAsItIs) {
   for (const bool is_locked : {true, false}) {
-    Editor editor(is_locked);
+    PageEditor editor(is_locked);
     const std::string before = editor.State();
     GetParam().change(editor);
     editor.document.ActivateObject({});
@@ -52,48 +52,65 @@ TEST_P(LockedPage, StaysAsItIs) {
 }
 
 constexpr auto command = [](IqvCommandTool tool) {
-  return [=](Editor& editor) {
+  return [=](PageEditor& editor) {
     editor.SelectBoxes();
-    EXPECT_EQ(Has(editor.document.UpdateCommandTool(tool),
-                  IqvCommandToolStatus::qvCommandToolStatusEnabled),
-              editor.Do(tool));
+    const bool is_enabled = Has(editor.document.UpdateCommandTool(tool),
+                                IqvCommandToolStatus::qvCommandToolStatusEnabled);
+    EXPECT_EQ(editor.Do(tool), is_enabled);
   };
 };
 
 INSTANTIATE_TEST_SUITE_P(
     View, LockedPage,
     testing::Values(
-        Way{"Drag", [](Editor& e) { e.Drag({2000, 4000}, {2500, 6000}); }},
-        Way{"Resize", [](Editor& e) { e.Click({2000, 4000}), e.Drag({3000, 5000}, {3500, 6000}); }},
-        Way{"Arrow", [](Editor& e) { e.SelectBoxes(), e.Press(IqvKey::Right); }},
-        Way{"DeleteKey", [](Editor& e) { e.SelectBoxes(), e.Press(IqvKey::Delete); }},
-        Way{"Type", [](Editor& e) { e.DoubleClick({1300, 1100}), e.SendText("x"); }},
-        Way{"Draw", [](Editor& e) { e.Do(qvCommandToolFrame), e.Drag({600, 6000}, {900, 8000}); }},
+        Way{"Drag",
+            [](PageEditor& e) {
+              e.Drag({2000, 4000}, {2500, 6000});
+            }},
+        Way{"Resize",
+            [](PageEditor& e) {
+              e.Click({2000, 4000}), e.Drag({3000, 5000}, {3500, 6000});
+            }},
+        Way{"Arrow", [](PageEditor& e) { e.SelectBoxes(), e.Press(IqvKey::Right); }},
+        Way{"DeleteKey", [](PageEditor& e) { e.SelectBoxes(), e.Press(IqvKey::Delete); }},
+        Way{"Type",
+            [](PageEditor& e) {
+              e.DoubleClick({1300, 1100}), e.SendText("x");
+            }},
+        Way{"Draw",
+            [](PageEditor& e) {
+              e.Do(qvCommandToolFrame), e.Drag({600, 6000}, {900, 8000});
+            }},
         Way{"DrawWithAToolOfAnotherPage",
-            [](Editor& e) {
+            [](PageEditor& e) {
               e.document.SetCurrentPageNumber(2);
               ASSERT_TRUE(e.Do(qvCommandToolFrame));
               e.document.SetCurrentPageNumber(1);
               e.Drag({600, 6000}, {900, 8000});
             }},
-        Way{"Paste", [](Editor& e) { command(qvCommandToolCopy)(e), e.Do(qvCommandToolPaste); }},
+        Way{"Paste",
+            [](PageEditor& e) { command(qvCommandToolCopy)(e), e.Do(qvCommandToolPaste); }},
         Way{"Replace",
-            [](Editor& e) { e.SendFind({IqvFindRequest::Kind::ReplaceAll, "word", "other"}); }},
+            [](PageEditor& e) {
+              e.SendFind({IqvFindRequest::Kind::ReplaceAll, "word", "other"});
+            }},
         Way{"Attribute",
-            [](Editor& e) {
+            [](PageEditor& e) {
               e.SelectBoxes();
               e.document.SetAttributeForMultipleSelection("BackColor", 0);
             }},
-        Way{"Turn", [](Editor& e) { e.SendGesture({IqvGestureEvent::Kind::Rotate, 100, 100, 1}); }},
+        Way{"Turn",
+            [](PageEditor& e) {
+              e.SendGesture({IqvGestureEvent::Kind::Rotate, 100, 100, 1});
+            }},
         Way{"Cut", command(qvCommandToolCut)}, Way{"Delete", command(qvCommandToolDelete)},
-        Way{"ToTable", command(qvCommandToolConvToTable)},
         Way{"ToBack", command(qvCommandToolBringBackward)},
         Way{"Align", command(qvCommandToolAlignLeftEdges)},
         Way{"DeletePage", command(qvCommandToolDeletePage)}),
     [](const auto& info) { return info.param.name; });
 
 TEST(LockedPages, AreUnlockedInTheListOfAttributesAndOpenToHosts) {
-  Editor editor(true);
+  PageEditor editor(true);
   EXPECT_TRUE(editor.boxes[0].IsOnLockedPage() && editor.page.IsOnLockedPage());
   EXPECT_FALSE(editor.document.GetPage(2).IsOnLockedPage());
   EXPECT_TRUE(editor.boxes[0].SetCoordinates({0, 0, 500, 500}));

@@ -63,10 +63,11 @@ void qvRecordWriter::WriteAttributes(qvObject& object) {
   EndSize(size, size);
 }
 
-// Hosts may lead from an object to any other, also back to where they came from.
+// Hosts may lead from an object to any other, also back to where they came from. Copies take them
+// as they are.
 void qvRecordWriter::LeaveOutOpen(AttributeValue& value) const {
   const auto is_open = [&](const qvRef<qvObject>& object) {
-    return open_.size() >= qvRecordReader::most_nesting ||
+    return is_for_copy_ || open_.size() >= qvRecordReader::most_nesting ||
            std::ranges::find(open_, object.get()) != open_.end();
   };
   if (const auto* const object = value.As<qvRef<qvObject>>(); object && is_open(*object))
