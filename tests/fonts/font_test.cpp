@@ -243,6 +243,11 @@ TEST(Font, ShowsNewTextWithCodesOfKnownWidth) {
   font->FontDescriptor->MissingWidth = 250;
   EXPECT_EQ(font->FindShownCode('A'), char16_t{1});
   EXPECT_EQ(font->FindShownCode('B'), std::nullopt);
+
+  const auto accent = MakeFont(
+      "/Subtype/TrueType/FirstChar 1/LastChar 1/Widths[0]/Encoding<</Differences[1/acutecomb]>>",
+      "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+  EXPECT_EQ(accent->FindShownCode(0x301), char16_t{1});
 }
 
 TEST(Font, DrawsNothingForTheBlankThatASubsetLacks) {

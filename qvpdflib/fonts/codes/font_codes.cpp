@@ -77,7 +77,6 @@ float qvFontCodes::NarrowingOf(const Glyph& glyph) const {
 bool qvFontCodes::HasUsableWidth(std::uint32_t code) const {
   constexpr float rounding = 0.02f;
   const Glyph& glyph = GetGlyph(code);
-  if (glyph.advance <= 0) return false;
   return !program_.embedded || HasListedWidth(code) ||
          std::fabs(AdvanceOf(glyph) - glyph.advance) < rounding;
 }
@@ -129,7 +128,9 @@ std::vector<qvFontCodes::CodeOfCharacter> qvFontCodes::ListCodesOfCharacters() c
     if (is_new) continue;
     const auto rank = [&](std::uint32_t some) {
       const Glyph& glyph = GetGlyph(some);
-      if (!HasUsableWidth(some) || (first == U' ' && HasOutline(program_.face, glyph))) return 0;
+      if (glyph.advance <= 0 || !HasUsableWidth(some) ||
+          (first == U' ' && HasOutline(program_.face, glyph)))
+        return 0;
       const bool is_own = !program_.face || (glyph.glyph != 0 && !glyph.other_face);
       const std::u16string named = qvTextOfGlyphName(GetName(some));
       return 1 + 2 * is_own + (named.size() == 1 && named[0] == first);
