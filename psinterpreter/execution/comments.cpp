@@ -29,10 +29,11 @@ std::string_view WithoutBlanks(std::string_view text) {
 }
 
 // Nothing for anything else, such as "(atend)".
-std::optional<std::array<float, 4>> FourNumbers(std::string_view text) {
+template <std::size_t count>
+std::optional<std::array<float, count>> ReadNumbers(std::string_view text) {
   constexpr double largest = 1e9;
   if (text.starts_with('[')) text.remove_prefix(1);
-  std::array<float, 4> numbers;
+  std::array<float, count> numbers;
   for (float& number : numbers) {
     std::size_t used = 0;
     const double value = ReadNumber(text, &used);
@@ -62,6 +63,13 @@ void RecordOrientation(psDSCInfo& info, std::string_view keyword, std::string_vi
   }
 }
 
+// A name, the width and the height, and more: "A4 595 842 0 () ()".
+std::optional<qvRectF> ReadSheet(std::string_view value) {
+  const std::size_t end = value.starts_with('(') ? value.find(')') : value.find_first_of(" \t");
+  const auto size = ReadNumbers<2>(value.substr(std::min(end, value.size() - 1) + 1));
+  return size ? std::optional(qvRectF{0, 0, (*size)[0], (*size)[1]}) : std::nullopt;
+}
+
 void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view value) {
   if (keyword == "BoundingBox" && value.starts_with("(atend)") && !info.document_box)
     info.has_box_at_end = true;
@@ -75,8 +83,9 @@ void RecordValue(psDSCInfo& info, std::string_view keyword, std::string_view val
   }
   if (keyword == "LanguageLevel") info.language_level = ReadInteger(value);
   if (keyword == "Pages") info.pages = ReadInteger(value);
+  if (keyword == "DocumentMedia" && !info.sheet) info.sheet = ReadSheet(value);
 
-  const auto numbers = FourNumbers(value);
+  const auto numbers = ReadNumbers<4>(value);
   if (!numbers) return;
   const auto [a, b, c, d] = *numbers;
   const qvRectF box = qvRectF{a, b, c, d}.Normalized();

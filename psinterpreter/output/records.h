@@ -106,6 +106,7 @@ struct psDSCInfo {
   // Of these two the first ones count, since not all jobs mark the files that they embed; the last
   // ones when the first has said "(atend)".
   bool has_box_at_end = false;
+  std::optional<qvRectF> sheet;  // the first of "DocumentMedia"
   std::string creator, creation_date, title, notice, document_data, intended_for;
   psOrientation orientation = psOrientation::Unsaid;  // of pages without a comment of their own
   std::optional<psOrientation> page_orientation;      // of the present page

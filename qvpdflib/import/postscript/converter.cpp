@@ -153,6 +153,7 @@ qvRectF qvPSToFolvane::AreaOf(const Page& page) const {
   qvRectF area{0, 0, static_cast<float>(page.device.width), static_cast<float>(page.device.height)};
   if (!CanBePage(area)) area = {0, 0, 612, 792};
   if (page.device.size_was_set) return area;
+  if (CanBePage(comments_.sheet)) area = *comments_.sheet;
   // A job whose pages differ has a box that holds them all: it says nothing about a single one.
   const qvRectF all = area.United(chosen_sizes_);
   for (const auto& held : {box, page.box}) {

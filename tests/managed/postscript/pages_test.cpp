@@ -41,6 +41,9 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
       {"%!PS-Adobe-3.0\n%%BoundingBox: 0 0 792 792\nsave << /PageSize [792 612] >> setpagedevice" +
            a_box + "showpage restore" + a_box + "showpage",
        {"792x612/0", "612x792/0"}},
+      {"%!PS-Adobe-3.0\n%%BoundingBox: 24 24 571 818\n%%DocumentMedia: A4 595 842 0 () ()\n" +
+           a_box + "showpage << /PageSize [100 50] >> setpagedevice" + a_box + "showpage",
+       {"595x842/0", "100x50/0"}},
       {"%!\n" + a_box + "showpage" + a_box + "<< >> setpagedevice", {"612x792/0"}},
       {"%!\n<< /BeginPage {pop" + a_box + "} >> setpagedevice showpage", {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
