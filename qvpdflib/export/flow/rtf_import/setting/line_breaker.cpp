@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report/text/layout/format_text.h"
+#include "report/text/layout/ideographs.h"
 
 namespace rtf_import {
 
@@ -12,9 +12,7 @@ namespace {
 constexpr std::int32_t kNarrowestTab = 60;
 
 bool MayBreakBetween(char16_t before, char16_t next) {
-  constexpr std::u16string_view never_first = u" 、。，．）」』！？：；ー", never_last = u"（「『";
-  if (never_first.find(next) != never_first.npos || never_last.find(before) != never_last.npos)
-    return false;
+  if (qvStayOnOneLine(before, next)) return false;
   const auto stands_alone = [](char16_t c) {
     return qvIsIdeograph(c) || c == MeasuredText::object_sign;
   };
