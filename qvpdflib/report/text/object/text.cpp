@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/text/item_label.h"
 #include "core/text/text_scan.h"
@@ -18,6 +19,7 @@
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/objects/outline_change.h"
+#include "report/text/layout/ideographs.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/kept_lines.h"
@@ -53,8 +55,11 @@ float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
   // The parts of an amount or a date must not come apart.
   if (qvIsNumberInTable(text.ToWide())) return laid_out.GetTextWidth();
   float widest = 0, width = 0;
+  char16_t before = u' ';
   for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
-    width = qvIsBlankChar(text.GetAt(static_cast<int>(at))) ? 0 : width + laid_out.GetCharWidth(at);
+    const char16_t character = text.GetAt(static_cast<int>(at));
+    if (qvMayBreakBetweenIdeographs(std::exchange(before, character), character)) width = 0;
+    width = qvIsBlankChar(character) ? 0 : width + laid_out.GetCharWidth(at);
     widest = std::max(widest, width);
   }
   return widest;
