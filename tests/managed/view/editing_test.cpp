@@ -470,6 +470,34 @@ TEST(Clipboard, LosesNothingWithinADocumentOrInAnotherOne) {
   }
 }
 
+TEST(Clipboard, PicturesKeepTheirInksThroughSeveralCopies) {
+  Editor first(OpenObjects(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
+       "/Resources<</XObject<</I 5 0 R>>>>>>",
+       MakeStream("q 100 0 0 100 50 50 cm /I Do Q"),
+       MakeStream("\x20\xFF\xFF\x20",
+                  "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                  "/ColorSpace/DeviceCMYK/SMask 6 0 R"),
+       MakeStream("\x80",
+                  "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray")}));
+  Editor second(OpenSquarePage()), third(OpenSquarePage());
+  const auto copy = [](Editor& from, Editor& to) {
+    from.document.SelectAllObjects(true);
+    from.Do(qvCommandToolCopy);
+    to.clipboard = from.clipboard;
+    EXPECT_TRUE(to.Do(qvCommandToolPaste));
+    from.document = MakeBlank();
+  };
+  const Picture before = SavedFile(first.document).Show(Reader::Poppler);
+  copy(first, second);
+  copy(second, third);
+  const SavedFile saved(third.document);
+  EXPECT_EQ(saved.Show(Reader::Poppler).Difference(before), IqvRectangle());
+  EXPECT_THAT(saved.Ask("pdfimages -list {}"),
+              testing::AllOf(HasSubstr("cmyk"), HasSubstr("smask")));
+}
+
 TEST(Objects, CopiesInAnotherDocumentOutliveTheirOwnOne) {
   IqvDocument source = OpenUnrecordable(), target = OpenSquarePage();
   source.GetPage(1).Objects()[0].Attribute("Text").SetValue("AAA");
