@@ -59,7 +59,6 @@ class LineBreaker {
  private:
   // Where the text behind it begins.
   float FollowTab(float x, std::size_t next) {
-    if (setting_.content.tab_width != 0) return x + static_cast<float>(setting_.content.tab_width);
     const TabStop stop = FindStop(static_cast<std::int32_t>(x + 0.5f) - room_.origin);
     const auto place = static_cast<float>(room_.origin + stop.position);
     if (stop.alignment == Alignment::Left) return place;
