@@ -30,10 +30,12 @@ qvCFFGlyph DrawOwnGlyph(const qvFontFace& face, std::uint32_t glyph) {
   return {.outline = face.Outline(glyph), .width = face.Advance(glyph)};
 }
 
-qvCFFGlyph DrawGlyphOfCode(const qvFontFace& face, const qvFontCodes::Glyph& glyph) {
+// An embedded program shows a box, or whatever it has, for glyphs that it lacks.
+qvCFFGlyph DrawGlyphOfCode(const qvFontProgram& program, const qvFontCodes::Glyph& glyph) {
+  const qvFontFace& face = *program.face;
   const int em = face.UnitsPerEm();
   return {
-      .outline = glyph.is_empty || !glyph.glyph
+      .outline = glyph.is_empty || !(glyph.glyph || program.embedded)
                      ? nullptr
                      : qvOutlineAtEm(glyph.other_face ? *glyph.other_face : face, glyph.glyph, em),
       .width = double(glyph.advance) * em,
@@ -78,6 +80,35 @@ std::optional<std::map<std::uint32_t, std::string>> FindNamesOfCodes(const qvPDF
     }
   }
   return names;
+}
+
+// In a program that is drawn anew, for its own glyphs: any name will do where the document has a
+// map to text, or where nobody knows what they say.
+std::string NameOwnGlyph(const qvPDFFont& font, std::uint32_t code, const std::string& name) {
+  const char32_t character = OnlyCharacterOf(font, code);
+  const std::u16string text = qvTextOfGlyphName(name);
+  if (!text.empty() && (!character || text[0] == character)) return name;
+  const bool is_private = character >= 0xE000 && character <= 0xF8FF;
+  if (character >= ' ' && !is_private) return qvNameOfCharacter(character);
+  if (!name.empty() && name != ".notdef") return name;
+  std::string of_ligature;  // "f_l"
+  std::u16string letters;
+  font.AppendText(code, letters);
+  for (const char16_t letter : letters)
+    of_ligature.append(of_ligature.empty() ? "" : "_").append(qvNameOfCharacter(letter));
+  return letters.size() > 1 ? of_ligature : "code." + std::to_string(code);
+}
+
+// Empty for a code that means nothing.
+std::string NameDrawnGlyph(const qvPDFFont& font, const qvFontCodes& codes, std::uint32_t code) {
+  const qvFontCodes::Glyph& glyph = codes.GetGlyph(code);
+  const std::string name(codes.GetName(code));
+  const bool has_width = code - static_cast<std::uint32_t>(font.FirstChar) < font.Widths.GetCount();
+  if (codes.GetProgram().embedded)
+    return has_width || glyph.glyph ? NameOwnGlyph(font, code, name) : std::string();
+  if (glyph.is_empty && has_width && (name.empty() || name == ".notdef"))
+    return "space." + std::to_string(code);  // archives must not show what has no name
+  return glyph.glyph || glyph.is_empty ? name : std::string();
 }
 
 // Some producers don't tag their subsets. Versions of one face don't differ by that much.
@@ -129,10 +160,7 @@ bool qvPDFFont::SetEmbedding(FontEmbedding embedding, const ShownCodes& shown) {
   } else if (is_whole != (HasSubsetTag() || (is_whole && IsUntaggedSubset(*this)))) {
     return true;
   } else if (!is_whole) {
-    // The program stays, so it must find its own glyphs by these names.
-    is_done = is_composite ? EmbedByCIDs(shown, false)
-                           : FindNamesOfCodes(*this, GetCodes(), false) && NameAllCodes() &&
-                                 EmbedByNames(false);
+    is_done = is_composite ? EmbedByCIDs(shown, false) : EmbedByNames(false);
   } else if (is_composite) {
     is_done = EmbedInstalledByCIDs(shown);
   } else {
@@ -169,6 +197,7 @@ qvPDFFontDescriptor& qvPDFFont::NeedDescriptor() {
     DescendantFonts.Insert(0, std::move(own));
   }
   qvPDFFont& font = GetDescendant();
+  if (font.BaseFont.IsEmpty()) font.BaseFont = std::string_view(GetBaseName());
   auto descriptor = qvMakeRef<qvPDFFontDescriptor>();
   if (font.FontDescriptor)
     descriptor->CopyFrom(*font.FontDescriptor.Get());
@@ -200,14 +229,12 @@ bool qvPDFFont::EmbedByNames(bool whole) {
   };
   std::map<std::uint32_t, std::string> names;
   for (std::uint32_t code = 0; code < 256; ++code) {
-    const qvFontCodes::Glyph& glyph = GetCodes().GetGlyph(code);
-    std::string name(GetCodes().GetName(code));
-    const bool has_width = code - static_cast<std::uint32_t>(FirstChar) < Widths.GetCount();
-    if (glyph.is_empty && has_width && (name.empty() || name == ".notdef"))
-      name = "space." + std::to_string(code);  // archives must not show what has no name
-    if (name.empty() || !(glyph.glyph || glyph.is_empty)) continue;
+    std::string name = NameDrawnGlyph(*this, GetCodes(), code);
+    if (name.empty()) continue;
+    if (program.embedded && known.contains(name)) name += '.' + std::to_string(code);
     names[code] = name;
-    if (name != ".notdef") add(std::move(name), DrawGlyphOfCode(face, glyph));  // that is there
+    if (name != ".notdef")  // that is there
+      add(std::move(name), DrawGlyphOfCode(program, GetCodes().GetGlyph(code)));
   }
   if (whole) {
     constexpr int most_names = 64'000;
@@ -270,7 +297,7 @@ bool qvPDFFont::EmbedByCIDs(const ShownCodes& shown, bool whole) {
   for (const std::uint32_t code : shown) {
     const qvFontCodes::Glyph& glyph = GetCodes().GetGlyph(code);
     if (glyph.is_missing) return false;
-    qvCFFGlyph drawn = DrawGlyphOfCode(face, glyph);
+    qvCFFGlyph drawn = DrawGlyphOfCode(program, glyph);
     if (IsUpright()) drawn.width = em;
     if (glyph.is_turned && drawn.outline)
       drawn.outline = drawn.outline->Transformed({0, -1, 1, 0, 0.12 * em, 0.88 * em});

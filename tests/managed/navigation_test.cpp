@@ -75,6 +75,8 @@ TEST(Bookmarks, AndLinksWaitForPagesThatAreStillToCome) {
     return all;
   };
   const std::string as_said = "Pages[2] Pages[2] Pages[3] Pages[3] ";
+  SavedFile{document};
+  EXPECT_THAT(document.Attribute("Log").Value().ToString(), HasSubstr("links of 2 objects"));
   document.AddPage(1);
   EXPECT_EQ(targets(), as_said);
   ASSERT_TRUE(document.Undo() && document.Redo());

@@ -93,7 +93,7 @@ TEST(Archive, ShowsWhatTheScreenShows) {
                       SampleForm("/State gs 0 0 9 9 re f",
                                  "/Resources<</ExtGState<</State<</ca 0.5>>>>>>")},
           .fonts =
-              "/Other<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding"
+              "/Other<</Type/Font/Subtype/TrueType/BaseFont/Helvetica/Encoding/WinAnsiEncoding"
               "/FirstChar 9/LastChar 9/Widths[900]>>"}
           .Open();
   const Picture before = SavedFile(document).Show(Reader::Poppler);
@@ -148,7 +148,8 @@ TEST(Archive, TellsWhatItsDocumentLeftOpen) {
       SamplePage{
           .page_keys = "/Annots[10 0 R]",
           .catalog_keys =
-              "/OCProperties<</OCGs[15 0 R]/D<</Order[]>>>>/AcroForm<</Fields[11 0 R]>>",
+              "/OCProperties<</OCGs[15 0 R]/D<</Order[]>>>>/AcroForm<</Fields[11 0 R]>>"
+              "/Names<</EmbeddedFiles<</Names[(b)<</Type/Filespec/F(b.x)/EF<</F 14 0 R>>>>]>>>>",
           .objects = {"<</Type/Annot/Subtype/FileAttachment/Rect[0 0 9 9]/FS 13 0 R/F 4>>",
                       "<</FT/Tx/T(a)/Subtype/Widget/Rect[0 0 9 9]/P 12 0 R/AA<</F 16 0 R>>>>",
                       "<</Type/Page/MediaBox[0 0 99 99]/Annots[11 0 R]/AA<</O 16 0 R>>>>",
@@ -158,6 +159,7 @@ TEST(Archive, TellsWhatItsDocumentLeftOpen) {
   const std::string objects = ReadObjects(SaveArchive(document, 3));
   EXPECT_THAT(objects, AllOf(HasSubstr("/AFRelationship /Unspecified"), HasSubstr("/ModDate"),
                              HasSubstr("/UF (a.x)"), HasSubstr("octet-stream"),
+                             testing::ContainsRegex("/AF .\n +[0-9]+ 0 R\n  /AcroForm"),
                              testing::ContainsRegex("/Order \\[\n +[0-9]+ 0 R"),
                              Not(HasSubstr("/JavaScript"))));
 }
@@ -181,6 +183,34 @@ TEST(Archive, SatisfiesStrictValidators) {
   EXPECT_THAT(ReadMetadata(archive), HasSubstr("CreateDate>2020-06-20T09:25:07<"));
   for (const Reader reader : {Reader::Poppler, Reader::Mu})
     EXPECT_EQ(archive.Show(reader).ColorAt(1000, 1400), IqvColor(255, 0, 0));
+}
+
+// Who reads strictly compares the widths, goes backwards, and knows no inks behind others.
+TEST(Archive, AgreesWithItself) {
+  const std::string program =
+      ReadFileText("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
+  IqvDocument document =
+      SamplePage{.content = "/Spot cs 1 scn 150 10 40 40 re f BT /Own 40 Tf 10 20 Td (AAA) Tj ET",
+                 .resources =
+                     "/ColorSpace<</Spot[/Separation/Gold/DeviceCMYK<</FunctionType 2/N 1"
+                     "/Domain[0 1]/C0[0 0 0 0]/C1[0 0 1 0]>>]>>",
+                 .catalog_keys = "/Outlines 12 0 R",
+                 .objects = {"<</Type/FontDescriptor/FontName/Own/Flags 32/FontFile2 11 0 R>>",
+                             MakeStream(program), "<</First 13 0 R>>",
+                             "<</Title(One)/Next 14 0 R/Dest[99 0 R/Fit]/First 15 0 R>>",
+                             "<</Title(Two)>>", "<</Title(Below)>>"},
+                 .fonts =
+                     "/Own<</Type/Font/Subtype/TrueType/BaseFont/Own/FontDescriptor 10 0 R"
+                     "/Encoding/WinAnsiEncoding/FirstChar 65/LastChar 65/Widths[900]>>"}
+          .Open();
+  const SavedFile plain(document), archive = SaveArchive(document, 1);
+  EXPECT_LT(MeanDifference(plain.Show(Reader::Poppler), archive.Show(Reader::Poppler)), 1);
+  EXPECT_THAT(archive.Texts(), ElementsAre("AAA"));
+  EXPECT_THAT(archive.Ask("pdffonts {}"), HasSubstr("+Own"));
+  const std::string objects = ReadObjects(archive);
+  EXPECT_THAT(objects,
+              AllOf(testing::ContainsRegex("/Separation\n +/Gold\n +[0-9]+ 0 R"),
+                    testing::ContainsRegex("/Count -1"), HasSubstr("/Prev"), HasSubstr("/Last")));
 }
 
 TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {

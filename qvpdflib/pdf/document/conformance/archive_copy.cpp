@@ -1,9 +1,12 @@
 #include "pdf/document/conformance/archive_copy.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/filters/filters.h"
 #include "pdf/document/annotations/appearance_forms.h"
+#include "pdf/document/conformance/archive_operators.h"
+#include "pdf/document/conformance/archive_outlines.h"
 #include "pdf/document/conformance/output_intent.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/saving/copy_bytes.h"
@@ -31,6 +34,7 @@ enum class qvPDFArchiveCopy::Role : std::uint8_t {
   TrueTypeFont,  // whose codes lead to glyphs by a table of the program
   FontDescriptor,
   SymbolicProgram,
+  Profile,
   File,
   FileForms,
   FileData,
@@ -84,7 +88,8 @@ qvPDFArchiveCopy::qvPDFArchiveCopy(const PlainFile& file, int part) : file_(file
   const std::uint32_t size = file_.source.GetXref().GetXrefSize();
   roles_.resize(size);
   is_needed_.resize(size);
-  has_pictures_.resize(size);
+  is_unclean_.resize(size);
+  is_null_.resize(size);
   last_number_ = size - 1;
 }
 
@@ -102,6 +107,12 @@ qvVariant qvPDFArchiveCopy::Get(const qvDictionary& keys, std::string_view key) 
   return file_.source.Resolve(keys[key]);
 }
 
+static std::optional<Bytes> CleanContent(ByteView content, qvDeviceColors& colors) {
+  std::optional<Bytes> pictures = qvCleanPictures(content, colors);
+  std::optional<Bytes> all = qvCleanOperators(pictures ? *pictures : content);
+  return all ? std::move(all) : std::move(pictures);
+}
+
 // ---- Looking through the file ------------------------------------------------------------
 
 // An object that was reached before it was known what it is, is looked at again.
@@ -116,6 +127,9 @@ void qvPDFArchiveCopy::Note(std::uint32_t number, Role role) {
 
 void qvPDFArchiveCopy::LookThrough() {
   const qvPDFXrefSection& section = file_.section;
+  const qvVariant catalog = file_.source.Resolve(qvVariant::Reference(section.root));
+  if (const qvDictionary* const keys = catalog.GetDictionary())
+    bookmarks_ = qvMendOutlines(file_.source, (*keys)["Outlines"]);
   Note(section.root, Role::Catalog);
   for (const std::uint32_t page : file_.pages)
     Note(page, Role::Page);
@@ -138,7 +152,7 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
                             keys["PatternType"].ToInteger() == 1;
     if (is_content) {
       const std::optional<Bytes> data = content.body->GetData();
-      has_pictures_[number] = data && qvCleanPictures(*data, colors_);
+      is_unclean_[number] = data && CleanContent(*data, colors_);
     }
     for (qvVariant part : {content.body->GetFilter(), content.body->GetDecodeParms()})
       Clean(part, Role::Other);
@@ -148,6 +162,8 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
     }
     CleanStream(number, content);
   }
+  is_null_[number] = content.value.IsEmpty() && !content.body;
+  MendBookmark(number, content.value);
   Clean(content.value, roles_[number]);
 }
 
@@ -156,11 +172,16 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
 void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
   if (value.IsReference()) return Note(value.GetNumber(), role);
   if (value.IsName()) return colors_.NoteSpace(value.Bytes());
+  // The oldest standard allows whole numbers only beyond these.
+  constexpr double largest = 32767;
+  if (value.IsNumber() && value.GetTag() != qvVariant::Tag::Integer &&
+      std::fabs(value.ToDouble()) > largest)
+    value = qvVariant::Integer(std::llround(value.ToDouble()));
   if (CVariantArray* const array = value.GetArray()) {
-    for (qvVariant& item : *array)
-      Clean(item, role);
+    CleanList(*array, role);
   } else if (qvDictionary* const keys = value.GetDictionary()) {
     if (role == Role::Other) role = RoleOf(*keys);
+    DropLostKeys(*keys);
     CleanKeys(*keys, role);
     constexpr std::int64_t is_symbolic = 4;
     if (role == Role::FontDescriptor && !(Get(*keys, "Flags").ToInteger64() & is_symbolic))
@@ -170,13 +191,68 @@ void qvPDFArchiveCopy::Clean(qvVariant& value, Role role) {
   }
 }
 
+void qvPDFArchiveCopy::CleanList(CVariantArray& list, Role role) {
+  const std::string_view kind = list.IsEmpty() ? std::string_view() : list[0].Bytes();
+  if (kind == "ICCBased" && list.GetCount() > 1) role = Role::Profile;
+  // What describes the colours of a device also describes the inks that are shown by these, but not
+  // every reader knows.
+  const std::size_t base = kind == "Separation" || kind == "DeviceN" ? 2
+                           : kind == "Indexed"                       ? 1
+                                                                     : 0;
+  for (const DefaultSpace& space : default_spaces_) {
+    if (base && base < list.GetCount() &&
+        list[base].IsName("Device" + std::string(space.name.substr(7))))
+      list[base] = qvVariant::Reference(space.number);
+  }
+  for (qvVariant& item : list)
+    Clean(item, role);
+}
+
+// What leads to no object is as good as not there.
+void qvPDFArchiveCopy::DropLostKeys(qvDictionary& keys) {
+  const auto is_lost = [&](const qvDictionary::Entry& entry) {
+    const std::uint32_t number = entry.value.GetNumber();
+    return number != 0 && number < roles_.size() && !file_.source.GetXref().hasOffsetEntry(number);
+  };
+  if (std::ranges::none_of(keys, is_lost)) return;
+  const qvDictionary all = keys;
+  keys.RemoveAll();
+  for (const qvDictionary::Entry& entry : all) {
+    if (!is_lost(entry)) keys.Append(entry.name, entry.value);
+  }
+}
+
+void qvPDFArchiveCopy::MendBookmark(std::uint32_t number, qvVariant& value) const {
+  const auto known = bookmarks_.find(number);
+  qvDictionary* const keys = value.GetDictionary();
+  if (!keys || known == bookmarks_.end()) return;
+  for (const auto& [name, link] : known->second) {
+    if (link.IsEmpty())
+      keys->Remove(name);
+    else
+      keys->Set(name, link);
+  }
+}
+
+// Some say which page, but not how it is shown: as it was before.
+void qvPDFArchiveCopy::MendPlace(qvDictionary& keys, const char* name) {
+  const qvVariant place = Get(keys, name);
+  const CVariantArray* const parts = place.GetArray();
+  if (!parts || parts->IsEmpty() ||
+      (parts->GetCount() > 1 && file_.source.Resolve((*parts)[1]).IsName()))
+    return;
+  keys.Set(name, qvVariant::Array({(*parts)[0], qvVariant::Name("XYZ"), {}, {}, {}}));
+}
+
 // A link or bookmark to a page that isn't there leads nowhere; validators want a page.
 void qvPDFArchiveCopy::DropLostPlaces(qvDictionary& keys) {
   const auto is_lost = [&](const qvVariant& place) {
     const CVariantArray* const parts = place.GetArray();
-    return parts && !parts->IsEmpty() && file_.source.Resolve((*parts)[0]).IsEmpty();
+    return parts && (parts->IsEmpty() || file_.source.Resolve((*parts)[0]).IsEmpty());
   };
   if (keys.Find("Dest") && is_lost(Get(keys, "Dest"))) keys.Remove("Dest");
+  if (keys.Find("Dest")) MendPlace(keys, "Dest");
+  if (Get(keys, "S").IsName("GoTo")) MendPlace(keys, "D");
   for (const char* const name : {"A", "OpenAction"}) {
     const qvVariant action = keys.Find(name) ? Get(keys, name) : qvVariant();
     const qvDictionary* const parts = action.GetDictionary();
@@ -188,8 +264,8 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
   DropLostPlaces(keys);
   switch (role) {
     case Role::Catalog:
-      if (const qvVariant outlines = Get(keys, "Outlines");
-          outlines.GetDictionary() && !outlines.GetDictionary()->Find("First"))
+      if (const auto root = bookmarks_.find(keys["Outlines"].GetNumber());
+          root == bookmarks_.end() || !root->second.Find("First"))
         keys.Remove("Outlines");
       keys.Remove("Requirements");
       keys.Remove("NeedsRendering");
@@ -285,7 +361,17 @@ void qvPDFArchiveCopy::CleanInfo(qvDictionary& info) {
   const qvDictionary all = info;
   for (const auto& [name, value] : all) {
     const qvVariant text = file_.source.Resolve(value);
-    if (text.IsString() && text.PDFText().IsEmpty()) info.Remove(name.View());
+    if (!text.IsString()) continue;
+    std::u16string words = text.PDFText().ToWide();
+    // Older readers know no UTF-8, and XML no such signs.
+    std::erase_if(words, [](char16_t sign) {
+      return sign < u' ' && sign != u'\t' && sign != u'\n' && sign != u'\r';
+    });
+    if (words.empty()) {
+      info.Remove(name.View());
+    } else if (text.Bytes().starts_with("\xEF\xBB\xBF") || words != text.PDFText().ToWide()) {
+      info.Set(name.View(), qvVariant::WideText(words));
+    }
     const std::string_view date = text.IsString() ? text.Bytes() : std::string_view();
     const std::size_t zone = date.starts_with("D:") ? date.find('Z') : date.npos;
     if (zone != date.npos) info.Set(name.View(), qvVariant::ByteString(date.substr(0, zone + 1)));
@@ -334,7 +420,14 @@ void qvPDFArchiveCopy::CleanAnnotation(qvDictionary& keys) {
   // What only the screen shows must not be lost, so paper shows it, too. The icon of a note always
   // keeps its size and stands upright, and the flags should say so.
   constexpr std::int64_t printed = 4, like_an_icon = 8 | 16, switches_under_mouse = 256;
-  const std::int64_t flags = Get(keys, "F").ToInteger64();
+  const std::int64_t all_flags = Get(keys, "F").ToInteger64();
+  constexpr std::int64_t unseen = 1 | 2 | 32;
+  const std::int64_t flags = all_flags & ~unseen;
+  // No page has it any more, but its field is still there.
+  if (subtype.IsName("Widget") && flags != all_flags) {
+    keys.Set("Rect", qvVariant::ArrayOfDoubles(std::vector<double>(4)));
+    keys.Remove("AP");
+  }
   const std::int64_t added = printed | (subtype.IsName("Text") ? like_an_icon : 0);
   keys.Set("F", qvVariant::Integer((flags | added) & ~switches_under_mouse));
   if (subtype.IsName("Popup")) return;
@@ -420,6 +513,10 @@ void qvPDFArchiveCopy::CleanStream(std::uint32_t number, qvPDFContent& content) 
     for (const char* const name : {"OPI", "Alternates"})
       keys.Remove(name);
     if (Get(keys, "Interpolate").ToBoolean()) keys.Remove("Interpolate");
+    if (Get(keys, "ImageMask").ToBoolean()) {
+      keys.Remove("ColorSpace");
+      keys.Remove("Mask");
+    }
     if (part_ == 1) HardenMask(number, keys);
     is_translucent_ |= !Get(keys, "SMask").IsEmpty() || Get(keys, "SMaskInData").ToInteger() != 0;
   }
@@ -496,6 +593,7 @@ bool qvPDFArchiveCopy::WriteObject(qvPDFTarget& target, std::uint32_t number) {
     CleanStream(number, content);
     if (!CleanBody(number, content)) return false;
   }
+  MendBookmark(number, content.value);
   Clean(content.value, roles_[number]);
   StreamWrapper& stream = target.BeginObject(number, content.body != nullptr);
   if (content.body) {
@@ -524,9 +622,9 @@ bool qvPDFArchiveCopy::CleanBody(std::uint32_t number, qvPDFContent& content) {
     if (!metadata.Read(file_.source, number)) return false;
     metadata.DropArchiveClaim();
     content = metadata.CopyContent();
-  } else if (has_pictures_[number]) {
+  } else if (is_unclean_[number]) {
     const std::optional<Bytes> data = content.body->GetData();
-    std::optional<Bytes> cleaned = data ? qvCleanPictures(*data, colors_) : std::nullopt;
+    std::optional<Bytes> cleaned = data ? CleanContent(*data, colors_) : std::nullopt;
     if (!cleaned) return false;
     content.body->SetData(std::move(*cleaned));
   } else if (part_ == 1 && HasFilter(content, FilterId::JPX)) {
@@ -539,6 +637,15 @@ bool qvPDFArchiveCopy::CleanBody(std::uint32_t number, qvPDFContent& content) {
     for (auto& [name, value] : *unpacked.value.GetDictionary())
       keys.Set(name, std::move(value));
     content.body = std::move(unpacked.body);
+  } else if (roles_[number] == Role::Profile) {
+    const int components = Get(*content.value.GetDictionary(), "N").ToInteger();
+    const std::optional<Bytes> profile = content.body->GetData();
+    if (!profile || !qvDescribesColors(*profile, components)) {
+      Bytes other = components == 1   ? qvMakeGrayProfile()
+                    : components == 4 ? qvMakeInkProfile()
+                                      : qvMakeScreenProfile();
+      content.body->SetData(std::move(other));
+    }
   } else if (roles_[number] == Role::SymbolicProgram) {
     std::optional<Bytes> program = content.body->GetData();
     if (program && qvKeepOneCodeTable(*program)) content.body->SetData(std::move(*program));

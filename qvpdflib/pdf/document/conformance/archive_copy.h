@@ -48,7 +48,11 @@ class qvPDFArchiveCopy {
   // ---- Without what is forbidden ----
   void Clean(qvVariant& value, Role role);
   void CleanKeys(qvDictionary& keys, Role role);
+  void CleanList(CVariantArray& list, Role role);
+  void DropLostKeys(qvDictionary& keys);
   void DropLostPlaces(qvDictionary& keys);
+  void MendPlace(qvDictionary& keys, const char* name);
+  void MendBookmark(std::uint32_t number, qvVariant& value) const;
   void EmbedMapOf(qvDictionary& font);
   void CleanInfo(qvDictionary& info);
   void ListAllLayers(qvDictionary& configuration);
@@ -75,7 +79,9 @@ class qvPDFArchiveCopy {
   int part_;
   std::vector<Role> roles_;  // by number
   std::vector<bool> is_needed_;
-  std::vector<bool> has_pictures_;  // contents whose own pictures change
+  std::vector<bool> is_null_;
+  std::vector<bool> is_unclean_;                     // contents that change
+  std::map<std::uint32_t, qvDictionary> bookmarks_;  // the keys by which they lead to each other
   std::vector<std::uint32_t> open_;
   CVariantArray layers_;
   qvDeviceColors colors_;

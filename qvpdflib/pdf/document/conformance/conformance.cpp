@@ -2,6 +2,7 @@
 
 #include "fonts/subset_lists.h"
 #include "pdf/document/catalog.h"
+#include "pdf/document/conformance/agreeing_programs.h"
 #include "pdf/document/conformance/embed_fonts.h"
 #include "pdf/document/conformance/forbidden.h"
 #include "pdf/document/conformance/output_intent.h"
@@ -35,7 +36,8 @@ void UseClassicTable(qvPDFDocument& document, Log& log) {
 }
 
 // Leaves only what tells of the one device that the colours are made for, first in the words of the
-// standard. False when the document has no profile of one, or none that the part allows.
+// standard, and in the oldest part in no others. False when the document has no profile of one, or
+// none that the part allows.
 bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
   const auto& intents = catalog.OutputIntents;
   const auto is_usable = [&](const qvPDFOutputIntent* intent) {
@@ -51,7 +53,7 @@ bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
   own->CopyFrom(*kept);
   own->S = "GTS_PDFA1";
   std::vector<qvRef<qvPDFOutputIntent>> others;
-  for (std::size_t i = 0; i < intents.GetCount(); ++i) {
+  for (std::size_t i = 0; part > 1 && i < intents.GetCount(); ++i) {
     qvPDFOutputIntent* const other = intents.Get(i);
     if (other && other->S != "GTS_PDFA1" &&
         other->DestOutputProfile.Get() == kept->DestOutputProfile.Get())
@@ -109,9 +111,16 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
 
   qvLeaveOutForbidden(*this, std::max(save_settings_.claim.part, 1), log_text);
 
-  qvShownCodes shown(*this);
+  qvShownCodes shown(*this, qvShownCodes::Fonts::All);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
     if (qvIsEmbeddedInSave(*font)) {
+      const qvAgreement agreement =
+          qvMakeProgramAgree(*this, *font, shown.Of(*font), save_settings_.archive_part);
+      if (agreement == qvAgreement::Mended) {
+        log.Say("Info: Drew the font " + font->GetBaseName() +
+                " anew, which has other glyphs or widths than the document says");
+        continue;
+      }
       if (!qvHasWrongList(*font, save_settings_.archive_part == 1)) continue;
       const qvRef<qvPDFFontDescriptor> descriptor(font->GetDescendant().FontDescriptor.Get());
       if (font->StandsInPlace()) save_settings_.alternates.Of(*font);  // what holds it is written

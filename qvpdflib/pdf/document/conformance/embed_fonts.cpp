@@ -85,9 +85,12 @@ bool qvEmbedForSave(qvPDFDocument& document, qvPDFFont& font, const qvPDFFont::S
   return document.GetSaveSettings().alternates.Of(font).EmbedSubstitute(shown);
 }
 
+bool qvShownCodes::Counts(const qvPDFFont* font) const {
+  return font && (fonts_ == Fonts::All || font->GetKind() == FontKind::Type0);
+}
+
 const qvPDFFont::ShownCodes& qvShownCodes::Of(const qvPDFFont& font) {
-  if (font.GetKind() == FontKind::Type0 && font.GetSource() && !std::exchange(is_read_, true))
-    ReadAll();
+  if (Counts(&font) && font.GetSource() && !std::exchange(is_read_, true)) ReadAll();
   return codes_[&font];
 }
 
@@ -125,7 +128,7 @@ void qvShownCodes::NoteCall(qvPDFResource* resource, Scope outer, const qvPDFFon
   if (!owner) return;
   const qvResourceMap& own = owner->GetResources();
   const Call call{owner, Scope{own.IsEmpty() && outer.own ? outer.own : &own, outer.page},
-                  font && font->GetKind() == FontKind::Type0 ? font : nullptr};
+                  Counts(font) ? font : nullptr};
   if (calls_.insert(call).second) unread_.push_back(call);
 }
 
@@ -151,8 +154,7 @@ void qvShownCodes::Read(ByteView content, Scope scope, const qvPDFFont* font) {
   for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
     const std::string_view text = lexer.GetText();
     if (token == PDFToken::Name) name = text;
-    if (token == PDFToken::String && font && font->GetKind() == FontKind::Type0)
-      font->ReadCodes(text, operands);
+    if (token == PDFToken::String && Counts(font)) font->ReadCodes(text, operands);
     if (token != PDFToken::Keyword) continue;
     if (text == "Tf") {
       qvPDFResource* const named = Find(scope, name, ResourceType::Font);

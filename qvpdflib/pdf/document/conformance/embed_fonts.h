@@ -19,10 +19,12 @@ bool qvEmbedForSave(qvPDFDocument& document, qvPDFFont& font,
                     const qvPDFFont::ShownCodes& shown = {});
 bool qvIsEmbeddedInSave(qvPDFFont& font);
 
-// The codes of its composite fonts. All contents are read when the first is asked for.
+// The codes of its composite fonts, or of all. All contents are read when the first is asked for.
 class qvShownCodes {
  public:
-  explicit qvShownCodes(qvPDFDocument& document) : document_(document) {}
+  enum class Fonts { Composite, All };
+  explicit qvShownCodes(qvPDFDocument& document, Fonts fonts = Fonts::Composite)
+      : document_(document), fonts_(fonts) {}
   const qvPDFFont::ShownCodes& Of(const qvPDFFont& font);
 
  private:
@@ -35,6 +37,7 @@ class qvShownCodes {
   // What has a content, with the resources and the font that it is drawn with.
   using Call = std::tuple<qvPDFResource*, Scope, const qvPDFFont*>;
 
+  bool Counts(const qvPDFFont* font) const;
   void ReadAll();
   void ReadPage(qvPDFPage& page, bool lends_names);
   void NoteCall(qvPDFResource* resource, Scope outer, const qvPDFFont* font);
@@ -43,6 +46,7 @@ class qvShownCodes {
   qvPDFResource* Find(Scope scope, std::string_view name, ResourceType type);
 
   qvPDFDocument& document_;
+  Fonts fonts_;
   bool is_read_ = false;
   bool misses_names_ = false;
   std::vector<qvRef<qvPDFResource>> resources_;  // keeps alive what the pointers below lead to

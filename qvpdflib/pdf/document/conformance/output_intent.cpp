@@ -79,6 +79,14 @@ Bytes qvMakeScreenProfile() {
   return WriteProfile(Profile(cmsCreate_sRGBProfile()));
 }
 
+Bytes qvMakeGrayProfile() {
+  // Close to the curve of sRGB.
+  constexpr double gamma = 2.2;
+  const auto free_curve = [](cmsToneCurve* curve) { cmsFreeToneCurve(curve); };
+  const std::unique_ptr<cmsToneCurve, decltype(free_curve)> curve(cmsBuildGamma(nullptr, gamma));
+  return curve ? WriteProfile(Profile(cmsCreateGrayProfile(cmsD50_xyY(), curve.get()))) : Bytes();
+}
+
 Bytes qvMakeInkProfile() {
   constexpr cmsUInt32Number steps = 9;
   const Profile screen(cmsCreate_sRGBProfile());
@@ -111,18 +119,31 @@ Bytes qvMakeInkProfile() {
   return WriteProfile(profile);
 }
 
+// The first bytes of a profile; empty when it is none.
+static std::string_view HeadOfProfile(ByteView profile) {
+  constexpr std::size_t head = 128;
+  if (profile.size() < head) return {};
+  const std::string_view text(reinterpret_cast<const char*>(profile.data()), head);
+  return text.substr(36, 4) == "acsp" ? text : std::string_view();
+}
+
+bool qvDescribesColors(ByteView profile, int components) {
+  const std::string_view head = HeadOfProfile(profile);
+  if (head.empty()) return false;
+  const std::string_view colors = head.substr(16, 4);
+  return components == (colors == "CMYK" ? 4 : colors == "GRAY" ? 1 : 3);
+}
+
 bool qvIsProfileOfDevice(qvPDFDestOutputProfile& profile, int part) {
   const qvPDFStreamBody* const body = profile.FindBody();
   const std::optional<Bytes> data = body ? body->GetData() : std::nullopt;
-  constexpr std::size_t head = 128;
-  if (!data || data->size() < head) return false;
-  const std::string_view text(reinterpret_cast<const char*>(data->data()), head);
-  const std::string_view device = text.substr(12, 4);
-  const std::string_view colors = text.substr(16, 4);
-  const int components = colors == "CMYK" ? 4 : colors == "RGB " ? 3 : colors == "GRAY" ? 1 : 0;
+  if (!data || !qvDescribesColors(*data, profile.N)) return false;
+  const std::string_view head = HeadOfProfile(*data);
+  const std::string_view device = head.substr(12, 4);
+  const std::string_view colors = head.substr(16, 4);
   const int newest_version = part == 1 ? 2 : 4;
-  return text.substr(36, 4) == "acsp" && (device == "prtr" || device == "mntr") &&
-         components != 0 && components == profile.N && (*data)[8] <= newest_version;
+  return (device == "prtr" || device == "mntr") &&
+         (colors == "CMYK" || colors == "RGB " || colors == "GRAY") && (*data)[8] <= newest_version;
 }
 
 qvRef<qvPDFOutputIntent> qvCreateDefaultOutputIntent() {

@@ -32,7 +32,11 @@ qvRef<qvPDFOutputIntent> qvCreateDefaultOutputIntent();
 // Does it tell of the colours of a screen or printer, in a form that the part of PDF/A allows?
 bool qvIsProfileOfDevice(qvPDFDestOutputProfile& profile, int part);
 
+// Is that a profile, and for so many components of colour?
+bool qvDescribesColors(ByteView profile, int components);
+
 // ---- Profiles, as files have them; empty when there is no memory ----
+Bytes qvMakeGrayProfile();
 // sRGB.
 Bytes qvMakeScreenProfile();
 // Of cyan, magenta, yellow and black without a profile: the colours in which the engine shows them.

@@ -23,7 +23,7 @@ std::optional<std::string> FindKey(qvPDFTree& files, const qvString& name) {
   const std::string text = name.ToUTF8();
   qvTakenNames taken;
   for (const auto& [key, value] : files.GetEntries()) {
-    if (qvString::FromPDFText(taken.Take(key.name)).ToUTF8() == text) return key.name;
+    if (qvString::FromPDFText(taken.TakeFile(key.name)).ToUTF8() == text) return key.name;
   }
   return {};
 }
@@ -133,8 +133,8 @@ void qvPDFDocument::AssociateAttachments() {
   qvPDFNamesDict* const names = GetCatalog().Names.Get();
   if (!names || !names->EmbeddedFiles.Get()) return;
   std::vector<qvRef<qvPDFFileSpecification>> files;
-  for (const auto& [key, value] : names->GetEmbeddedFiles().GetEntries()) {
-    const qvRef<qvPDFCoreObject> object = names->GetEmbeddedFiles().Load(key);
+  for (const qvPDFTree::Key& key : names->GetEmbeddedFiles().GetKeys()) {
+    const qvRef<qvPDFCoreObject> object = qvLoadAttachment(names->GetEmbeddedFiles(), key);
     if (auto* const file = dynamic_cast<qvPDFFileSpecification*>(object.get()))
       files.emplace_back(file);
   }

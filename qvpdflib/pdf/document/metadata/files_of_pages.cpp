@@ -62,6 +62,14 @@ bool MayHaveFiles(qvPDFPageList& pages) {
 
 }  // namespace
 
+qvRef<qvPDFCoreObject> qvLoadAttachment(qvPDFTree& attachments, const qvPDFTree::Key& key) {
+  const qvRef<qvPDFCoreObject> file = attachments.Load(key);
+  if (!file || !file->StandsInPlace() || !file->GetSource()) return file;
+  file->Read(file->CopyContent(), *file->GetSource(), 0);
+  attachments.Set(key, qvVariant::Object(file));
+  return file;
+}
+
 void qvGiveFilesToPages(qvPDFDocument& document) {
   qvPDFTree* const files = FindAttachments(document);
   if (!files || files->GetEntries().empty()) return;
@@ -74,12 +82,7 @@ void qvGiveFilesToPages(qvPDFDocument& document) {
     known.insert(file.get());
   CVariantArray others;
   for (const qvPDFTree::Key& key : files->GetKeys()) {
-    const qvRef<qvPDFCoreObject> file = files->Load(key);
-    // One that stands in the list itself would be written for the pages once more, as another file.
-    if (file && file->StandsInPlace() && file->GetSource()) {
-      file->Read(file->CopyContent(), *file->GetSource(), 0);
-      files->Set(key, qvVariant::Object(file));
-    }
+    const qvRef<qvPDFCoreObject> file = qvLoadAttachment(*files, key);
     if (file && known.insert(file.get()).second) others.Add(qvVariant::Object(file));
   }
   if (others.IsEmpty()) return;

@@ -5,9 +5,14 @@
 
 #include <vector>
 
+#include "pdf/document/tree.h"
+
 class qvPDFDocument;
 class qvPDFFileSpecification;
 
+// One that stands in the list itself becomes an object of its own, or other places that name it
+// would have it once more, as another file.
+qvRef<qvPDFCoreObject> qvLoadAttachment(qvPDFTree& attachments, const qvPDFTree::Key& key);
 // Before the document gets others' pages, or gives its own away.
 void qvGiveFilesToPages(qvPDFDocument& document);
 // Does an icon on a page still open that file? It is an attachment of its own then.

@@ -229,7 +229,7 @@ void WriteXmp(const XmpPart& part, Prefixes known, std::string& out) {
 }
 
 // Some programs write a mere text where a property is a list, or has a language.
-void WrapText(XmpPart& property) {
+void MendContainer(XmpPart& property) {
   constexpr std::pair<std::string_view, std::string_view> containers[] = {
       {"title", "Alt"},    {"description", "Alt"}, {"rights", "Alt"},   {"creator", "Seq"},
       {"date", "Seq"},     {"contributor", "Bag"}, {"language", "Bag"}, {"publisher", "Bag"},
@@ -237,16 +237,26 @@ void WrapText(XmpPart& property) {
   const auto* const container =
       std::ranges::find(containers, std::string_view(property.name.name),
                         &std::pair<std::string_view, std::string_view>::first);
-  if (property.name.space != "http://purl.org/dc/elements/1.1/" || !property.parts.empty() ||
+  if (property.name.space != "http://purl.org/dc/elements/1.1/" ||
       container == std::end(containers))
     return;
+  const bool has_language = container->second == "Alt";
+  const XmpPart language{{std::string(xml), "xml", "lang"}, "x-default"};
+  if (!property.parts.empty()) {  // or they take another kind of list
+    XmpPart& list = property.parts[0];
+    if (!list.name.Is(rdf, "Seq") && !list.name.Is(rdf, "Bag") && !list.name.Is(rdf, "Alt")) return;
+    list.name.name = container->second;
+    for (XmpPart& item : list.parts) {
+      if (has_language && item.attributes.empty()) item.attributes.push_back(language);
+    }
+    return;
+  }
   const auto make = [](std::string_view name) {
     return XmpPart{{std::string(rdf), "rdf", std::string(name)}, {}};
   };
   XmpPart item = make("li"), list = make(container->second);
   item.text = std::exchange(property.text, {});
-  if (container->second == "Alt")
-    item.attributes.push_back({{std::string(xml), "xml", "lang"}, "x-default"});
+  if (has_language) item.attributes.push_back(language);
   list.parts.push_back(std::move(item));
   property.parts.push_back(std::move(list));
 }
@@ -293,7 +303,7 @@ std::string qvKeepProperties(std::string packet, std::string_view former,
         known, [](const XmpPart& property) { return property.name.space == extensions; });
     AllowedProperties(declares ? now : before, part).RemoveOthers(kept);
   }
-  std::ranges::for_each(kept, WrapText);
+  std::ranges::for_each(kept, MendContainer);
   std::string text;
   for (auto first = kept.begin(); first != kept.end();) {
     const std::string space = first->name.space;

@@ -1,38 +1,9 @@
 #include "report/content/reading/sound_content.h"
 
-#include <algorithm>
 #include <optional>
-#include <string_view>
 
+#include "pdf/syntax/reading/content_operators.h"
 #include "pdf/syntax/reading/lexer.h"
-
-namespace {
-
-struct KnownOperators {
-  std::string_view names;  // each between blanks
-  std::size_t operands;
-};
-constexpr std::size_t any_number = static_cast<std::size_t>(-1);
-constexpr KnownOperators known_operators[] = {
-    {" q Q BT ET T* h W W* n s S f F f* b b* B B* EMC BX EX ", 0},
-    {" Tj TJ ' Tc Tw Tz TL Tr Ts gs Do g G w J j M i ri cs CS sh BMC MP ", 1},
-    {" m l Td TD Tf d d0 BDC DP ", 2},
-    {" rg RG \" ", 3},
-    {" k K re v y ", 4},
-    {" c cm Tm d1 ", 6},
-    {" sc SC scn SCN BI ID EI ", any_number}};
-
-std::optional<std::size_t> OperandsOf(std::string_view name) {
-  constexpr std::size_t longest = 3;
-  if (name.size() > longest) return std::nullopt;
-  const std::string between = ' ' + std::string(name) + ' ';
-  const auto* const found = std::ranges::find_if(known_operators, [&](const KnownOperators& known) {
-    return known.names.find(between) != std::string_view::npos;
-  });
-  return found != std::end(known_operators) ? std::optional(found->operands) : std::nullopt;
-}
-
-}  // namespace
 
 std::size_t qvFindSoundOperators(ByteView content, std::size_t position) {
   // Of noise, hardly two in a row make sense, and those are mostly single letters.
@@ -63,9 +34,9 @@ std::size_t qvFindSoundOperators(ByteView content, std::size_t position) {
         break;
       case PDFToken::Keyword: {
         if (depth > 0 && (lexer.IsKeyword("true") || lexer.IsKeyword("false"))) break;
-        const std::optional<std::size_t> needed = OperandsOf(lexer.GetText());
+        const std::optional<std::size_t> needed = qvCountOperands(lexer.GetText());
         const bool makes_sense =
-            depth == 0 && needed && (*needed == any_number || *needed == operands);
+            depth == 0 && needed && (*needed == qvAnyOperands || *needed == operands);
         if (makes_sense) {
           ++sound;
           with_operands += operands > 0;

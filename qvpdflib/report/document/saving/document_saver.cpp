@@ -54,7 +54,19 @@ void qvDocumentSaver::PreparePages() {
     page->Pdf()->PrepareContent();
 }
 
+// They stay in the document, for pages that may still come.
+static void NameLostLinks(qvReportDoc& document) {
+  if (!document.File().has_page_links) return;
+  const auto is_lost = [&](const qvString& link) {
+    return qvFindLinkedPage(link).value_or(0) >= document.GetPageCount();
+  };
+  if (const std::size_t count = qvFindLinked(document, is_lost).size())
+    qvAddToLog(document, "Warning: The links of " + std::to_string(count) +
+                             " objects lead to pages that aren't there\r\n");
+}
+
 void qvDocumentSaver::AddLinksOfObjects() {
+  NameLostLinks(document_);
   qvLinkStandIns stand_ins;
   for (const qvRef<qvReportPage>& page : document_.GetKnownPages()) {
     const std::vector<qvRef<qvPDFAnnot>> links = qvMakeLinks(*page, &stand_ins);

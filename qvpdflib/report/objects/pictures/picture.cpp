@@ -556,8 +556,11 @@ const qvOpaqueParts& qvPicture::FindOpaqueParts() const {
   return *pixels_.opaque;
 }
 
-// Who designs a page has to find the frame that waits for a picture.
+// Who designs a page has to find the frame that waits for a picture, also on a dark one.
 void qvPicture::DrawBorder(qvDC& dc, bool force) {
   const bool shows_frame = IsVacant() && ShowsMarks(dc);
   if (!IsVacant() || force || shows_frame) qvPDFObject::DrawBorder(dc, force || shows_frame);
+  if (!shows_frame) return;
+  dc.SelectPen(qvPen(0, qvRGB(255, 255, 255), qvPen::Dotted));
+  dc.DrawRectangle(GetBoundRect());
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "report/text/layout/ideographs.h"
+
 namespace {
 
 // What most of those characters have beyond the widths of the font.
@@ -99,6 +101,13 @@ class LineKeeper {
       if (!is_justified && !is_stretched) continue;
       advances[at - 1] = letter;
       advances[at] = blank;
+    }
+    // Of lines that end without a blank, the last sign reached to the edge.
+    for (std::size_t line = line_ + 1; line < lines_.size(); ++line) {
+      const std::size_t next = GetStart(line);
+      if (next > same_ && next < std::min(advances.size(), words_.size()) &&
+          qvMayBreakBetweenIdeographs(words_[next - 1], words_[next]))
+        advances[next - 1] = 0;
     }
     changed_.CopyFloatArrayFrom(advances);
   }

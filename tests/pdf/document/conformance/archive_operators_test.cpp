@@ -1,0 +1,40 @@
+#include "pdf/document/conformance/archive_operators.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+// Blanks count as one; empty when the content may stay.
+std::string Clean(const std::string& content) {
+  const auto* const bytes = reinterpret_cast<const std::uint8_t*>(content.data());
+  const std::optional<Bytes> cleaned = qvCleanOperators({bytes, content.size()});
+  std::string text;
+  for (const std::uint8_t byte : cleaned.value_or(Bytes())) {
+    if (byte != ' ' || (!text.empty() && text.back() != ' ')) text += static_cast<char>(byte);
+  }
+  return text;
+}
+
+TEST(ContentOfAnArchive, HasKnownOperatorsOnly) {
+  EXPECT_EQ(Clean("1 0 0 rg [(a) 5 true] TJ BI /W 1 ID QQ EI S"), "");
+  EXPECT_EQ(Clean("1 0 0 rg 5 (a) xyz 2 w QQ S"), "1 0 0 rg 2 w S");
+  // Nobody shows what comes out of damaged data.
+  EXPECT_EQ(Clean("S xa 7 xb (c) xc 0 0 9 9 re f"), "S ");
+}
+
+TEST(ContentOfAnArchive, SavesFewStatesWithinEachOther) {
+  const auto repeat = [](const std::string& text, int times) {
+    std::string all;
+    for (int i = 0; i < times; ++i)
+      all += text;
+    return all;
+  };
+  EXPECT_EQ(Clean(repeat("q 1 w ", 28) + repeat("Q ", 28)), "");
+  EXPECT_EQ(Clean(repeat("q 1 w ", 29) + "S " + repeat("Q ", 29)),
+            "q " + repeat("1 w ", 29) + "S Q ");
+  EXPECT_EQ(Clean(repeat("q ", 29) + repeat("2 w S Q ", 29)), repeat("q 2 w S Q ", 29));
+}
+
+}  // namespace
