@@ -445,7 +445,9 @@ void qvText::StretchGlyphs(const Before& before) {
 bool qvText::HasToMove(const Before& before, float width) const {
   if (!settings_->auto_resize || !HasValidText()) return false;
   const qvRectF former = GetBoundRect().Normalized();
-  return before.columns.HasAny() || qvFindExcessOfLine(*this, former, width - former.Width()) > 0 ||
+  return before.columns.HasAny() ||
+         (settings_->changes_font &&
+          qvFindExcessOfLine(*this, former, width - former.Width()) > 0) ||
          qvFindPlaceForLongLine(*this, *GetText(), width, GetWidestWord(*GetText(), FormatText()));
 }
 
@@ -516,7 +518,7 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   if (layout.single_line) {
     SetBoundRect(rect);
     float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
-    if (settings_->own_font && settings_->former_text.IsEmpty())
+    if (settings_->own_font && settings_->changes_font)
       width -= settings_->GiveWay(qvFindExcessOfLine(*this, former, width - former.Width()), width,
                                   *this);
     if (settings_->own_font && (StayInColumn(laid_out, width) || KeepEndOfRow(former, width)))
@@ -531,7 +533,7 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   SetBoundRect(rect);
   if (!settings_->own_font) return;  // a host knows what it wants
   qvPointF way = qvFindWayOntoPaper(*this, former);
-  const bool may_condense = layout.single_line && settings_->former_text.IsEmpty();
+  const bool may_condense = layout.single_line && settings_->changes_font;
   while (may_condense && way.x < 0 && settings_->Condense(1 + way.x / rect.Width(), *this)) {
     rect.right += way.x;
     SetBoundRect(rect);
@@ -589,14 +591,14 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   rect.right = place->right;
   float spare = rect.Width() - width;
   const auto length = static_cast<std::size_t>(GetText()->GetLength());
-  if (former.IsEmpty()
+  if (settings_->changes_font
           ? settings_->Tighten(-spare, *this)
           : qvTightenLine(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
     spare = 0;
   const float distance = place->line_distance > 0 ? place->line_distance : laid_out.GetLineHeight();
   const float leading = std::exchange(settings_->leading, distance / em);
   const bool has_to_wrap = spare < 0 && HasRoomToWrap(rect);
-  if (spare < 0 && !has_to_wrap && former.IsEmpty() &&
+  if (spare < 0 && !has_to_wrap && settings_->changes_font &&
       settings_->Condense(rect.Width() / width, *this))
     spare = 0;
   if (spare < 0 && !has_to_wrap && !place->fits_paper) {
