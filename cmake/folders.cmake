@@ -60,7 +60,8 @@ endfunction()
 # folvane_tests_of(PROGRAM PREFIX FOLDER): its tests, whose sources stand in that folder, are run as
 # "PREFIX: SUITE.NAME".
 function(folvane_tests_of program prefix folder)
-  gtest_discover_tests(${program} TEST_PREFIX "${prefix}: "
+  # The values of a test that runs several cases are bytes to CTest; their names tell more.
+  gtest_discover_tests(${program} TEST_PREFIX "${prefix}: " NO_PRETTY_VALUES
     WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
   set_property(GLOBAL APPEND_STRING PROPERTY FOLVANE_TEST_PROGRAMS
     "${program}:${prefix}:${folder}\n")

@@ -115,8 +115,9 @@ bool IqvAttribute::SetValues(std::string_view values) const {
 }
 
 bool IqvAttribute::SetType(IqvAttributeType type) const {
-  const AttributeType own = type == IqvAttributeType::String ? AttributeType::PlainString
-                                                             : static_cast<AttributeType>(type);
+  const AttributeType own = type == IqvAttributeType::String    ? AttributeType::PlainString
+                            : type == IqvAttributeType::FString ? AttributeType::TaggedFString
+                                                                : static_cast<AttributeType>(type);
   return Describe(object_, id_, [&](qvAttribute& row) { return row.SetType(own); });
 }
 

@@ -480,7 +480,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   int GetSelectedObjectCount() const;
   IqvObject GetLastSelectedObject() const;
   // Where no object is selected, the selected cells of a table get it. One step of undo for all of
-  // them. False when none has such an attribute.
+  // them. False when none has such an attribute, and on a locked page, where nobody changes what is
+  // selected.
   bool SetAttributeForMultipleSelection(std::string_view name, const IqvValue& value,
                                         bool can_undo = true);
   // Opens the object's editor in the document's window; false without one. An empty name only
@@ -618,6 +619,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Whether the event Refresh follows each change.
   bool AutoRefresh() const;
   void SetAutoRefresh(bool refresh);
+  // With 0x80000 where the view has scrolled to reach another page.
   qvRefreshEventReasons RefreshEventReason() const;
   void SetRefreshEventReason(qvRefreshEventReasons reason, bool add);
   int ZoomFactor() const;

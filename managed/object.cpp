@@ -179,6 +179,12 @@ IqvPage IqvObject::GetPage() const {
   });
 }
 
+bool IqvObject::IsOnLockedPage() const {
+  const auto* const drawn = dynamic_cast<const qvPDFObject*>(&NeedObject(*this));
+  qvReportDoc* const document = drawn ? drawn->GetDocument() : nullptr;
+  return document && qvIsOnLockedPage(*document, *drawn);
+}
+
 std::string IqvObject::DelimitedText(int left, int top, int right, int bottom) const {
   return WithPageObject(*this, [&](qvPDFObject& object, Session&) {
     const qvRectF area{static_cast<float>(left), static_cast<float>(top), static_cast<float>(right),

@@ -94,6 +94,9 @@ class FOLVANE_API IqvObject {
   // From 1; 0, and an empty page, for objects that lie on none.
   int PageNumber() const;
   IqvPage GetPage() const;
+  // Or a page that is locked itself. Users change nothing of it but that attribute, so a host's
+  // list of attributes should show the others as they are.
+  bool IsOnLockedPage() const;
   // That part of the object's text which stands in a rectangle of the page.
   std::string DelimitedText(int left, int top, int right, int bottom) const;
 

@@ -34,9 +34,10 @@ install_packages() {
   local as_root=""
   [ "$(id -u)" = 0 ] || as_root=sudo
   $as_root apt-get update -qq || return 1
+  # On a machine that has just started, the system may be busy with its own updates.
   # shellcheck disable=SC2086
   $as_root env DEBIAN_FRONTEND=noninteractive \
-    apt-get install -y -qq --no-install-recommends $missing >/dev/null
+    apt-get -o DPkg::Lock::Timeout=300 install -y -qq --no-install-recommends $missing >/dev/null
 }
 
 # compile FOLDER [PROGRAM...]: on a terminal, one line that counts; in a log, only where it begins.

@@ -1,7 +1,6 @@
 #include "apps/folvane-view/document_widget.h"
 
 #include <QDesktopServices>
-#include <QFile>
 #include <QInputDialog>
 #include <QMainWindow>
 #include <QMessageBox>
@@ -64,26 +63,6 @@ int DocumentWidget::FireAlertHandler(Sender, IqvAlertEventArgs& alert) {
   box.setTextFormat(Qt::PlainText);
   const int chosen = box.exec();
   return chosen == Box::Ok ? 1 : chosen == Box::No ? 3 : chosen == Box::Yes ? 4 : 2;
-}
-
-// A picture without pixels is a spot that nobody sees.
-int DocumentWidget::FireNewObjectHandler(Sender, IqvEventArgs& made) {
-  if (made.qvObject.Type() != IqvObjectType::qvObjectTypePicture) return IqvNoAnswer;
-  IqvFileChoice choice;
-  choice.title = "Insert Picture";
-  choice.filter = "Pictures (*.bmp *.gif *.jpg *.jpeg *.png *.tif *.tiff)";
-  if (!ChooseFile(choice)) return 0;
-  QFile file(QString::fromStdString(choice.path));
-  const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-  // What the tool did is one step to undo, and that is recorded next.
-  const IqvAttribute records = document_.Attribute("UndoRedoEnabled");
-  const IqvValue recorded = records.Value();
-  records.SetValue(false);
-  const bool is_read = made.qvObject.Attribute("ImageFileData")
-                           .SetValue(IqvValue::Bytes(bytes.begin(), bytes.end()));
-  records.SetValue(recorded);
-  if (!is_read) ShowMessage("The picture could not be read.", "Insert Picture");
-  return is_read;
 }
 
 int DocumentWidget::FireMouseDownHandler(Sender, IqvEventArgs& press) {

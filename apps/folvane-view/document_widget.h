@@ -16,7 +16,6 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   int ScrollWindow(int x, int y) override { return view_.Scroll(x, y); }
   int FireClickHyperlinkHandler(Sender, IqvEventArgs& click) override;
   int FireAlertHandler(Sender, IqvAlertEventArgs& alert) override;
-  int FireNewObjectHandler(Sender, IqvEventArgs& made) override;
   int FireMouseDownHandler(Sender, IqvEventArgs& press) override;
   // Says below the document why it doesn't do what its user wants.
   void ExplainProtection();

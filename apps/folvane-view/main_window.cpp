@@ -248,7 +248,8 @@ void MainWindow::AddJoiningOfLines(QMenu& menu) {
   });
   connect(&menu, &QMenu::aboutToShow, [this, action] {
     const bool designs = Document().ReportState() == IqvReportState::qvReportStateDesign;
-    action->setEnabled(designs && Document().CanModify());
+    action->setEnabled(designs && Document().CanModify() &&
+                       !Document().CurrentPage().IsOnLockedPage());
   });
 }
 

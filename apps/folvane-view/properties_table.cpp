@@ -62,6 +62,8 @@ void PropertiesTable::Fill() {
   if (!object_.IsAlive()) return;
   names_->setCurrentIndex(names_->findText(QString::fromStdString(object_.Name())));
   const bool may_change = object_.GetDocument()->CanModify();
+  const bool is_locked = object_.IsOnLockedPage(),
+             is_page = object_.Type() == IqvObjectType::qvObjectTypePage;
   for (int index = 0; index < object_.AttributeCount(); ++index) {
     const IqvAttribute attribute = object_.AttributeByIndex(index);
     if (attribute.Options() & hidden_attribute || !CanBeTyped(attribute.Value())) continue;
@@ -70,7 +72,9 @@ void PropertiesTable::Fill() {
     name->setFlags(Qt::ItemIsEnabled);
     name->setToolTip(QString::fromStdString(attribute.HelpString()));
     value->setToolTip(QString::fromStdString(attribute.Values()));
-    if (!may_change || attribute.Options() & read_only_attribute) value->setFlags(Qt::NoItemFlags);
+    const bool is_kept = is_locked && !(is_page && attribute.Name() == "Locked");
+    if (!may_change || is_kept || attribute.Options() & read_only_attribute)
+      value->setFlags(Qt::NoItemFlags);
     const int row = table_->rowCount();
     table_->insertRow(row);
     table_->setItem(row, 0, name);

@@ -94,7 +94,7 @@ void CheckEntry(const IqvObject& field, const Arguments::Setting& entry,
     value = ValueOf(field);
     if (value == before) return;
   }
-  if (value.empty() || value == before)
+  if (Bare(value).empty() || value == before)  // a mask may leave its own marks
     throw Failure(entry.name, "a script of the form drops this value");
 }
 

@@ -100,10 +100,14 @@ struct Picture {
   std::uint32_t height = 0;
   float x_density = 0;
   float y_density = 0;
-  std::uint32_t components = 0;  // 8 bits each; gray, RGB, RGBA or CMYK
+  std::uint32_t components = 0;  // 8 bits each; gray, RGB or CMYK, and behind them the opacity
   bool is_cmyk = false;
   std::vector<std::uint8_t> samples;
+
+  bool HasOpacity() const { return components == (is_cmyk ? 5 : 4); }
 };
+
+constexpr std::uint32_t most_components = 5;
 
 struct Layout {
   std::uint32_t components;
@@ -111,6 +115,7 @@ struct Layout {
   bool is_cmyk = false;
   bool has_blue_first = false;
   bool is_multiplied = false;  // with the opacity
+  std::uint32_t sample = 1;    // bytes; the last one is the highest
 };
 
 // Packs the rows, which have room for more than they hold.
@@ -122,8 +127,9 @@ void TakeSamples(Picture& picture, std::vector<std::uint8_t> rows, std::size_t s
   for (std::uint32_t y = 0; y < picture.height; ++y) {
     const std::uint8_t* in = rows.data() + y * stride;
     for (std::uint32_t x = 0; x < picture.width; ++x, in += layout.bytes) {
-      std::uint8_t pixel[4] = {};
-      std::copy_n(in, layout.components, pixel);
+      std::uint8_t pixel[most_components] = {};
+      for (std::uint32_t i = 0; i < layout.components; ++i)
+        pixel[i] = in[(i + 1) * layout.sample - 1];
       if (layout.has_blue_first) std::swap(pixel[0], pixel[2]);
       for (int i = 0; layout.is_multiplied && pixel[3] != 0 && i < 3; ++i)
         pixel[i] = static_cast<std::uint8_t>(std::min(pixel[i] * 255 / pixel[3], 255));
@@ -164,10 +170,13 @@ bool Decode(std::vector<std::uint8_t>& file, Picture& picture) {
   if (info.cbitUnit > widest_pixel * 8) return false;
   std::vector<std::uint8_t> rows(stride * (picture.height + block));
   const PKRect all{0, 0, width, height};
-  const bool is_cmyk = info.uInterpretation == PK_PI_CMYK;
-  const bool is_plain =
-      info.bdBitDepth == BD_8 && info.cbitUnit <= 32 &&
-      (is_cmyk || info.uInterpretation == PK_PI_RGB || info.uInterpretation == PK_PI_B0);
+  const std::uint32_t colours = info.uSamplePerPixel - (has_alpha ? 1 : 0);
+  // Channels without names are taken for what their number is usual for.
+  const bool has_names = info.uInterpretation != PK_PI_NCH;
+  const bool is_cmyk = has_names ? info.uInterpretation == PK_PI_CMYK : colours == 4;
+  const bool is_plain = (info.bdBitDepth == BD_8 || info.bdBitDepth == BD_16) &&
+                        (is_cmyk || (!has_names && colours == 3) ||
+                         info.uInterpretation == PK_PI_RGB || info.uInterpretation == PK_PI_B0);
   if (is_plain) {
     if (decoder->Copy(decoder, &all, rows.data(), static_cast<U32>(stride)) < 0) return false;
     TakeSamples(picture, std::move(rows), stride,
@@ -175,7 +184,8 @@ bool Decode(std::vector<std::uint8_t>& file, Picture& picture) {
                  .bytes = info.cbitUnit / 8,
                  .is_cmyk = is_cmyk,
                  .has_blue_first = (info.grBit & PK_pixfmtBGR) != 0,
-                 .is_multiplied = (info.grBit & PK_pixfmtPreMul) != 0});
+                 .is_multiplied = (info.grBit & PK_pixfmtPreMul) != 0,
+                 .sample = info.bdBitDepth == BD_16 ? 2u : 1u});
     return true;
   }
   struct Target {
@@ -205,9 +215,10 @@ std::vector<std::uint8_t> WriteHeader(const Picture& picture) {
       file.push_back(static_cast<std::uint8_t>(value >> 8 * i));
   };
   enum Type { Short = 3, Long = 4, Rational = 5 };
-  const bool has_alpha = picture.components == 4 && !picture.is_cmyk;
+  const bool has_alpha = picture.HasOpacity();
   const std::uint32_t entries = has_alpha ? 13 : 12;
-  const std::uint32_t bits = 8 + 2 + entries * 12 + 4, x_density = bits + 8,
+  constexpr std::uint32_t bits_size = 2 * (most_components + 1);
+  const std::uint32_t bits = 8 + 2 + entries * 12 + 4, x_density = bits + bits_size,
                       y_density = x_density + 8, samples = y_density + 8;
   const std::uint32_t colours = picture.is_cmyk ? 5 : picture.components == 1 ? 1 : 2;
   const auto entry = [&](std::uint32_t tag, Type type, std::uint32_t count, std::uint32_t value) {
@@ -231,7 +242,7 @@ std::vector<std::uint8_t> WriteHeader(const Picture& picture) {
   entry(296, Short, 1, 2);
   if (has_alpha) entry(338, Short, 1, 2);
   put(0, 4);
-  for (int i = 0; i < 4; ++i)
+  for (std::uint32_t i = 0; i < bits_size; i += 2)
     put(8, 2);
   for (const float density : {picture.x_density, picture.y_density}) {
     put(static_cast<std::uint32_t>(std::lround(std::clamp(density, 1.0f, 1e5f) * 100)), 4);

@@ -11,6 +11,7 @@
 #include "report/document/report_font.h"
 #include "report/fields/widgets/widget.h"
 #include "report/tables/table_commands.h"
+#include "report/tables/table_grid.h"
 
 namespace Varkel::Folvane {
 
@@ -158,11 +159,15 @@ bool IqvDocument::SetAttributeForMultipleSelection(std::string_view name, const 
     const std::u16string attribute = ToWide(name);
     const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
     if (selected.empty()) {
-      return qvPermits(document, qvRight::Modify) &&
+      const qvTableGrid* const cells = document.FindSelectedCells();
+      return cells && !qvIsOnLockedPage(document, *cells->GetSelectedCells().front()) &&
+             qvPermits(document, qvRight::Modify) &&
              SUCCEEDED(qvSetAttributeOfSelectedCells(document, attribute, ToVariant(value),
                                                      UndoableIf(can_undo)));
     }
-    const auto may_change = [](const qvPDFObject* object) { return qvPermitsChange(*object); };
+    const auto may_change = [&](const qvPDFObject* object) {
+      return qvPermitsChange(*object) && !qvIsOnLockedPage(document, *object);
+    };
     return std::ranges::all_of(selected, may_change) &&
            SUCCEEDED(document.SetAttributeForMultipleSelection(attribute, ToVariant(value),
                                                                UndoableIf(can_undo)));

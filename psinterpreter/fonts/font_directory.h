@@ -33,6 +33,8 @@ class psFonts final : public psFontMachinery {
 
   // For what is kept of fonts until the job ends.
   psCharge charge;
+  // What the last show has read a TrueType font with: the next one needs the same room.
+  psSfnts spare_sfnts;
   // The glyph whose procedure is running; null outside of all.
   psDrawnGlyph* glyph_in_making = nullptr;
   // The glyph for which the procedure of `cshow` is running: a string of one byte can't name it.

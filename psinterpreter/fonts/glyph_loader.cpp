@@ -138,6 +138,10 @@ psGlyphLoader::psGlyphLoader(psInterpreter& ps, psDict& font)
   }
 }
 
+psGlyphLoader::~psGlyphLoader() {
+  if (sfnts_) psFonts::Of(ps_).spare_sfnts = std::move(*sfnts_);
+}
+
 psLoadedGlyph psGlyphLoader::Load(psGlyphSelector selector, bool is_vertical) {
   const bool is_cid = psFontIsCID(type_);
   if (!is_cid && !selector.name) selector.name = psGlyphNameForCode(ps_, font_, selector.code);
@@ -449,7 +453,8 @@ const psSfnts& psGlyphLoader::Sfnts() {
   if (sfnts_) return *sfnts_;
   const auto strings = font_.Find("sfnts", psType::Array);
   if (!strings) RefuseFont();
-  psSfnts sfnts;
+  psSfnts sfnts = std::exchange(psFonts::Of(ps_).spare_sfnts, {});
+  sfnts.Clear();
   for (const psObject& string : strings->AsArray())
     sfnts.Append(BytesOrNothing(&string));
   if (!sfnts.ReadDirectory()) RefuseFont();

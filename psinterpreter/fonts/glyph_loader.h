@@ -39,6 +39,9 @@ const psCharacterCollection* psFindCharacterCollection(const psDict& system_info
 class psGlyphLoader {
  public:
   psGlyphLoader(psInterpreter& ps, psDict& font);
+  ~psGlyphLoader();
+  psGlyphLoader(const psGlyphLoader&) = delete;
+  psGlyphLoader& operator=(const psGlyphLoader&) = delete;
 
   psLoadedGlyph Load(psGlyphSelector selector, bool is_vertical);
 

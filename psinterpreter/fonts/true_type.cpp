@@ -84,6 +84,12 @@ void psSfnts::Append(ByteView string) {
   size_ += string.size();
 }
 
+void psSfnts::Clear() {
+  pieces_.clear();
+  size_ = 0;
+  tables_.clear();
+}
+
 Bytes psSfnts::Read(std::uint64_t offset, std::uint64_t length) const {
   Bytes bytes;
   if (offset >= size_) return bytes;

@@ -25,6 +25,8 @@ struct psTrueTypeGlyph {
 class psSfnts {
  public:
   void Append(ByteView string);
+  // Keeps the room for its pieces: Asian fonts have many thousands.
+  void Clear();
   // After the last string. False when tables are missing without which nothing can be drawn.
   bool ReadDirectory();
 

@@ -78,7 +78,10 @@ void psOutput::EndTiles() {
 }
 
 void psOutput::Send(psOutputRecord record) {
-  if (!capture_) return client_.OnOutputRecord(record);
+  if (!capture_) {
+    is_drawn_on = true;
+    return client_.OnOutputRecord(record);
+  }
   capture_->charge.Add(KeptSize(record));
   capture_->records_.push_back(std::move(record));
 }
@@ -100,6 +103,7 @@ void psOutput::EmitPage(psPageRecord page) {
   page.size_was_set = device.size_was_set;
   page.orientation = ps_.document_info.Orientation();
   page.text = page.stays ? text_ : std::exchange(text_, {});
+  if (page.is_end) is_drawn_on = false;
   client_.OnPage(page, ps_.document_info);
 }
 
@@ -111,6 +115,7 @@ void psOutput::ErasePage() {
   if (ps_.GState().null_device || capture_) return;
   tiles_.Clear();
   text_ = {};
+  is_drawn_on = false;
   client_.OnErasePage();
 }
 

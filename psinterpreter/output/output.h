@@ -23,6 +23,8 @@ class psOutput {
   // Of the present page.
   void CountGlyph(const qvMatrix& to_page);
   const psTextDirections& Text() const { return text_; }
+  // Whether the present page has marks besides those that each page begins with.
+  bool is_drawn_on = false;
   psClient& Client() { return client_; }
 
   // As long as it lives, records are collected here and don't reach the client.

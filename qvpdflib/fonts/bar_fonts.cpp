@@ -3,76 +3,116 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
+#include <vector>
 
 #include "fonts/font.h"
 
 namespace {
 
+constexpr std::size_t kLeastOfCode = 3;  // no letter has so many bars
+
+// The upright bars of a glyph, whatever stands below them, like digits.
 struct Bars {
-  int count = 0;
-  bool has_others = false;  // like the digits below them
-  float thinnest = std::numeric_limits<float>::max();
-  float widest = 0;
+  std::vector<qvRectF> all;
+  bool has_others = false;
 
-  // No letter has so many.
-  bool AreCode() const { return count >= 3; }
-
-  void Add(const qvPath::Polygon& part, const qvRectF& all) {
-    if (!IsBar(part, all)) {
-      has_others = true;
-      return;
+  explicit Bars(const qvPath& figure) {
+    if (figure.IsEmpty()) return;
+    const float height = figure.Bounds().Height();
+    for (const qvPath::Polygon& part : figure.Flattened(height / 100)) {
+      const std::optional<qvRectF> bar = ReadBar(part);
+      if (bar)
+        all.push_back(*bar);
+      else
+        has_others = true;
     }
-    ++count;
-    const auto [left, right] = std::ranges::minmax(part.points, {}, &qvPointF::x);
-    thinnest = std::min(thinnest, right.x - left.x);
-    widest = std::max(widest, right.x - left.x);
+    // Strokes of Chinese signs are as straight, but don't begin or end at one height.
+    if (!all.empty() && !AreLevel(&qvRectF::top, height) && !AreLevel(&qvRectF::bottom, height)) {
+      all.clear();
+      has_others = true;
+    }
   }
 
  private:
-  // All of them begin at one height. Strokes of Chinese signs are as straight, but don't.
-  static bool IsBar(const qvPath::Polygon& part, const qvRectF& all) {
-    if (part.points.size() < 4 || part.points.size() > 5) return false;  // the first one again
+  bool AreLevel(float qvRectF::*edge, float height) const {
+    const auto [least, most] = std::ranges::minmax(all, {}, edge);
+    return most.*edge - least.*edge < height / 50;
+  }
+
+  static std::optional<qvRectF> ReadBar(const qvPath::Polygon& part) {
+    if (part.points.size() < 4 || part.points.size() > 5) return {};  // the first one again
     const auto [left, right] = std::ranges::minmax(part.points, {}, &qvPointF::x);
     const auto [top, bottom] = std::ranges::minmax(part.points, {}, &qvPointF::y);
-    const float height = bottom.y - top.y, tolerance = height / 50;
-    const auto is_corner = [&, left = left, right = right, top = top,
-                            bottom = bottom](qvPointF point) {
-      return std::min(point.x - left.x, right.x - point.x) <= tolerance &&
-             std::min(point.y - top.y, bottom.y - point.y) <= tolerance;
+    const qvRectF box{left.x, top.y, right.x, bottom.y};
+    const float tolerance = box.Height() / 50;
+    const auto is_corner = [&](qvPointF point) {
+      return std::min(point.x - box.left, box.right - point.x) <= tolerance &&
+             std::min(point.y - box.top, box.bottom - point.y) <= tolerance;
     };
-    return top.y - all.top < all.Height() / 50 && height > all.Height() / 2 &&
-           height > 2 * (right.x - left.x) && std::ranges::all_of(part.points, is_corner);
+    const bool is_bar =
+        box.Height() > 2 * box.Width() && std::ranges::all_of(part.points, is_corner);
+    return is_bar ? std::optional(box) : std::nullopt;
   }
 };
 
-Bars FindBars(const qvFontFace& face, std::uint32_t glyph) {
-  Bars bars;
-  const qvPathRef figure = face.Outline(glyph);
-  if (figure->IsEmpty()) return bars;
-  for (const qvPath::Polygon& part : figure->Flattened(figure->Bounds().Height() / 100))
-    bars.Add(part, figure->Bounds());
-  return bars;
-}
-
-// One or two bars may be a letter, like an I; but no font of letters has such glyphs only, and in
-// several widths.
-bool HasOnlyBars(const qvFontFace& face) {
-  constexpr int most_asked = 1024;
-  float thinnest = std::numeric_limits<float>::max(), widest = 0;
-  for (int glyph = 1; glyph < std::min(face.GlyphCount(), most_asked); ++glyph) {
-    const Bars bars = FindBars(face, static_cast<std::uint32_t>(glyph));
-    if (bars.has_others && !bars.AreCode()) return false;
-    thinnest = std::min(thinnest, bars.thinnest);
-    widest = std::max(widest, bars.widest);
+// What the glyphs of a font have in common. One or two bars may be a letter, like an I; but no font
+// of letters has hardly any others, and in several widths or heights.
+class FontOfBars {
+ public:
+  explicit FontOfBars(const qvFontFace& face) : step_(static_cast<float>(face.UnitsPerEm()) / 10) {
+    constexpr int most_asked = 1024;
+    constexpr int enough = 8;  // to know a font of letters
+    for (int glyph = 1; glyph < std::min(face.GlyphCount(), most_asked); ++glyph) {
+      Add(*face.Outline(static_cast<std::uint32_t>(glyph)));
+      if (without_bars_ > with_bars_ + enough) return;
+    }
   }
-  return widest >= 2 * thinnest;
-}
+
+  bool IsOne() const {
+    if (with_bars_ <= 2 * without_bars_) return false;
+    return codes_ > without_bars_ || widest_ >= 2 * thinnest_ || heights_.size() >= kLeastOfCode;
+  }
+
+ private:
+  void Add(const qvPath& figure) {
+    if (figure.IsEmpty()) return;
+    const Bars bars(figure);
+    ++(bars.all.empty() ? without_bars_ : with_bars_);
+    codes_ += bars.all.size() >= kLeastOfCode;
+    for (const qvRectF& bar : bars.all) {
+      thinnest_ = std::min(thinnest_, bar.Width());
+      widest_ = std::max(widest_, bar.Width());
+    }
+    if (bars.all.size() == 1 && !bars.has_others) AddSingle(bars.all.front());
+  }
+
+  // Those of the post differ by their heights only.
+  void AddSingle(const qvRectF& bar) {
+    const auto is_like = [&](const qvRectF& other) {
+      return std::fabs(other.top - bar.top) < step_ && std::fabs(other.bottom - bar.bottom) < step_;
+    };
+    if (std::ranges::none_of(heights_, is_like)) heights_.push_back(bar);
+  }
+
+  const float step_;
+  int with_bars_ = 0, without_bars_ = 0, codes_ = 0;
+  float thinnest_ = std::numeric_limits<float>::max(), widest_ = 0;
+  std::vector<qvRectF> heights_;
+};
 
 }  // namespace
 
 bool qvShowsBars(const qvPDFFont& font, std::span<const IqvLineFont::Code> text) {
-  const auto letter = std::ranges::find(text, false, &IqvLineFont::Code::blank);
-  if (letter == text.end() || !font.GetFace() || font.TakesText()) return false;
-  const Bars bars = FindBars(*font.GetFace(), font.GetGlyphIndex(letter->code));
-  return bars.AreCode() || (bars.count > 0 && !bars.has_others && HasOnlyBars(*font.GetFace()));
+  constexpr int most_asked = 3;  // a code may begin with a digit beside its bars
+  const auto face = font.GetFace();
+  if (!face || font.TakesText()) return false;
+  int asked = 0;
+  for (const IqvLineFont::Code& letter : text) {
+    if (letter.blank) continue;
+    if (!Bars(*face->Outline(font.GetGlyphIndex(letter.code))).all.empty())
+      return FontOfBars(*face).IsOne();
+    if (++asked == most_asked) break;
+  }
+  return false;
 }

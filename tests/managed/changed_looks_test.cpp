@@ -83,15 +83,64 @@ TEST(ChangedLooks, LeaveTheColumnsOfARowWhereTheyAre) {
   EXPECT_NEAR(find_ink(), before, 0.3);
 }
 
-// The font calls its sign a blank, and the other one a private letter.
+// In a row that is one text, and alone in a cell.
+TEST(ChangedLooks, OfANumberLeaveItsEndWhereItWas) {
+  for (const std::string content :
+       {"BT /F 10 Tf 10 80 Td [(pens) -3000 (12.50) -3000 (ink)] TJ ET",
+        "20 60 m 20 95 l S 90 60 m 90 95 l S BT /F 10 Tf 50 80 Td (12.50 ) Tj ET"}) {
+    SCOPED_TRACE(content);
+    Looks looks({content});
+    const auto find_end = [&] {
+      return std::stod(
+          SavedFile(looks.document).Ask("pdftotext -bbox {} - | grep '12.50' | cut -d'\"' -f6"));
+    };
+    const double before = find_end();
+    for (const double scale : {1.3, 1.1}) {
+      looks.Enlarge(content.find("pens") == std::string::npos ? "12.50" : "pens", scale);
+      EXPECT_NEAR(find_end(), before, 2.5);
+    }
+  }
+}
+
+// In another face, letters give way a little, and have their old places when they have their old
+// face again.
+TEST(ChangedLooks, KeepALineInItsCell) {
+  const SamplePage page{
+      .content =
+          "10 70 m 10 95 l S 158 70 m 158 95 l S "
+          "BT /H 10 Tf 12 80 Td [(Na) 80 (mes as sho) -60 (wn on your return)] TJ ET",
+      .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"},
+      .fonts = "/H 10 0 R"};
+  Looks looks(page);
+  const Picture before = SavedFile(looks.document).Show(Reader::Mu);
+  looks.Select("Names");
+  ASSERT_TRUE(looks.Do(qvCommandToolBold));
+  const IqvRectangle bold = Box(looks.Find("Names"));
+  EXPECT_LE(bold.right, 158 * 20);
+  EXPECT_LT(bold.Height(), 18 * 20);
+  ASSERT_TRUE(looks.Do(qvCommandToolBold));
+  EXPECT_EQ(SavedFile(looks.document).Show(Reader::Mu).Difference(before), IqvRectangle());
+}
+
+// Some files do so in one text, to make it bold.
+TEST(ChangedLooks, LeaveWordsThatLieOnEachOther) {
+  Looks looks({"BT /F 10 Tf 10 80 Td [(twice) 2980 (twice)] TJ ET"});
+  looks.Select("twice");
+  ASSERT_TRUE(looks.Do(qvCommandToolBold));
+  EXPECT_LT(Box(looks.Find("twice")).Width(), 32 * 20);
+}
+
+// The font calls a ligature by its last letter, a sign a blank, and the other one a private letter.
 TEST(ChangedLooks, LeaveSignsThatTheNewFontLacks) {
   const SamplePage page{
-      .content = SampleText(10, 50, "/S 10 Tf (ab) Tj"),
+      .content = SampleText(10, 50, "/S 10 Tf (dab) Tj"),
       .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 0 0]"
-                  "/FirstChar 97/LastChar 98/Widths[9 9]/Encoding<</Differences[97/a/b]>>"
-                  "/CharProcs<</a 11 0 R/b 12 0 R>>/ToUnicode 13 0 R>>",
+                  "/FirstChar 97/LastChar 100/Widths[9 9 4 9]/Encoding<</Differences[97/a/b/c/d]>>"
+                  "/CharProcs<</a 11 0 R/b 12 0 R/c 12 0 R/d 14 0 R>>/ToUnicode 13 0 R>>",
                   MakeStream("9 0 d0 0 0 8 8 re f"), MakeStream("9 0 d0 0 0 4 8 re f"),
-                  MakeStream("2 beginbfchar <61> <0020> <62> <E123> endbfchar")},
+                  MakeStream(
+                      "4 beginbfchar <61> <0020> <62> <E123> <63> <0069> <64> <0069> endbfchar"),
+                  MakeStream("9 0 d0 2 2 4 4 re f")},
       .fonts = "/S 10 0 R"};
   Looks looks(page);
   const Picture before = SavedFile(looks.document).Show(Reader::Mu);
@@ -110,9 +159,12 @@ TEST(ChangedLooks, OfALineAreTreatedLikeMoreWords) {
   } cases[] = {
       {Line(85, 80, "title") + Line(10, 50, "text"), "title", 77, 122, "text", 0, 0},
       // What goes on with it moves along, or wraps.
-      {Line(10, 80, "head") + Line(40, 80, "ing"), "head", 10, 46, "ing", 12, 0},
+      {Line(10, 80, "head") + Line(40, 80, "ing"), "head", 10, 46, "ing", 9, 0},
       {Line(10, 80, "a long heading") + Line(100, 80, "of two texts") + Line(10, 60, "next"),
        "a long heading", 10, 136, "next", 0, 8},
+      // But not within a word.
+      {Line(10, 80, "a long heading") + Line(100, 80, "of tw") + Line(130, 80, "o texts"),
+       "a long heading", 10, 136, "of tw", -90, 8},
       // Larger letters reach into the line above.
       {Line(10, 80, "above") + Line(10, 70, "text") + Line(10, 60, "below"), "text", 10, 46,
        "below", 0, 3},

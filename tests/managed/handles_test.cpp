@@ -218,6 +218,39 @@ TEST(Attributes, HostsAddAndDescribeTheirOwn) {
                line.Attribute("Left").SetType(IqvAttributeType::String));
 }
 
+TEST(Attributes, OfAHostTakeAnyTypeAndAreSavedWithIt) {
+  IqvDocument document = MakePages(1);
+  const IqvObject line = document.GetPage(1).CreateObject(qvObjectTypeLine, "line"),
+                  box = document.GetPage(1).CreateObject(qvObjectTypeFrame, "box");
+  const std::pair<IqvAttributeType, IqvValue> cases[] = {
+      {IqvAttributeType::Object, box},
+      {IqvAttributeType::ObjArray, IqvValue::Objects{box}},
+      {IqvAttributeType::Array, std::vector<int>{1, 2}},
+      {IqvAttributeType::Points, std::vector<int>{3, 4}},
+      {IqvAttributeType::Data, std::vector<std::uint8_t>{5, 6}},
+      {IqvAttributeType::Field, "name"},
+      {IqvAttributeType::FString, "rich"},
+      {IqvAttributeType::QVString, "text"},
+      {IqvAttributeType::EnumSingle, 1.5f}};
+  for (const auto& [type, value] : cases) {
+    const std::string name = "Own" + std::to_string(static_cast<int>(type));
+    ASSERT_TRUE(line.AddAttribute(name, IqvAttributeType::String));
+    const IqvAttribute own = line.Attribute(name);
+    EXPECT_TRUE(own.SetType(type) && own.SetValue(value)) << name;
+    EXPECT_EQ(own.Type(), type);
+  }
+  // Two that lead to each other.
+  ASSERT_TRUE(box.AddAttribute("Friend", IqvAttributeType::String));
+  EXPECT_TRUE(box.Attribute("Friend").SetType(IqvAttributeType::Object));
+  EXPECT_TRUE(box.Attribute("Friend").SetValue(line));
+
+  const IqvObject copy = document.GetPage(1).CreateObjectCopy(line);
+  for (const auto& [type, value] : cases) {
+    const IqvValue copied = copy.Attribute("Own" + std::to_string(static_cast<int>(type))).Value();
+    EXPECT_EQ(copied, value) << static_cast<int>(type);
+  }
+}
+
 TEST(Values, NumbersAndTextsBecomeEachOther) {
   EXPECT_EQ(IqvValue(0.1f).ToString(), "0.1");
   EXPECT_EQ(IqvValue("12.75 pt").ToInt(), 12);

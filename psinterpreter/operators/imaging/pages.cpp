@@ -55,8 +55,11 @@ void Install(psInterpreter& ps) {
 void BeginPage(psInterpreter& ps) {
   ps.Graphics().InitGraphics();
   if (const auto procedure = DeviceProcedure(ps, "BeginPage")) {
+    const bool is_drawn_on = ps.Output().is_drawn_on;
     ps.PushInteger(ps.Graphics().shown_count);
     ps.Call(*procedure);
+    ps.Output().EndTiles();
+    ps.Output().is_drawn_on = is_drawn_on;
   }
 }
 

@@ -91,14 +91,6 @@ class ConstantColorSpace : public qvPDFColorSpace {
   int Release() override { return 1; }
 };
 
-void ReadNumbers(const qvVariant& value, std::span<double> numbers) {
-  const CVariantArray* array = value.GetArray();
-  if (!array && value.IsNumber()) numbers[0] = value.ToDouble();
-  if (!array || array->GetCount() < numbers.size()) return;
-  for (std::size_t i = 0; i < numbers.size(); ++i)
-    numbers[i] = (*array)[i].ToDouble();
-}
-
 }  // namespace
 
 // ---- Finding and making them -------------------------------------------------------
@@ -230,7 +222,12 @@ qvColorConverterRef qvPDFColorSpace::MakeCalibrated(Family family, const qvVaria
   const qvDictionary* keys = resolved.GetDictionary();
   if (!keys) return {};
   const auto read = [&](std::string_view name, std::span<double> numbers) {
-    ReadNumbers(Resolve((*keys)[name]), numbers);
+    const qvVariant found = Resolve((*keys)[name]);
+    if (found.IsNumber()) numbers[0] = found.ToDouble();
+    const CVariantArray* const array = found.GetArray();
+    if (!array || array->GetCount() < numbers.size()) return;
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+      numbers[i] = Resolve((*array)[i]).ToDouble();
   };
   qvCalibration calibration;
   read("WhitePoint", calibration.white);

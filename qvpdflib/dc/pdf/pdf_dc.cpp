@@ -241,6 +241,10 @@ void qvPdfDC::PrepareTransparency(float stroke_alpha, float fill_alpha) {
   qvTransparency wanted = State().transparency;
   wanted.stroke_alpha = stroke_alpha;
   wanted.fill_alpha = fill_alpha;
+  if (mixing == Mixing::None) {
+    const bool is_shape = wanted.soft_mask && wanted.soft_mask->IsShape();
+    wanted = {.soft_mask = is_shape ? wanted.soft_mask : nullptr, .transfer = wanted.transfer};
+  }
   qvTransparency& now = content_->now.transparency;
   if (now.transfer != wanted.transfer) {
     const auto state = qvMakeRef<qvPDFExtGState>();
@@ -258,7 +262,8 @@ void qvPdfDC::PrepareTransparency(float stroke_alpha, float fill_alpha) {
   } else {
     // Complete, so that it serves whatever was there before.
     state = qvMakeRef<qvPDFExtGState>();
-    state->SetOpacity(std::round(stroke_alpha * 1e4) / 1e4, std::round(fill_alpha * 1e4) / 1e4);
+    state->SetOpacity(std::round(wanted.stroke_alpha * 1e4) / 1e4,
+                      std::round(wanted.fill_alpha * 1e4) / 1e4);
     state->SetBlendMode(wanted.blend_mode);
     if (wanted.soft_mask) {
       state->SMask.Set(MakeMask(*wanted.soft_mask));

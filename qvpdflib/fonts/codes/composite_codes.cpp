@@ -141,8 +141,10 @@ void CompositeCodes::ReadUpright(const qvPDFFont& font) {
   ReadCIDArray(
       font, font.W2, 3,
       [&](std::uint32_t first, std::uint32_t last, const CVariantArray& values, std::size_t at) {
-        uprights_.push_back(
-            {first, last, values.GetFloat(at), values.GetFloat(at + 1), values.GetFloat(at + 2)});
+        const auto measure = [&](std::size_t i) {
+          return static_cast<float>(font.Resolve(values[at + i]).ToDouble());
+        };
+        uprights_.push_back({first, last, measure(0), measure(1), measure(2)});
       });
   std::ranges::stable_sort(uprights_, {}, &Upright::first);
 }

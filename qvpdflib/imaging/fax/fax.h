@@ -34,8 +34,8 @@ struct FaxRows {
 
 // White pixels are 1 unless BlackIs1; so are the bits behind the last column. Data without an
 // end-of-block code is fine when Rows is given. Nothing for sizes beyond the limits; damaged
-// data gives the rows before the damage. Where EndOfLine and DamagedRowsBeforeError allow it,
-// decoding goes on behind the next end-of-line code.
+// data gives the rows before the damage. Where there are end-of-line codes and
+// DamagedRowsBeforeError allows it, decoding goes on behind the next one.
 std::optional<FaxRows> qvCCITTFaxDecode(std::span<const std::uint8_t> data,
                                         const FaxParameters& parameters, const Limits& limits);
 

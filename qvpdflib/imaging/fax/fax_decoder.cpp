@@ -275,6 +275,7 @@ std::optional<FaxRows> FaxDecoder::Decode() {
 bool FaxDecoder::DecodeRows() {
   const int block_end = parameters_.K < 0 ? 2 : 6;  // so many end-of-line codes in a row
   const bool needs_end_of_line = parameters_.EndOfLine && parameters_.K >= 0;
+  bool has_ends_of_lines = needs_end_of_line;  // many have them without a word about it
   int damaged = 0;
   bool searched = false;  // and found the end-of-line code in front of this row
   while (!IsComplete()) {
@@ -283,11 +284,12 @@ bool FaxDecoder::DecodeRows() {
       ++ends;
     if (ends == block_end) return true;
 
+    has_ends_of_lines |= ends == 1 && parameters_.K >= 0;
     const bool expected = ends == 1 || (ends == 0 && !needs_end_of_line);
     if (!expected) RowChanges(row_).End(parameters_.Columns);
     searched = !(expected && DecodeRow());
     if (searched) {
-      const bool tolerated = needs_end_of_line && damaged++ < parameters_.DamagedRowsBeforeError;
+      const bool tolerated = has_ends_of_lines && damaged++ < parameters_.DamagedRowsBeforeError;
       if (!tolerated || !FindEndOfLine()) return true;
     }
     if (!AddRow()) return false;

@@ -5,6 +5,7 @@
 #include "imaging/coding/bits.h"
 #include "imaging/coding/byte_reader.h"
 #include "imaging/coding/lzw.h"
+#include "imaging/color/cmyk.h"
 #include "imaging/fax/fax.h"
 #include "imaging/files/picture_file.h"
 #include "imaging/files/tiff_tags.h"
@@ -566,6 +567,18 @@ std::vector<std::uint8_t> TiffReader::KeepSamples(const std::vector<std::uint8_t
   return kept;
 }
 
+void TurnIntoRgb(PictureFile& picture) {
+  std::uint8_t* out = picture.samples.data();
+  for (std::size_t i = 0; i + 4 <= picture.samples.size(); i += 4) {
+    const std::uint8_t* inks = &picture.samples[i];
+    const std::uint32_t colour = qvCMYKToCOLORREF(inks[0], inks[1], inks[2], inks[3]);
+    for (const int shift : {0, 8, 16})
+      *out++ = static_cast<std::uint8_t>(colour >> shift);
+  }
+  picture.samples.resize(static_cast<std::size_t>(out - picture.samples.data()));
+  picture.colours = PictureColours::RGB;
+}
+
 // Gray, indices or colours become colours with opacity.
 void AddOpacity(PictureFile& picture, std::span<const std::uint8_t> opacity, bool is_multiplied) {
   const auto palette = picture.palette.empty() ? img_gray_palette(8) : std::move(picture.palette);
@@ -608,10 +621,14 @@ img_status TiffReader::Read(int frame, PictureFile& picture) {
   const std::vector<std::uint8_t> rows = std::move(picture.samples);
   picture.samples = KeepSamples(rows, 0, wanted);
   const std::uint32_t extra = d.samples > wanted && !d.extras.empty() ? d.extras[0] : Unknown;
-  if (picture.colours == PictureColours::CMYK || (extra != Opacity && extra != MultipliedOpacity))
-    return IMG_OK;
+  if (extra != Opacity && extra != MultipliedOpacity) return IMG_OK;
   if (!limits_.Allows(std::uint64_t{4} * d.width * d.height)) return IMG_OUT_OF_MEMORY;
-  AddOpacity(picture, KeepSamples(rows, wanted, 1), extra == MultipliedOpacity);
+  const std::vector<std::uint8_t> opacity = KeepSamples(rows, wanted, 1);
+  // Inks are only given up where something shines through.
+  const bool is_cmyk = picture.colours == PictureColours::CMYK;
+  if (is_cmyk && std::ranges::count(opacity, 255) == std::ssize(opacity)) return IMG_OK;
+  if (is_cmyk) TurnIntoRgb(picture);
+  AddOpacity(picture, opacity, extra == MultipliedOpacity);
   return IMG_OK;
 }
 

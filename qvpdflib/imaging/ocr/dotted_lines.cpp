@@ -11,7 +11,9 @@ namespace {
 
 // At 200 dots per inch. Lines of text lie further from each other: the points in a column of
 // amounts stay.
-constexpr int largest_dot = 7, widest_step = 17;
+constexpr int largest_dot = 7, widest_step_down = 17;
+// Forms have leaders whose dots lie far apart, and there are lines of dashes.
+constexpr int longest_dash = 14, widest_step = 48;
 // Fewer stand for words that were left out.
 constexpr int shortest_line = 6;
 
@@ -30,23 +32,29 @@ vgl_bitmap FindDarkPixels(const qvCanvas& picture) {
   return dark;
 }
 
-std::vector<img_box> FindDots(const qvCanvas& picture) {
-  std::vector<img_box> dots = img_find_components(FindDarkPixels(picture));
-  std::erase_if(dots, [](const img_box& box) {
-    const auto [smaller, larger] = std::minmax({box.Width(), box.Height()});
-    return larger > largest_dot || larger > 2 * smaller;
-  });
-  return dots;
+bool IsRound(const img_box& box) {
+  const auto [smaller, larger] = std::minmax({box.Width(), box.Height()});
+  return larger <= largest_dot && larger <= 2 * smaller;
+}
+
+bool IsDash(const img_box& box) {
+  return box.Width() <= longest_dash && box.Width() >= 2 * box.Height();
 }
 
 img_box Transposed(const img_box& box) {
   return {box.y0, box.x0, box.y1, box.x1};
 }
 
-// Dots that follow each other at the same distance, on the level or nearly.
+enum class Way { Across, Down };
+
+// Dots that follow each other at the same distance, on the level or nearly. Lines that run down are
+// looked for with the places turned.
 class Lines {
  public:
-  explicit Lines(int height) : last_at_(std::size_t(height), none) {}
+  Lines(const vgl_bitmap& dark, Way way)
+      : dark_(dark),
+        way_(way),
+        last_at_(std::size_t(way == Way::Across ? dark.height : dark.width), none) {}
 
   // From the left to the right.
   void Add(const img_box& dot) {
@@ -54,7 +62,7 @@ class Lines {
     std::size_t line = none;
     for (int y = std::max(middle - 1, 0); y <= middle + 1 && y < int(last_at_.size()); ++y) {
       const std::size_t other = last_at_[std::size_t(y)];
-      if (other != none && lines_[other].GoesOnWith(dot)) line = other;
+      if (other != none && GoesOn(lines_[other], dot)) line = other;
     }
     if (line == none) {
       line = lines_.size();
@@ -80,25 +88,45 @@ class Lines {
     std::vector<img_box> dots = {};
     int step = 0;
 
-    bool GoesOnWith(const img_box& dot) const {
-      const int next = dot.x0 - dots.back().x0;
-      const bool is_regular = step == 0 || std::abs(next - step) <= 1 + step / 5;
-      return next > dots.back().Width() && next <= widest_step && is_regular &&
-             std::abs(dot.Width() - dots.back().Width()) <= 2;
-    }
     void Add(const img_box& dot) {
       if (!dots.empty()) step = dot.x0 - dots.back().x0;
       dots.push_back(dot);
     }
   };
 
+  bool GoesOn(const Line& line, const img_box& dot) const {
+    const img_box& last = line.dots.back();
+    const int next = dot.x0 - last.x0;
+    const bool is_regular = line.step == 0 || std::abs(next - line.step) <= 1 + line.step / 5;
+    // Small letters are round too, and so are the parts of a faint stroke, but these stand closer.
+    const int least = std::max(IsRound(last) ? last.Width() * 8 / 5 : last.Width(), 3);
+    return next > least && next <= (way_ == Way::Across ? widest_step : widest_step_down) &&
+           is_regular && std::abs(dot.Width() - last.Width()) <= 2 && IsBlankBetween(last, dot);
+  }
+
+  // Else they are points of numbers, or letters.
+  bool IsBlankBetween(const img_box& last, const img_box& dot) const {
+    constexpr int around = 4;
+    const int top = std::max(std::min(last.y0, dot.y0) - around, 0);
+    const int bottom = std::min(std::max(last.y1, dot.y1) + around, int(last_at_.size()) - 1);
+    for (int x = last.x1 + 1; x < dot.x0; ++x) {
+      for (int y = top; y <= bottom; ++y) {
+        if (way_ == Way::Across ? IsDark(x, y) : IsDark(y, x)) return false;
+      }
+    }
+    return true;
+  }
+  bool IsDark(int x, int y) const { return (dark_.Row(y)[x >> 3] & 128 >> (x & 7)) != 0; }
+
+  const vgl_bitmap& dark_;
+  Way way_;
   std::vector<Line> lines_;
   std::vector<std::size_t> last_at_;  // by the height of its last dot
 };
 
-std::vector<img_box> FindDottedLines(std::vector<img_box> dots, int height) {
+std::vector<img_box> FindDottedLines(const vgl_bitmap& dark, std::vector<img_box> dots, Way way) {
   std::ranges::sort(dots, {}, &img_box::x0);
-  Lines lines(height);
+  Lines lines(dark, way);
   for (const img_box& dot : dots)
     lines.Add(dot);
   return lines.TakeDots();
@@ -126,10 +154,13 @@ void Erase(qvCanvas& picture, const img_box& dot) {
 
 std::shared_ptr<const qvCanvas> qvRemoveDottedLines(
     const std::shared_ptr<const qvCanvas>& picture) {
-  std::vector<img_box> dots = FindDots(*picture);
-  std::vector<img_box> found = FindDottedLines(dots, picture->Height());
+  const vgl_bitmap dark = FindDarkPixels(*picture);
+  std::vector<img_box> dots = img_find_components(dark);
+  std::erase_if(dots, [](const img_box& box) { return !IsRound(box) && !IsDash(box); });
+  std::vector<img_box> found = FindDottedLines(dark, dots, Way::Across);
+  std::erase_if(dots, [](const img_box& box) { return !IsRound(box); });
   std::ranges::transform(dots, dots.begin(), Transposed);
-  for (const img_box& dot : FindDottedLines(std::move(dots), picture->Width()))
+  for (const img_box& dot : FindDottedLines(dark, std::move(dots), Way::Down))
     found.push_back(Transposed(dot));
   if (found.empty()) return picture;
   const auto clean = std::make_shared<qvCanvas>(picture->Width(), picture->Height());

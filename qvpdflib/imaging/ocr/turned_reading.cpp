@@ -147,13 +147,15 @@ double ShareOfDoubtful(const std::vector<Line>& lines) {
   return doubtful / std::max(letters, 1.0);
 }
 
-// Photographs, signatures and stamps look like short ones.
-bool HasLongLines(const std::vector<Line>& lines) {
-  constexpr double long_line = 8, a_few_words = 24;
-  double letters = 0;
-  for (const Line& line : lines)
-    letters += line.letters >= long_line ? line.letters : 0;
-  return letters >= a_few_words;
+// Photographs, signatures and stamps look like a few short ones.
+bool HasWriting(const std::vector<Line>& lines) {
+  constexpr double long_line = 8, a_few_words = 24, short_line = 4, a_column = 100;
+  double in_long = 0, in_all = 0;
+  for (const Line& line : lines) {
+    in_long += line.letters >= long_line ? line.letters : 0;
+    in_all += line.letters >= short_line ? line.letters : 0;
+  }
+  return in_long >= a_few_words || in_all >= a_column;
 }
 
 bool ShareArea(const qvRect& a, const qvRect& b) {
@@ -290,7 +292,7 @@ qvReadingResult qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& original,
     TakeBetter(lines, JoinLines(std::move(turned)));
   }
   if (ShareOfDoubtful(lines) > too_large_share)
-    return HasLongLines(lines) ? qvReadingResult::Senseless : qvReadingResult::Read;
+    return HasWriting(lines) ? qvReadingResult::Senseless : qvReadingResult::Read;
   if (sideways == qvSidewaysLines::Found) ReadLevel(*picture, read, lines);
   words = WordsOf(lines);
   return qvReadingResult::Read;

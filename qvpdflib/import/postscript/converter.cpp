@@ -58,7 +58,7 @@ void qvPSToFolvane::Run(psMode mode) {
   comments_ = instance_.interpreter->document_info;
   device_.orientation = comments_.Orientation();
   device_.text = instance_.interpreter->Output().Text();
-  if (writer_) EndPage();
+  if (writer_ && instance_.interpreter->Output().is_drawn_on) EndPage();
   for (const std::string& font : resources_->fonts.Finish()) {
     if (failure_.empty()) failure_ = "PostScript error: invalidfont: " + font + " can't be read.";
   }

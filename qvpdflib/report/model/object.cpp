@@ -350,7 +350,14 @@ bool qvObject::CopyFrom(qvObject& source) {
   source.Save(writer);
   qvRecordReader reader(writer.Bytes(), GetDocument());
   reader.text_names = writer.text_names;
-  return Load(reader);
+  if (!Load(reader)) return false;
+  if (!source.extras_ || source.GetDocument() != GetDocument()) return true;
+  // The copy leads to the same objects by a host's own attributes.
+  for (const DynamicAttribute& row : source.extras_->attributes) {
+    if (row.Type != AttributeType::Object && row.Type != AttributeType::ObjArray) continue;
+    if (DynamicAttribute* const own = FindDynamicAttribute(row.Id)) own->value = row.value;
+  }
+  return true;
 }
 
 // ---- Sharing ----

@@ -10,6 +10,7 @@
 #include "platform/units.h"
 #include "report/content/writing/glyph_cutting.h"
 #include "report/text/layout/text_parts.h"
+#include "report/text/object/text_glyphs.h"
 
 namespace {
 
@@ -214,8 +215,12 @@ void qvTakeSharedDecorations(qvTextPieces& pieces, qvMembers& objects) {
 
 void qvApplyDecorations(qvTextPiece& piece) {
   if (!piece.underline && !piece.strike_out) return;
-  // The blanks at its ends had no line.
-  if (piece.glyphs) piece.text = piece.text->MakeWithGlyphs(piece.GetLetters(), {});
+  std::vector<float> places;
+  if (piece.glyphs) {
+    // The blanks at its ends had no line.
+    piece.text = piece.text->MakeWithGlyphs(piece.GetLetters(), {});
+    places = piece.text->GetGlyphs()->GetTextOffsets();
+  }
   qvText& text = piece.Edit();
   FString rich = *text.GetFormattedText();
   qvFontRecord font = qvParseFontKey(text.GetTextFont().GetKey().ToWide()).value_or(qvFontRecord());
@@ -230,7 +235,11 @@ void qvApplyDecorations(qvTextPiece& piece) {
   qvTextStyle style = text.GetTextStyle();
   style.font = qvString::FromWide(qvMakeFontKey(font));
   text.SetTextStyle(style);
-  text.SetRichText(rich);
+  // Blanks that the font lacks are as wide as its gaps, until a line runs through them.
+  if (const qvTextFont fonts = text.GetTextFont(); fonts.own && !places.empty())
+    text.SetStyledLine(rich, fonts, places);
+  else
+    text.SetRichText(rich);
   piece.kind = qvTextPiece::Kind::Line;
   piece.glyphs = nullptr;
 }

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "core/text/text_scan.h"
 #include "core/values/layout_math.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
@@ -13,6 +12,7 @@
 #include "report/optimizer/item_labels.h"
 #include "report/optimizer/line_columns.h"
 #include "report/optimizer/wide_spacing.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 
@@ -147,8 +147,26 @@ bool BeginsWithSmallLetter(const qvTextPiece& line) {
   return ToUpper(first) != first;
 }
 
+// Most of them end at one edge, and not because as many letters of one width do.
+bool AreJustified(LineRun lines, std::int32_t edge) {
+  constexpr std::size_t least = 3;
+  std::vector<int> lengths;
+  for (const qvTextPiece* const line : lines) {
+    if (static_cast<float>(std::abs(edge - line->box.right)) < 0.2f * line->em)
+      lengths.push_back(qvGetTrimmedText(*line).GetLength());
+  }
+  return lengths.size() >= least && 2 * lengths.size() >= lines.size() &&
+         std::ranges::count(lengths, lengths.front()) < std::ssize(lengths);
+}
+
+// A justified one would have been stretched, however long the next word is.
+bool EndsParagraph(const qvTextPiece& line, std::int32_t edge) {
+  return static_cast<float>(edge - line.box.right) > 1.5f * line.em &&
+         qvGetTrimmedText(line).GetPlainText().FindCharW(u' ') >= 0;
+}
+
 // How many there are up to one behind which the next word would have had room.
-std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
+std::size_t SplitAtShortLine(LineRun lines, const qvRect& block, bool is_justified) {
   const auto is_flush = [&](const qvTextPiece& line) {
     return static_cast<float>(line.box.left - block.left) < line.em / 2;
   };
@@ -160,6 +178,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
     const std::int32_t with_word =
         qvRounded(static_cast<float>(length) + blank + qvGetFirstWordWidth(next));
     if (qvCompareWithTolerance(with_word, block.Width() + 1, length, 1) < 0) break;
+    if (is_justified && EndsParagraph(last, block.right)) break;
     // A last line may be full; then only the indent of the next one tells.
     if (count >= 2 && count + 1 < lines.size() && is_flush(last) && !is_flush(next) &&
         is_flush(*lines[count + 1])) {
@@ -171,8 +190,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block) {
 
 // Letters that are set apart are no words.
 int CountWords(const qvTextPiece& line) {
-  const qvString& text = *line.text->GetText();
-  const int words = qvCountWords(text, false);
+  const int words = qvCountWordsOfProse(*line.text->GetText());
   return words > 2 && qvGetTrimmedText(line).GetLength() < 2 * words ? 1 : words;
 }
 
@@ -235,9 +253,11 @@ class ParagraphBuilder {
     qvRect extent = block.front()->box;
     for (const qvTextPiece* const line : block)
       extent = extent.United(line->box);
+    const bool is_justified = AreJustified(block, extent.right);
     std::size_t done = 0;
     do {
-      const LineRun lines = block.subspan(done, SplitAtShortLine(block.subspan(done), extent));
+      const LineRun lines =
+          block.subspan(done, SplitAtShortLine(block.subspan(done), extent, is_justified));
       done += lines.size();
       // A first line that stands apart is left before the rest.
       if (!Replace(lines)) Replace(lines.subspan(1));
@@ -256,7 +276,7 @@ class ParagraphBuilder {
       for (std::size_t i = first, looks = 0; i < pieces_.size() && looks < most;
            i += step, ++looks) {
         if (std::abs(pieces_[i].baseline - line.baseline) > same_baseline) break;
-        count += qvCountWords(*pieces_[i].text->GetText(), false) < least_words_of_text;
+        count += qvCountWordsOfProse(*pieces_[i].text->GetText()) < least_words_of_text;
       }
     };
     look(number + 1, 1);
@@ -271,9 +291,38 @@ class ParagraphBuilder {
     return static_cast<std::size_t>(count) * 3 > lines.size();
   }
 
+  // Of a form in Chinese or Japanese.
+  static bool HasLabel(const qvTextPiece* line) {
+    constexpr int longest = 16;
+    const int colon = line->text->GetText()->FindCharW(u'：');
+    return colon > 0 && colon < longest;
+  }
+
+  // Where a line could end anywhere, the longest one of a list seems to be full as well. In prose,
+  // others end there, too.
+  bool EndsWithOthers(LineRun lines) const {
+    const qvTextPiece& last = *lines.back();
+    if (qvCountIdeographs(*last.text->GetText()) == 0) return true;
+    if (std::ranges::count_if(lines, HasLabel) > 1) return false;
+    const std::int32_t edge = std::ranges::max(lines, {}, [](const qvTextPiece* line) {
+                                return line->box.right;
+                              })->box.right;
+    constexpr std::size_t most_looks = 100;
+    const std::size_t number = NumberOf(lines.front());
+    const std::size_t first = number - std::min(number, most_looks);
+    const std::size_t end = std::min(pieces_.size(), number + most_looks);
+    const auto count = std::count_if(
+        pieces_.begin() + static_cast<std::ptrdiff_t>(first),
+        pieces_.begin() + static_cast<std::ptrdiff_t>(end), [&](const qvTextPiece& line) {
+          return static_cast<float>(std::abs(line.box.right - edge)) < 0.3f * last.em;
+        });
+    return count > 1;
+  }
+
   bool Replace(LineRun lines) {
-    qvRef<qvText> paragraph =
-        IsParagraph(lines) && !IsInTable(lines) ? qvMakeParagraph(lines, words_) : nullptr;
+    qvRef<qvText> paragraph = IsParagraph(lines) && !IsInTable(lines) && EndsWithOthers(lines)
+                                  ? qvMakeParagraph(lines, words_)
+                                  : nullptr;
     if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;

@@ -25,5 +25,5 @@ bool qvIsLongLine(const qvTextPiece& line);
 // Of two or more lines, from the top down (paragraph_making.cpp). Null when lines of a content
 // would leave their places.
 qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, qvDocumentWords& words);
-// Twips up to its first blank.
+// Twips up to where a line could end for the first time.
 float qvGetFirstWordWidth(const qvTextPiece& line);

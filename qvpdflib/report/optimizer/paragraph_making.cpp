@@ -11,6 +11,7 @@
 #include "report/optimizer/paragraph_building.h"
 #include "report/optimizer/word_colors.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 
@@ -25,6 +26,13 @@ float GetBaseline(const qvTextPiece& line) {
 
 float GetStart(const qvTextPiece& line) {
   return line.glyphs ? line.GetLetters().places[0].x : static_cast<float>(line.box.left);
+}
+
+std::size_t FindBreakBetweenIdeographs(std::u16string_view word) {
+  std::size_t end = 1;
+  while (end < word.size() && !qvMayBreakBetweenIdeographs(word[end - 1], word[end]))
+    ++end;
+  return end;
 }
 
 class ParagraphMaker {
@@ -299,10 +307,27 @@ class ParagraphMaker {
   float MeasureFirstPart(const FString& line) const {
     const FString word = line.GetWordAt(0, u" \t");
     const std::u16string letters = word.GetPlainText().ToWide();
-    std::size_t end = 1;
-    while (end < letters.size() && !qvIsBehindHyphen(letters, end))
-      ++end;
+    std::size_t end = FindBreakBetweenIdeographs(letters);
+    for (std::size_t at = 1; at < end; ++at) {
+      if (qvIsBehindHyphen(letters, at)) end = at;
+    }
     return Measure(word.Mid(0, static_cast<int>(end)));
+  }
+
+  bool GoesOnWithoutBlank(std::size_t index) const {
+    const FString& before = texts_[index - 1];
+    return IsFromContent() && qvMayBreakBetweenIdeographs(before.GetAt(before.GetLength() - 1),
+                                                          texts_[index].GetAt(0));
+  }
+
+  // By so much, so that the next sign stays on its line.
+  void WidenLastSign(FString& text, float room) const {
+    std::vector<float> advances(text.GetAdvances().begin(), text.GetAdvances().end());
+    advances.resize(static_cast<std::size_t>(text.GetLength()));
+    const float em = GetEmAt(text, advances.size() - 1) *
+                     font_.GetStretch(text.GetFormatAt(text.GetLength() - 1));
+    advances.back() += std::max(room, 0.0f) / (em * layout_.horizontal_scale / 100);
+    text.CopyFloatArrayFrom(advances);
   }
 
   bool EndsInSoftHyphen(std::size_t index) const {
@@ -323,6 +348,11 @@ class ParagraphMaker {
     for (std::size_t index = 1; index < texts_.size(); ++index) {
       if (GoesOnBehindHyphen(index)) {
         if (EndsInSoftHyphen(index - 1)) all.SetCharAt(all.GetLength() - 1, soft_hyphen);
+        all.AppendText(texts_[index]);
+        continue;
+      }
+      if (GoesOnWithoutBlank(index)) {
+        WidenLastSign(all, width_ - line_widths_[index - 1]);
         all.AppendText(texts_[index]);
         continue;
       }
@@ -364,5 +394,7 @@ qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, qvDocum
 
 float qvGetFirstWordWidth(const qvTextPiece& line) {
   const FString word = qvGetTrimmedText(line).GetWordAt(0, u" ");
-  return qvFormatText(word, line.text->GetTextFont(), line.text->GetTextLayout()).GetTextWidth();
+  const FString part =
+      word.Mid(0, static_cast<int>(FindBreakBetweenIdeographs(word.GetPlainText().ToWide())));
+  return qvFormatText(part, line.text->GetTextFont(), line.text->GetTextLayout()).GetTextWidth();
 }

@@ -48,6 +48,8 @@ struct qvTextPiece {
 
   // It stands in another column than what comes before it, however near that is.
   bool begins_column = false;
+  // The same for what comes after it.
+  bool ends_column = false;
   // It belongs to the line before it, however wide the blank there is (loose_lines.h).
   bool goes_on = false;
   // In its text, several blanks stood before it: nobody justifies a line with them.

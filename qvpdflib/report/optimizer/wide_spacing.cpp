@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/text/text_scan.h"
 #include "platform/text.h"
 #include "report/optimizer/line_columns.h"
 #include "report/optimizer/paragraph_building.h"
+#include "report/text/layout/ideographs.h"
 
 namespace {
 
@@ -14,12 +14,18 @@ constexpr float widest_spacing = 3;  // em
 
 bool IsProse(const qvTextPiece& line) {
   constexpr int least_words = 4;
-  return line.IsLine() && qvCountWords(*line.text->GetText(), false) >= least_words;
+  return line.IsLine() && qvCountWordsOfProse(*line.text->GetText()) >= least_words;
 }
 
-bool BeginsWithSmall(const qvTextPiece& line) {
-  const char16_t first = qvGetTrimmedText(line).GetAt(0);
-  return ToUpper(first) != first;
+// It begins in the midst of a sentence. Where letters have no case, the end of the line before
+// tells.
+bool GoesOnInSentence(const qvTextPiece& last, const qvTextPiece& next) {
+  constexpr char16_t first_without_case = 0x2E80;
+  const char16_t first = qvGetTrimmedText(next).GetAt(0);
+  if (first < first_without_case) return ToUpper(first) != first;
+  const FString words = qvGetTrimmedText(last);
+  const char16_t end = words.GetAt(words.GetLength() - 1);
+  return std::u16string_view(u".!?:;。！？：；").find(end) == std::u16string_view::npos;
 }
 
 bool IsAsLarge(const qvTextPiece& a, const qvTextPiece& b) {
@@ -50,7 +56,7 @@ class PairFinder {
            static_cast<float>(last.box.left - next.box.left) < 5 * last.em);
       if (next.IsLine() && IsAsLarge(last, next) && begins_there &&
           qvCompareBaselines(last, next) < 0 && IsFull(line, next))
-        pairs.push_back({line, below, next.baseline - last.baseline, BeginsWithSmall(next)});
+        pairs.push_back({line, below, next.baseline - last.baseline, GoesOnInSentence(last, next)});
     }
     return pairs;
   }

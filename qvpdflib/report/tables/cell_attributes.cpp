@@ -1,4 +1,5 @@
 // The attributes of qvReportCell, what follows from their changes, and its copies.
+#include "platform/rounding.h"
 #include "report/document/report_doc.h"
 #include "report/model/attributes/dynamic_attribute.h"
 #include "report/tables/table.h"
@@ -7,8 +8,8 @@
 #include "report/text/tagged_text.h"
 
 struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
-  static constexpr std::uint16_t width = 111, data_type = 39, first_of_merge = 100,
-                                 last_of_merge = 104;
+  static constexpr std::uint16_t width = 111, data_type = 39, formatted_text = 40,
+                                 first_of_merge = 100, last_of_merge = 104;
 
   template <class Value>
   static Value Converted(const AttributeValue& value) {
@@ -61,6 +62,7 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
         [](qvReportCell& cell, AttributeValue&& value) {
           const auto color = static_cast<COLORREF>(value.ToInteger());
           cell.SetFill(color == qvNoColor ? qvFill::None() : qvFill::Solid(color));
+          cell.SetColors(nullptr, nullptr);
         });
   }
   static constexpr AttributeAccess PlainValue() {
@@ -85,6 +87,53 @@ struct qvReportCell::Rows : qvPDFObjectRows, qvTextRows {
         [](const qvReportCell& cell) { return qvBuildTaggedText(cell.value_); },
         [](qvReportCell& cell, AttributeValue&& value) {
           cell.value_ = qvParseTaggedText(KeepComparisons(value.ToString().ToWide()));
+        });
+  }
+
+  static constexpr AttributeAccess FaceIds() {
+    return qvAccess<qvReportCell>(
+        [](const qvReportCell& cell) {
+          AttributeValue::Strings ids = cell.rare_->face_ids;
+          for (std::size_t i = 0; cell.rare_->faces && i < cell.rare_->faces->size(); ++i) {
+            const qvRef<qvPDFFont>& font = (*cell.rare_->faces)[i].font;
+            ids.push_back(font ? qvString::FromBytes(font->GetId()) : qvString());
+          }
+          return ids;
+        },
+        [](qvReportCell& cell, AttributeValue&& value) {
+          cell.rare_.Set(&Rare::face_ids, value.Take<AttributeValue::Strings>());
+          cell.rare_.Set(&Rare::faces, qvTextFaces());
+        });
+  }
+  static constexpr AttributeAccess FaceStretches() {
+    return qvAccess<qvReportCell>(
+        [](const qvReportCell& cell) {
+          AttributeValue::Floats stretches = cell.rare_->face_stretches;
+          for (std::size_t i = 0; cell.rare_->faces && i < cell.rare_->faces->size(); ++i)
+            stretches.push_back((*cell.rare_->faces)[i].stretch);
+          return stretches;
+        },
+        [](qvReportCell& cell, AttributeValue&& value) {
+          cell.rare_.Set(&Rare::face_stretches, value.Take<AttributeValue::Floats>());
+        });
+  }
+
+  static constexpr AttributeAccess ShownPart() {
+    return qvAccess<qvReportCell>(
+        [](const qvReportCell& cell) {
+          const auto& [left, top, right, bottom] = cell.rare_->shown_part;
+          return cell.IsCutOff() ? AttributeValue::Points{{qvRounded(left), qvRounded(top)},
+                                                          {qvRounded(right), qvRounded(bottom)}}
+                                 : AttributeValue::Points();
+        },
+        [](qvReportCell& cell, AttributeValue&& value) {
+          const auto corners = value.Take<AttributeValue::Points>();
+          Sides sides;
+          if (corners.size() == 2) {
+            sides = {static_cast<float>(corners[0].x), static_cast<float>(corners[0].y),
+                     static_cast<float>(corners[1].x), static_cast<float>(corners[1].y)};
+          }
+          cell.rare_.Set(&Rare::shown_part, sides);
         });
   }
 
@@ -136,7 +185,7 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       Rows::WithAccess(Rows::BorderWidth, Rows::InBorders<&Borders::width>()),
       Rows::HyperLink,
       {.Id = Rows::data_type, .Category = 'E', .Name = u"DataType", .Type = Enum, .HelpString = u"Cell data type", .Values = u"/0None/1Text/2Numerical/3Date", .Access = Rows::InRare<&Rare::data_type>()},
-      {.Id = 40, .Category = 'E', .Name = u"FormattedText", .Type = TaggedFString, .Options = hidden, .HelpString = u"Cell text content", .Access = Rows::FormattedText.Access},
+      {.Id = Rows::formatted_text, .Category = 'E', .Name = u"FormattedText", .Type = TaggedFString, .Options = hidden, .HelpString = u"Cell text content", .Access = Rows::FormattedText.Access},
       Rows::ObjectTypeOf(qvObjectTypeCell),
       Rows::Hidden,
       {.Id = 26, .Name = u"Value", .Type = TaggedFString, .Options = hidden, .HelpString = u"What is shown in place of \"Text\": the result of a formula that begins with \"=\", or what was typed into an editable cell", .Access = Rows::TaggedValue()},
@@ -149,6 +198,11 @@ const AttributeTable& qvReportCell::GetAttributeTable() const {
       {.Id = 45, .Name = u"LineHeight", .Type = Single, .Options = hidden, .HelpString = u"Distance of lines in twips; 0 = what the font needs", .Access = Rows::InRare<&Rare::line_height>()},
       {.Id = 46, .Name = u"Indentation", .Type = Single, .Options = hidden, .HelpString = u"Indentation of the first line in twips", .Access = Rows::InRare<&Rare::indentation>()},
       {.Id = 47, .Name = u"Hanging", .Type = Single, .Options = hidden, .HelpString = u"Indentation of all other lines in twips", .Access = Rows::InRare<&Rare::hanging>()},
+      {.Id = 48, .Name = u"ShownPart", .Type = Points, .Options = hidden, .HelpString = u"Of a text that is cut off: the corners of what is shown, in twips from those of the cell", .Access = Rows::ShownPart()},
+      {.Id = 49, .Name = u"Overhang", .Type = Single, .Options = hidden, .HelpString = u"How far the text stands below the cell, in twips", .Access = Rows::InRare<&Rare::overhang>()},
+      {.Id = 50, .Name = u"TextOutline", .Type = Single, .Options = hidden, .HelpString = u"Width of the lines around the letters, in twips", .Access = Rows::InRare<&Rare::outline>()},
+      {.Id = 51, .Name = u"FaceIds", .Type = StringArray, .Options = hidden, .HelpString = u"As TextFontId, for words in other faces", .Access = Rows::FaceIds()},
+      {.Id = 52, .Name = u"FaceStretches", .Type = FloatArray, .Options = hidden, .HelpString = u"How much wider than usual each of them is set", .Access = Rows::FaceStretches()},
       Rows::TextFontId};
   // clang-format on
   static const AttributeTable table(rows);
@@ -207,6 +261,8 @@ HRESULT qvReportCell::OnAttributeChanged(const Attribute& attribute) {
   }
   if (attribute.Id == Rows::VertAlign.Id) shift_.y = 0;
   if (attribute.Name == u"Font") rare_.Set(&Rare::shrunk, 1.0f);
+  if (attribute.Name == u"Text" || attribute.Id == Rows::formatted_text)
+    rare_.Set(&Rare::shown_part, Sides());
   if (attribute.Category == 'E') GrowWithText();
   if (GetDocument()) GetDocument()->InvalidateArea(GetBoundRect(), GetPage());
   return qvPDFObject::OnAttributeChanged(attribute);
@@ -227,6 +283,7 @@ bool qvReportCell::CopyFrom(qvObject& source) {
   // Two cells that both have the usual style share it.
   if (&GetTextStyle() != &other->GetTextStyle()) SetTextStyle(other->GetTextStyle());
   SetFill(other->GetFill());
+  SetColors(other->GetFillColor(), nullptr);
   SetHyperLink(other->GetHyperLink());
   SetHidden(other->GetHidden());
   SetCanActivate(other->CanActivate());

@@ -129,10 +129,10 @@ void qvTableGrid::DeleteColumnAndCloseGap(std::size_t index) {
 
 // Lines of a page are merged where they reach into the next row, and would lie over its words.
 bool qvTableGrid::HasOthersBelow(const qvReportCell& cell, std::size_t row) const {
-  const qvRectF words = cell.GetTextArea();
+  const qvRectF words = cell.GetSeenWords();
   return std::ranges::any_of(rows_[row]->cells_, [&](const qvRef<qvReportCell>& other) {
     if (other->GetOwner() == &cell || other->text_.IsEmpty()) return false;
-    const qvRectF below = other->GetTextArea();
+    const qvRectF below = other->GetSeenWords();
     return below.left < words.right && below.right > words.left;
   });
 }

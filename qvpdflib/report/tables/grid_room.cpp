@@ -103,7 +103,7 @@ qvTableGrid::Blanks qvTableGrid::FindBlanks(std::size_t first) const {
       const float top = rect.top + cell.shift_.y;
       return words.Take(top, cell.shift_.y != 0 ? top + cell.GetEm() : top);
     }
-    const qvRectF letters = cell.shift_.y != 0 ? cell.GetTextArea() : rect;
+    const qvRectF letters = cell.shift_.y != 0 ? cell.GetSeenWords() : rect;
     words.Take(letters.top, letters.bottom);
   });
   for (const auto& [rect, is_figure] : qvFindLooseThings(*table_.get())) {
@@ -152,7 +152,7 @@ void qvTableGrid::Follow(const qvShiftOfRows& shift, std::size_t first) {
   ForEachCell({{first, 0}, everything.last}, [&](qvReportCell& cell, qvCellPosition at) {
     if (cell.shift_.y == 0) return;
     const float top = rows_[at.row]->GetBoundRect().top;
-    const float letters = cell.text_.IsEmpty() ? top + cell.shift_.y : cell.GetTextArea().top;
+    const float letters = cell.text_.IsEmpty() ? top + cell.shift_.y : cell.GetSeenWords().top;
     // Those of the first row may reach into the one above.
     const float by =
         shift.At(std::max(letters, shift.steps.front().from)) - (tops[at.row - first] - top);
@@ -205,7 +205,7 @@ qvTableGrid::Sides qvTableGrid::FindRoomAround(const qvReportCell& cell, float x
     if (thing.right < x) room.left = std::max(room.left, thing.right + distance);
   };
   ForEachCell({{first.row, 0}, {last.row, SIZE_MAX}}, [&](qvReportCell& other, qvCellPosition) {
-    if (&other != &cell && !IsBlank(other)) end_before(other.GetTextArea());
+    if (&other != &cell && !IsBlank(other)) end_before(other.GetSeenWords());
   });
   for (const auto& [rect, is_figure] : qvFindLooseThings(*table_.get())) {
     if (is_figure && rect.Height() < hardly) continue;  // a rule below words
@@ -219,9 +219,9 @@ void qvTableGrid::KeepOthersApart(const qvReportCell& cell) {
   const auto position = GetCellPosition(cell);
   if (!position || std::exchange(keeps_apart_, true)) return;  // two could push each other forever
   const auto [first, last] = GetMergedRange(*position);
-  const qvRectF words = cell.GetTextArea();
+  const qvRectF words = cell.GetSeenWords();
   ForEachCell({{first.row, 0}, {last.row, SIZE_MAX}}, [&](qvReportCell& other, qvCellPosition) {
-    if (&other != &cell && !IsBlank(other) && !other.GetTextArea().Intersected(words).IsEmpty())
+    if (&other != &cell && !IsBlank(other) && !other.GetSeenWords().Intersected(words).IsEmpty())
       other.GrowWithText();
   });
   keeps_apart_ = false;

@@ -10,6 +10,7 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
+#include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/text.h"
 
@@ -119,6 +120,11 @@ void qvReportCell::SetContent(const FString& text, const qvTextStyle& style, qvR
   rare_.Set(&Rare::faces, std::move(faces));
 }
 
+void qvReportCell::SetInk(qvTextColors colors, float outline) {
+  rare_.Set(&Rare::colors, std::move(colors));
+  rare_.Set(&Rare::outline, outline);
+}
+
 const qvTextStyle& qvReportCell::GetTextStyle() const {
   static const qvTextStyle usual{
       .font = {}, .font_name = {}, .horizontal_alignment = 1, .vertical_alignment = 3, .gap = 1};
@@ -126,16 +132,28 @@ const qvTextStyle& qvReportCell::GetTextStyle() const {
   return own.horizontal_alignment == 0 && own.vertical_alignment == 0 ? usual : own;
 }
 
+qvRef<qvPDFFont> qvReportCell::FindPageFont(const qvString& id) const {
+  qvReportDoc& around = *GetDocument()->GetParentDocument();
+  const qvReportPage* const page = around.GetPage(static_cast<std::size_t>(GetPage()));
+  return page ? qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
+                    page->Pdf()->GetResourceMap().Lookup(id.ToUTF8(), ResourceType::Font)))
+              : nullptr;
+}
+
 qvTextFont qvReportCell::GetTextFont() const {
   qvTextFont font = qvPDFObject::GetTextFont();
   const qvString& name = GetTextStyle().font_name;
-  if (!own_font_ && !name.IsEmpty() && IsInDocument()) {
-    qvReportDoc& around = *GetDocument()->GetParentDocument();
-    if (const qvReportPage* const page = around.GetPage(static_cast<std::size_t>(GetPage()))) {
-      own_font_ = qvRef<qvPDFFont>(dynamic_cast<qvPDFFont*>(
-          page->Pdf()->GetResourceMap().Lookup(name.ToUTF8(), ResourceType::Font)));
-    }
+  if (!own_font_ && !name.IsEmpty() && IsInDocument()) own_font_ = FindPageFont(name);
+  if (!rare_->face_ids.empty() && IsInDocument()) {
+    std::vector<qvTextFace> faces;
+    for (const qvString& id : std::exchange(rare_.Edit().face_ids, {}))
+      faces.push_back({FindPageFont(id)});
+    const std::vector<float> stretches = std::exchange(rare_.Edit().face_stretches, {});
+    for (std::size_t i = 0; i < std::min(faces.size(), stretches.size()); ++i)
+      faces[i].stretch = stretches[i] > 0 ? stretches[i] : 1;
+    rare_.Edit().faces = qvMakeTextFaces(std::move(faces));
   }
+  font.colors = rare_->colors;
   // Glyphs that are procedures need the content that they came from.
   if (own_font_ && own_font_->GetFace()) {
     const bool is_described = qvDescribesFont(font.key.ToWide(), *own_font_);
@@ -190,7 +208,11 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
   grows_ = true;
   const auto length = static_cast<std::size_t>(text_.GetLength());
   const bool knows_places = places.size() == length + 1;
-  if (knows_places || (single_line_ && length > 0)) {
+  const bool is_from_right = std::ranges::any_of(text_.GetPlainText().ToWide(), qvIsRightToLeft);
+  if (is_from_right && single_line_ && !knows_places) {
+    FitJoinedLetters(right - start_of_baseline.x);
+    start_of_baseline.x = right - FormatText().GetTextWidth();
+  } else if (knows_places || (single_line_ && length > 0)) {
     const qvTextFont font = GetTextFont();
     const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
     text_.CopyFloatArrayFrom({});
@@ -212,11 +234,21 @@ void qvReportCell::KeepOnPage(qvPointF start_of_baseline, float right,
   const qvTextLayout layout = GetTextLayout();
   const bool has_room =
       single_line_ ? HasRoomInLine(FormatText()) : right <= layout.box.right - layout.gap;
-  if (has_room) return;
-  // What is its cell now is narrower than it was on the page.
-  const qvRectF& cell = GetBoundRect();
-  SetSides(start_of_baseline.x - layout.gap - 1 - cell.left, right + layout.gap + 1 - cell.right);
-  StandAt(start_of_baseline);
+  if (!has_room) {
+    // What is its cell now is narrower than it was on the page.
+    const qvRectF& cell = GetBoundRect();
+    SetSides(start_of_baseline.x - layout.gap - 1 - cell.left, right + layout.gap + 1 - cell.right);
+    StandAt(start_of_baseline);
+  }
+  KeepOverhang();
+}
+
+// Those of another face may need more room, and can't be moved apart or together.
+void qvReportCell::FitJoinedLetters(float width) {
+  text_.CopyFloatArrayFrom({});
+  const float own = FormatText().GetTextWidth();
+  if (own > width && width > 0) ScaleLetters(width / own);
+  if (!HasFormula() && !value_.IsEmpty()) value_ = text_;
 }
 
 void qvReportCell::KeepOnPage(const qvText& paragraph) {
@@ -233,6 +265,32 @@ void qvReportCell::KeepOnPage(const qvText& paragraph) {
   if (laid_out.GetLines().empty()) return;
   const qvPointF origin = laid_out.GetLines().front().origin;
   StandAt({origin.x, origin.y + laid_out.GetAscent()});
+  KeepOverhang();
+}
+
+// Lines that reach into the next row take nothing from it.
+void qvReportCell::KeepOverhang() {
+  const float overhang = GetTextArea().bottom - GetBoundRect().bottom;
+  rare_.Set(&Rare::overhang, std::max(overhang, 0.0f));
+}
+
+void qvReportCell::CutOff(const qvRectF& shown) {
+  const qvRectF& cell = GetBoundRect();
+  rare_.Set(&Rare::shown_part, Sides{shown.left - cell.left, shown.top - cell.top,
+                                     shown.right - cell.right, shown.bottom - cell.bottom});
+}
+
+qvRectF qvReportCell::GetShownPart() const {
+  const qvTableGrid* const grid = GetGrid();
+  const qvMatrix to_page = grid ? grid->GetMatrix() : qvMatrix();
+  const qvRectF cell = to_page.Inverse().value_or(qvMatrix()).BoundsOf(GetBoundRect());
+  const auto& [left, top, right, bottom] = rare_->shown_part;
+  return to_page.BoundsOf(
+      {cell.left + left, cell.top + top, cell.right + right, cell.bottom + bottom});
+}
+
+qvRectF qvReportCell::GetSeenWords() const {
+  return IsCutOff() ? GetTextArea().Intersected(GetShownPart()) : GetTextArea();
 }
 
 void qvReportCell::StandAt(qvPointF start_of_baseline) {
@@ -280,6 +338,8 @@ void qvReportCell::TakeText(const FString& text) {
       grows_ && !HasFormula() && value_.GetPlainText().IsEqual(text_.GetPlainText());
   text_ = text;
   if (had_text_as_value) value_ = text;
+  rare_.Set(&Rare::shown_part, Sides());
+  rare_.Set(&Rare::overhang, 0.0f);
   GrowWithText();
   OnTextEdited();
 }
@@ -304,6 +364,7 @@ qvFormatText qvReportCell::LayOutInLines() const {
 void qvReportCell::GrowWithText() {
   qvTableGrid* const grid = grows_ ? GetGrid() : nullptr;
   if (!grid || !grid->GetCellPosition(*this) || GetOwner() != this || text_.IsEmpty()) return;
+  if (IsCutOff()) return;
   const qvUndoManager::Step with_what_gives_way(grid->GetUndoManager());
   grid->RecordChange(*this);
   Unshrink();
@@ -317,7 +378,7 @@ void qvReportCell::GrowWithText() {
 
 bool qvReportCell::CoversOthers() const {
   if (!GetGrid()->IsInDocument() || GetGrid()->GetQuarterTurns() != 0) return false;
-  const qvRectF words = GetTextArea();
+  const qvRectF words = GetSeenWords();
   const auto [left, right] = GetGrid()->FindRoomAround(*this, (words.left + words.right) / 2);
   return words.left < left || words.right > right;
 }
@@ -395,11 +456,18 @@ void qvReportCell::ScaleLetters(float scale) {
     rare_.Set(length, (*rare_).*length * scale);
 }
 
+void qvReportCell::ScaleSides(float scale) {
+  for (float Rare::*const length : {&Rare::right_side, &Rare::overhang, &Rare::outline})
+    rare_.Set(length, (*rare_).*length * scale);
+  const auto& [left, top, right, bottom] = rare_->shown_part;
+  rare_.Set(&Rare::shown_part, Sides{left * scale, top * scale, right * scale, bottom * scale});
+}
+
 void qvReportCell::ScaleText(float scale) {
   if (text_.IsEmpty()) return;
   ScaleLetters(scale);
   shift_ = qvMatrix::Scale(scale, scale).Apply(shift_);
-  rare_.Set(&Rare::right_side, rare_->right_side * scale);
+  ScaleSides(scale);
 }
 
 void qvReportCell::Narrow(float scale) {
@@ -408,7 +476,7 @@ void qvReportCell::Narrow(float scale) {
   const std::optional<float> baseline = GetBaseline();
   ScaleLetters(scale);
   shift_.x *= scale;
-  rare_.Set(&Rare::right_side, rare_->right_side * scale);
+  ScaleSides(scale);
   if (baseline) shift_.y += *baseline - *GetBaseline();
 }
 
@@ -505,14 +573,25 @@ void qvReportCell::DrawContent(qvDC& dc) {
 // Lines for which there is no room would cover the next row. A file keeps their words.
 void qvReportCell::DrawInCell(qvDC& dc, const qvFormatText& text) const {
   const float end = text.GetLines().empty() ? 0 : text.GetLines().back().origin.y;
-  const bool leaves_cell = shift_.y != 0 ? end > GetBoundRect().bottom - text.GetLineHeight() / 2
+  qvRectF room = GetBoundRect();
+  room.bottom += rare_->overhang;
+  const bool leaves_cell = shift_.y != 0 ? end > room.bottom - text.GetLineHeight() / 2
                                          : text.GetLines().size() > text.GetMaxLines();
-  const bool overflows = dc.GetKind() != DCKind::Export && leaves_cell;
-  if (!overflows) return text.Draw(dc);
+  const bool overflows = dc.GetKind() != DCKind::Export && (leaves_cell || IsCutOff());
+  if (!overflows) return DrawText(dc, text);
   const qvClipRef clip = dc.State().clip;
-  dc.SetClipPath(qvClip::Rectangle(clip, GetBoundRect()));
-  text.Draw(dc);
+  dc.SetClipPath(qvClip::Rectangle(clip, IsCutOff() ? GetShownPart() : room));
+  DrawText(dc, text);
   dc.SetClipPath(clip);
+}
+
+void qvReportCell::DrawText(qvDC& dc, const qvFormatText& text) const {
+  if (rare_->outline == 0) return text.Draw(dc);
+  const COLORREF color = GetTextStyle().color;
+  dc.SetTextRenderMode(TextRenderMode::FillAndStroke);
+  dc.SelectPen(qvPen(rare_->outline, color));
+  text.DrawInPresentMode(dc);
+  dc.SetTextRenderMode(TextRenderMode::Fill);
 }
 
 void qvReportCell::DrawBackground(qvDC& dc) const {
@@ -532,6 +611,7 @@ void qvReportCell::DrawBackground(qvDC& dc) const {
   dc.SelectBrush(qvFill::Solid(color));
   dc.DrawRectangle(GetBoundRect());
   dc.SetTransparency(usual);
+  dc.SetColors(nullptr, nullptr);  // those of the ground
 }
 
 void qvReportCell::DrawTitle(qvDC& dc) const {

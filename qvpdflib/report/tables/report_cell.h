@@ -51,6 +51,8 @@ class qvReportCell : public qvPDFObject {
   // style's key describes; other words have these faces.
   void SetContent(const FString& text, const qvTextStyle& style, qvRef<qvPDFFont> font = nullptr,
                   qvTextFaces faces = nullptr);
+  // What the document calls the colours of the text, and how thick an outline makes it bold.
+  void SetInk(qvTextColors colors, float outline);
   void SetSingleLine(bool single_line) { single_line_ = single_line; }
   // After that, for what a page has shown: its first line goes from that point of the page to the
   // right, and its characters stand at these places, as far as they are known. From then on the row
@@ -58,6 +60,9 @@ class qvReportCell : public qvPDFObject {
   void KeepOnPage(qvPointF start_of_baseline, float right, std::span<const float> places);
   // The same for a text of several lines, which go on breaking where they do.
   void KeepOnPage(const qvText& paragraph);
+  // After that: the page shows no more of it than what lies there. It stays so until it gets other
+  // words.
+  void CutOff(const qvRectF& shown);
   // From the top of the cell; null without letters, and where its alignment decides.
   std::optional<float> GetBaseline() const;
   // Of its font, in twips; 0 for the document's.
@@ -71,6 +76,9 @@ class qvReportCell : public qvPDFObject {
   // With all of its table: its words stay on their lines.
   void Narrow(float scale);
   bool GrowsWithText() const { return grows_; }
+  bool IsCutOff() const { return rare_->shown_part != Sides(); }
+  // As far as they are seen.
+  qvRectF GetSeenWords() const;
   bool IsSingleLine() const { return single_line_; }
   const Borders& GetBorders() const { return borders_; }
   void SetBorders(const Borders& borders) { borders_ = borders; }
@@ -127,6 +135,8 @@ class qvReportCell : public qvPDFObject {
   friend class qvReportRow;
   friend class qvTableGrid;
   struct Rows;
+  // From those of the cell, to the right and downwards.
+  using Sides = qvRectF;
   struct Rare {
     qvString format;
     std::int32_t data_type = 0;
@@ -144,8 +154,15 @@ class qvReportCell : public qvPDFObject {
     float line_height = 0;
     float indentation = 0;
     float hanging = 0;
+    Sides shown_part = {};  // of a text that is cut off; none = all of it
     qvLinePlaces line_places;
+    float overhang = 0;  // how far below the cell it stands
     qvTextFaces faces;
+    // As a record has them, until the faces are needed.
+    std::vector<qvString> face_ids;
+    std::vector<float> face_stretches;
+    qvTextColors colors;
+    float outline = 0;
     float shrunk = 1;  // how much smaller its letters are for lack of room
     // Kept for hosts.
     qvString background_picture;
@@ -156,8 +173,14 @@ class qvReportCell : public qvPDFObject {
   void SetWidth(std::int32_t width);
   void ScaleText(float scale);
   void ScaleLetters(float scale);
+  void ScaleSides(float scale);
   void KeepPlace(qvTextLayout& layout, const qvTableGrid& grid) const;
   void SetSides(float left, float right);
+  qvRectF GetShownPart() const;
+  qvRef<qvPDFFont> FindPageFont(const qvString& id) const;
+  void KeepOverhang();
+  void FitJoinedLetters(float width);
+  void DrawText(qvDC& dc, const qvFormatText& text) const;
   qvFormatText LayOutInLines() const;
   void StandAt(qvPointF start_of_baseline);
   bool CoversOthers() const;
@@ -178,7 +201,7 @@ class qvReportCell : public qvPDFObject {
   FString text_;
   FString value_;
   mutable qvRef<qvPDFFont> own_font_;  // after a record it is looked up when it is needed
-  qvOnDemand<Rare> rare_;
+  mutable qvOnDemand<Rare> rare_;      // so are its faces
   Borders borders_;
   qvCellMerge merge_;
   std::uint32_t column_ = 0;

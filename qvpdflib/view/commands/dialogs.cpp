@@ -11,8 +11,9 @@ std::optional<std::u16string> qvFontDialog(const qvWindow& owner, std::u16string
   qvFontRecord font = qvParseFontKey(font_key).value_or(qvFontRecord());
   Varkel::Folvane::IqvFontChoice choice{WideToUTF8(font.face_name), font.size / per_point,
                                         font.weight, font.italic != 0, font.strike_out != 0};
-  if (!owner.GetHooks().ChooseFont(choice) || choice.face.empty() || !(choice.points > 0))
-    return std::nullopt;
+  if (!owner.GetHooks().ChooseFont(choice) || !(choice.points > 0)) return std::nullopt;
+  // Some fonts of files have no name, and may keep that.
+  if (choice.face.empty() && !font.face_name.empty()) return std::nullopt;
   font.face_name = UTF8ToWide(choice.face);
   font.size = static_cast<std::int32_t>(std::lround(std::min(choice.points, largest) * per_point));
   font.weight = choice.weight;

@@ -157,6 +157,7 @@ bool AnnotatesOnly(qvReportDoc& document) {
 
 bool MayPaste(qvReportDoc& document) {
   return document.IsEditing() && document.GetPageCount() > 0 &&
+         !qvIsPageLocked(document, document.GetCurrentPageIndex()) &&
          (AnnotatesOnly(document) ? qvMayAnnotate(document) : qvMayModify(document));
 }
 

@@ -53,11 +53,7 @@ qvPDFObject* qvFindChiefOfSelection(qvReportDoc& document) {
 }
 
 bool qvMayChangeSelection(qvReportDoc& document) {
-  if (!document.IsEditing()) return false;
-  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
-  const bool only_annotations = std::ranges::all_of(selected, &qvPDFObject::IsAnnotation);
-  return !selected.empty() &&
-         (qvMayModify(document) || (only_annotations && qvMayAnnotate(document)));
+  return document.IsEditing() && qvMayChangeSelected(document);
 }
 
 bool qvMoveSelection(qvReportDoc& document, qvPoint by) {

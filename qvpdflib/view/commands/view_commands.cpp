@@ -36,7 +36,10 @@ std::optional<ObjectTypeConstants> FindToolType(View::Command command) {
 }
 
 bool CanDraw(qvReportDoc& document, ObjectTypeConstants type) {
-  if (!document.IsEditing() || document.GetPageCount() == 0) return false;
+  if (!document.IsEditing() || document.GetPageCount() == 0 ||
+      qvIsPageLocked(document, document.GetCurrentPageIndex())) {
+    return false;
+  }
   const qvRef<qvObject> sample = document.CreateObject(type);
   if (!qvReportPage::CanHold(sample.get())) return false;
   if (document.GetReportState() == qvReportDoc::ReportState::qvReportStateDesign)

@@ -77,23 +77,6 @@ void ChooseItem(qvReportViewWnd& view, qvChoiceFieldWidget& widget) {
   if (FAILED(field->EnterSelection(now))) qvTellRefusal(widget, field->GetItem(chosen), alerts);
 }
 
-// ---- Pictures ----
-
-bool ChoosePictureFile(qvReportViewWnd& view, qvPicture& picture) {
-  const std::optional<std::filesystem::path> file =
-      qvFileOpenDialog(view, "Insert Picture", view.GetDocument().GetFilePath().parent_path(),
-                       "Pictures (*.bmp *.gif *.jpg *.jpeg *.png *.tif *.tiff)");
-  if (!file || !picture.IsInDocument()) return false;
-  picture.GetDocument()->RecordUndo(picture);
-  if (FAILED(picture.LoadFromFile(*file))) {
-    view.GetHooks().ShowMessage("The picture could not be read.", {});
-    return false;
-  }
-  picture.SetModified(true);
-  picture.GetDocument()->ObjectChanged(picture);
-  return true;
-}
-
 }  // namespace
 
 bool qvIsEditableByReader(qvPDFObject& object) {
@@ -111,19 +94,33 @@ qvString qvFindHyperLink(const qvViewHit& hit) {
       {static_cast<float>(hit.place.x), static_cast<float>(hit.place.y)});
 }
 
+bool qvChoosePictureFile(qvReportViewWnd& view, qvPicture& picture) {
+  const std::optional<std::filesystem::path> file =
+      qvFileOpenDialog(view, "Insert Picture", view.GetDocument().GetFilePath().parent_path(),
+                       "Pictures (*.bmp *.gif *.jpg *.jpeg *.png *.tif *.tiff)");
+  if (!file || !picture.IsInDocument()) return false;
+  picture.GetDocument()->RecordUndo(picture);
+  if (FAILED(picture.LoadFromFile(*file))) {
+    view.GetHooks().ShowMessage("The picture could not be read.", {});
+    return false;
+  }
+  picture.SetModified(true);
+  picture.GetDocument()->ObjectChanged(picture);
+  return true;
+}
+
 bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object, ActivatedBy by) {
   qvReportDoc& document = view.GetDocument();
   const qvRef<qvPDFObject> alive(&object);
   auto* const picture = dynamic_cast<qvPicture*>(&object);
-  const bool lacks_pixels =
-      picture && object.GetType() == qvObjectTypePicture && !picture->GetImage();
-  if (!object.CanActivate() && !lacks_pixels) return false;
+  const bool is_vacant = picture && object.GetType() == qvObjectTypePicture && picture->IsVacant();
+  if (!object.CanActivate() && !is_vacant) return false;
   if (!qvMayChange(document, object) && !qvIsEditableByReader(object)) return false;
   if (!document.GetContainer()->Fire_ActivateObject(&object)) return false;
   document.DisactivateAllObjects(&object);
   object.SetSelected(false);
   if (!object.IsInDocument()) return false;
-  if (lacks_pixels) return ChoosePictureFile(view, *picture);
+  if (is_vacant) return qvChoosePictureFile(view, *picture);
   // Readers give any widget the focus, also one without an editor.
   if (!document.IsEditing() && dynamic_cast<qvFieldWidget*>(&object)) object.SetActive(true);
   return object.IsInDocument() &&

@@ -4,12 +4,15 @@
 
 #include "view/input/hit_test.h"
 
+class qvPicture;
 class qvReportViewWnd;
 
 enum class ActivatedBy { Click, DoubleClick };
 // False when the object, the host or the document's rights refuse.
 bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object,
                       ActivatedBy by = ActivatedBy::Click);
+// Asks for a file to fill it with. False when it stays as it is.
+bool qvChoosePictureFile(qvReportViewWnd& view, qvPicture& picture);
 // A reader's press, or an editor's double click.
 void qvActivateAtPoint(qvReportViewWnd& view, const qvViewHit& hit, ActivatedBy by);
 // A reader's click is complete. The widget that has the focus is worked first, so that its action

@@ -98,7 +98,8 @@ class CellEdgeDrag : public CellDrag {
 
 bool qvHitsSizableEdge(const qvViewHit& hit) {
   qvReportDoc* const document = hit.object->GetDocument();
-  if (!document || hit.handle == qvTableGrid::Inside || !qvMayModify(*document)) return false;
+  if (!document || hit.handle == qvTableGrid::Inside || !qvMayChange(*document, *hit.object))
+    return false;
   const qvSettingKey key =
       hit.handle == qvTableGrid::RightEdge ? qvSettingKey(u"SizeableCells") : u"SizeableRows";
   return document->GetSetting(key).ToInteger() != 0;

@@ -9,6 +9,7 @@
 #include "report/objects/pictures/barcode.h"
 #include "report/objects/shapes/polygon.h"
 #include "view/commands/selection.h"
+#include "view/input/activation.h"
 #include "view/window/report_view_wnd.h"
 
 namespace {
@@ -194,9 +195,9 @@ class DrawingDrag : public qvDrag {
     const int answer = document.GetContainer()->Fire_NewObject(object.get());
     if (answer == 0) document.DeleteObject(*object);
     if (answer != 1 || !object->IsInDocument()) return;
-    if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordAddObject(*object);
-    object->Invalidate(qvReportView::Reason::qvRefreshObjectCreated);
-    if (IsActivatedAtOnce(document, object->GetType())) view_.ActivateObject(*object);
+    RecordWithPicture(*object);
+    if (!FindVacantPicture(*object) && IsActivatedAtOnce(document, object->GetType()))
+      view_.ActivateObject(*object);
   }
 
   void DrawFeedback(qvDC& dc) override { ghost_->DrawOutline(dc); }
@@ -211,6 +212,21 @@ class DrawingDrag : public qvDrag {
   bool Tell(qvPolygon::MouseEvent event) {
     auto* const polygon = dynamic_cast<qvPolygon*>(ghost_.get());
     return polygon && polygon->OnMouseEvent(event, AsPointF(to_));
+  }
+
+  qvPicture* FindVacantPicture(qvPDFObject& object) const {
+    auto* const picture =
+        type_ == qvObjectTypePicture ? dynamic_cast<qvPicture*>(&object) : nullptr;
+    return picture && picture->IsVacant() ? picture : nullptr;
+  }
+
+  // One step for both. Who chooses no file is asked again by a double click on the frame.
+  void RecordWithPicture(qvPDFObject& object) {
+    qvUndoManager* const undo = view_.GetDocument().GetUndoManager();
+    const qvUndoManager::Step step(undo);
+    if (undo) undo->RecordAddObject(object);
+    object.Invalidate(qvReportView::Reason::qvRefreshObjectCreated);
+    if (qvPicture* const picture = FindVacantPicture(object)) qvChoosePictureFile(view_, *picture);
   }
 
   qvRef<qvPDFObject> MakeObject(qvReportDoc& document) const {

@@ -172,6 +172,7 @@ void qvViewMouse::OnLeftDown(const Event& event) {
     if (IsReading()) qvActivateAtPoint(view_, *hit, ActivatedBy::Click);
   } else if (mode_ == Mode::Tool) {
     document.SelectAllObjects(false);
+    if (qvIsPageLocked(document, hit->page)) return view_.GetHooks().Beep();
     hit->place =
         view_.WindowToPage(hit->page, {view_.SnapToGrid(point.x, 1), view_.SnapToGrid(point.y, 1)});
     drag_ = qvBeginDrawing(view_, *hit, tool_);

@@ -5,6 +5,7 @@
 #include "pdf/document/metadata/doc_info.h"
 #include "platform/units.h"
 #include "report/document/report_doc.h"
+#include "view/printing/opaque_resources.h"
 
 namespace {
 
@@ -105,6 +106,13 @@ void qvPrintJob::WriteSheets(std::span<const qvSheet> sheets,
   const bool is_fed = !printer_->GetCapabilities().is_file;
   for (const qvSheet& sheet : sheets)
     file.InsertPage(file.GetPageCount(), MakeSheetPage(file, sheet, is_fed, drawings_));
+  qvPDFAlternates opaque;
+  if (document_.GetSetting(u"IgnoreTransparencies").ToInteger()) {
+    for (const qvSheet& sheet : sheets) {
+      for (const qvSheet::Placement& placement : sheet.placements)
+        qvMakeOpaque(drawings_.Get(placement.drawing).form->GetResources(), opaque);
+    }
+  }
   const qvPDFSaveResult result = file.Save(path);
   if (result) return;
   throw qvPrintError(result.error == PDFSaveError::CannotRead

@@ -214,17 +214,19 @@ void zwReportDocPrint::PrintPages(qvPrintRequest request, bool prompt,
   EndDocument();
 }
 
+void zwReportDocPrint::ReportProgress(std::int64_t steps, std::int64_t done) {
+  if (!document_.GetContainer()->Fire_ProcessingProgress(&document_, steps, done))
+    throw qvPrintError("cancelled");
+}
+
 bool zwReportDocPrint::PrintPass(std::span<const std::int32_t> pages, bool asks_host) {
   constexpr int leave_out = 0, stop = -1;
   qvContainerRef& host = document_.GetContainer();
-  const auto report = [&](std::int64_t steps, std::int64_t done) {
-    if (!host->Fire_ProcessingProgress(&document_, steps, done)) throw qvPrintError("cancelled");
-  };
   std::int64_t step = 0;
   bool goes_on = true;
   for (const std::int32_t number : pages) {
     const int answer = asks_host ? host->Fire_PrintPage(number) : 1;
-    report(std::ssize(pages), ++step);
+    ReportProgress(std::ssize(pages), ++step);
     goes_on = answer != stop;
     if (!goes_on) break;
     if (answer == leave_out) continue;
@@ -235,7 +237,7 @@ bool zwReportDocPrint::PrintPass(std::span<const std::int32_t> pages, bool asks_
         break;
     }
   }
-  report(-1, 0);
+  ReportProgress(-1, 0);
   return goes_on;
 }
 
@@ -255,10 +257,13 @@ HRESULT zwReportDocPrint::PrintPage(std::int32_t number) {
   bool is_printed = true;
   const HRESULT result = Run(Step::Later, [&] {
     job_->GetDrawings().DrawAnew();
-    for (int copy = 0; copy < copies_ && is_printed; ++copy)
+    for (int copy = 1; copy <= copies_ && is_printed; ++copy) {
+      ReportProgress(copies_, copy);
       is_printed = job_->PrintOnePage(std::size_t(number) - 1);
+    }
+    ReportProgress(-1, 0);
   });
-  return is_printed ? result : Refuse(E_FAIL, job_->GetFailure()->what());
+  return is_printed || !job_ ? result : Refuse(E_FAIL, job_->GetFailure()->what());
 }
 
 HRESULT zwReportDocPrint::EndPrint() {

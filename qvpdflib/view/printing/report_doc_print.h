@@ -38,6 +38,8 @@ class zwReportDocPrint final : public IqvDocumentPrinter {
   // The request is afterwards what the user has made of it.
   void StartDocument(qvPrintRequest& request, bool prompt);
   void PrintPages(qvPrintRequest request, bool prompt, std::span<const std::int32_t> sequence);
+  // Throws when the host cancels. -1 steps: the end.
+  void ReportProgress(std::int64_t steps, std::int64_t done);
   // False when the host ends the job.
   bool PrintPass(std::span<const std::int32_t> pages, bool asks_host);
   void EndDocument();

@@ -32,7 +32,7 @@ struct Patch {
 };
 
 TEST(ColorSpace, ColorsLookAsElsewhere) {
-  const std::string white = "/WhitePoint[0.9505 1 1.089]";
+  const std::string white = "/WhitePoint[8 0 R 1 1.089]";
   const std::string cal_rgb = "[/CalRGB<<" + white +
                               "/Gamma[1.8 1.8 1.8]/Matrix[0.4497 0.2446 0.0252 0.3163 0.6720 "
                               "0.1412 0.1845 0.0833 0.9227]>>]";
@@ -69,7 +69,8 @@ TEST(ColorSpace, ColorsLookAsElsewhere) {
   const BothPages page(10 * count, 10, spaces + ">>", content,
                        {HexStream("/N 3", MakeProfile()), HexStream("", "\x80\x80\x80\xC0\xA0\x40"),
                         HexStream("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]",
-                                  "{ 2 copy mul 3 1 roll exch }")});
+                                  "{ 2 copy mul 3 1 roll exch }"),
+                        "0.9505"});
   for (int i = 0; i < count; ++i) {
     const Patch& patch = patches[i];
     const auto* space =

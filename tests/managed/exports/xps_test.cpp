@@ -274,24 +274,34 @@ TEST(Xps, FontsComeWholeWhereTheyAreToBeEmbeddedFully) {
   EXPECT_THAT(whole.Open().GetPageText(1), HasSubstr("Some words"));
 }
 
+// The command makes a.jxr of image1.jpeg, which it replaces.
+Picture ShowWithJpegXr(const Package& package, const std::string& command) {
+  const CommandResult changed = RunCommand(
+      "cd " + ShellQuote(package.folder.Path()) +
+      " && mv no_extension a.xps && unzip -q a.xps 'Resources/*' && cd Resources && " + command +
+      " && mv a.jxr image1.jpeg && cd .. && zip -q a.xps Resources/image1.jpeg");
+  EXPECT_EQ(changed.status, 0) << changed.output;
+  IqvDocument opened;
+  EXPECT_TRUE(opened.Open(package.folder / "a.xps"));
+  return SavedFile(opened).Show(Reader::Poppler);
+}
+
 TEST(Xps, JpegXrPicturesAreShown) {
   IqvDocument document = MakePages(1);
   AddJpeg(document.GetPage(1));
-  const Package package(document);
-  const CommandResult changed =
-      RunCommand("cd " + ShellQuote(package.folder.Path()) +
-                 " && mv no_extension a.xps && unzip -q a.xps 'Resources/*' && cd Resources"
-                 " && convert image1.jpeg BMP3:a.bmp && JxrEncApp -i a.bmp -o a.jxr -q 0.95"
-                 " && mv a.jxr image1.jpeg && cd .. && zip -q a.xps Resources/image1.jpeg");
-  ASSERT_EQ(changed.status, 0) << changed.output;
-  IqvDocument opened;
-  ASSERT_TRUE(opened.Open(package.folder / "a.xps"));
-  const Picture expected = SavedFile(document).Show(Reader::Poppler),
-                shown = SavedFile(opened).Show(Reader::Poppler);
+  const Picture expected = SavedFile(document).Show(Reader::Poppler);
+  const Picture shown = ShowWithJpegXr(
+      Package(document), "convert image1.jpeg BMP3:a.bmp && JxrEncApp -i a.bmp -o a.jxr -q 0.95");
   for (const int x : {2500, 5500}) {
     for (const int y : {6500, 8500})
       EXPECT_LT(ColorDistance(shown.ColorAt(x, y), expected.ColorAt(x, y)), 12) << x << ' ' << y;
   }
+  // Black ink that lets half of the paper through.
+  const Picture inks =
+      ShowWithJpegXr(Package(document),
+                     "convert -size 64x64 'xc:cmyka(0%,0%,0%,100%,0.5)' -depth 8 -compress none"
+                     " a.tif && JxrEncApp -i a.tif -o a.jxr -c 32");
+  EXPECT_LT(ColorDistance(inks.ColorAt(2500, 6500), 0x918F8F), 20);
 }
 
 TEST(Xps, TheProgramConvertsBothWays) {

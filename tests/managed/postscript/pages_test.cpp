@@ -42,6 +42,7 @@ TEST(PostScriptPages, HaveTheSizesThatTheJobSays) {
            a_box + "showpage restore" + a_box + "showpage",
        {"792x612/0", "612x792/0"}},
       {"%!\n" + a_box + "showpage" + a_box + "<< >> setpagedevice", {"612x792/0"}},
+      {"%!\n<< /BeginPage {pop" + a_box + "} >> setpagedevice showpage", {"612x792/0"}},
       {whole + "3 {showpage" + a_box + "} repeat", {"200x100/0"}},
       {eps + "%%BoundingBox: 0 0 12 15\n%%HiResBoundingBox: 0 0 11.12 14.1\n", {"11.12x14.1/0"}},
       {whole + "\n%%BoundingBox: 0 0 595 842\n%%HiResBoundingBox: 0 0 595.3 841.9\n",

@@ -228,6 +228,28 @@ TEST(PrintToFile, WhatIsSeenThroughCanBecomeAPicture) {
   EXPECT_EQ(ShareOfDifferences(flat.Show(Reader::Mu), mixed.Show(Reader::Mu)), 0);
 }
 
+TEST(PrintToFile, IsOpaqueWhereTransparenciesAreIgnored) {
+  const std::string half = "/ExtGState<</G<</ca .5/BM/Multiply>>>>",
+                    gray = "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace";
+  IqvDocument document =
+      SamplePage{
+          .content = "/G gs 1 0 0 rg 0 0 50 100 re f /X Do q 50 0 0 100 100 0 cm /I Do Q",
+          .resources = half + "/XObject<</X 10 0 R/I 11 0 R>>",
+          .objects = {MakeStream("/G gs 1 0 0 rg 50 0 50 100 re f",
+                                 "/Subtype/Form/BBox[0 0 200 100]/Resources<<" + half + ">>"),
+                      MakeStream("\xFF\1\1", gray + "/DeviceRGB/SMask 12 0 R"),
+                      MakeStream("\x80", gray + "/DeviceGray")}}
+          .Open();
+  for (const bool is_ignored : {false, true}) {
+    document.Attribute("IgnoreTransparencies").SetValue(is_ignored);
+    const Picture sheet = PrintToFile(document).Show(Reader::Poppler);
+    for (const int x : {500, 1500, 2500})
+      EXPECT_EQ((sheet.ColorAt(x, 1000) & 0xF0F000) == 0, is_ignored) << x;
+  }
+  const Picture screen = SavedFile(document).Show(Reader::Poppler);
+  EXPECT_NE(screen.ColorAt(1500, 1000), 0xFF) << "the document has changed";
+}
+
 // ---- The host ----
 
 class Printing : public testing::Test {
@@ -260,9 +282,15 @@ TEST_F(Printing, OutlastsAHandlerThatLetsTheDocumentGo) {
 TEST_F(Printing, PageByPageTakesEachAsItIsThen) {
   EXPECT_FALSE(document.PrintPageIndex(0));
   EXPECT_FALSE(document.EndPrint());
+  std::vector<std::pair<int, int>> steps;
+  document.Events().ProcessingProgress.Add([&](auto*, IqvEventArgsProcessingProgress& progress) {
+    steps.emplace_back(progress.CurrentStep, progress.TotalSteps);
+    return 1;
+  });
   ASSERT_TRUE(document.StartPrint());
   const IqvObject text = AddText(document.GetPage(2), "first", {1440, 5000, 5000, 6000});
   EXPECT_TRUE(document.PrintPageIndex(1));
+  EXPECT_THAT(steps, ElementsAre(std::pair(1, 1), std::pair(0, -1)));
   text.Attribute("Text").SetValue("second");
   EXPECT_TRUE(document.PrintPage(document.GetPage(2)));
   EXPECT_FALSE(document.PrintPageIndex(4));

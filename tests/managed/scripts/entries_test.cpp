@@ -222,6 +222,7 @@ TEST(Fill, EntersValuesOrWritesNothing) {
                                          {"count", {{"V", "AFRange_Validate(true, 1, true, 9)"}}},
                                          {"lost", {{"V", "event.value = ''"}}},
                                          {"clears", {{"V", "getField('note').value = ''"}}},
+                                         {"mark", {{"K", "event.change = '-'"}}},
                                          {"code", {}, "/FT /Tx /MaxLen 2"},
                                          {"short", {}, "/FT /Tx /Ff 8388608 /DA (/H 20 Tf)"}});
   WriteFileBytes(folder / "form.pdf", file.Write());
@@ -231,6 +232,7 @@ TEST(Fill, EntersValuesOrWritesNothing) {
       {"due=13/45/2020", "it takes a date like mm/dd/yyyy"},
       {"count=10", "it takes a number from 1 up to 9"},
       {"lost=x", "folvane: lost: a script of the form drops this value"},
+      {"mark=5", "folvane: mark: a script of the form drops this value"},
       {"note=x clears=y", "folvane: note: a script of the form drops this value again"},
       {"own=7", "folvane: own: the form works this value out itself"},
       {"code=abc", "folvane: code: has only room for \"ab\""},

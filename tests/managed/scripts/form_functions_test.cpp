@@ -40,6 +40,7 @@ TEST(FormFunctions, FormatAndCheckWhatIsEntered) {
       {"Special", "Ex('999-99-9999')", "123456789", "123-45-6789", "123-45-6789"},
       {"Special", "Ex('(AX) O')", "(aä) 1", "(aä) 1", "(aä) 1"},
       {"Special", "Ex('AA-9')", "a1-1", "refused"},
+      {"Special", "Ex('maxl:17')", "any text", "any text", "any text"},
       {"Date", "Ex('mm/dd/yyyy')", "01052020", "01/05/2020", "01/05/2020"},
       {"Date", "Ex('mm/dd/yyyy')", "1/5/2020", "1/5/2020", "01/05/2020"},
       {"Date", "Ex('mm/dd/yyyy')", "1-5-49", "1-5-49", "01/05/2049"},

@@ -351,6 +351,7 @@ TEST(Redact, TakesWhatNobodySeesWithoutATrace) {
 TEST(Redact, LeavesTheLinesBesideAWord) {
   for (const char* const shown :
        {"12 TL .8 .6 -.6 .8 30 40 Tm (first line) ' (the secret) ' (last line) '",
+        "12 TL -1 0 0 1 150 40 Tm (first line) ' (the secret) ' (last line) '",
         "(first line) Tj 0 -40 Td (the) Tj 24 -9 Td /F 30 Tf (s) Tj /F 10 Tf 18 12 Td (ecret) Tj "
         "0 -12 Td (last line) Tj"}) {
     IqvDocument document = SamplePage{SampleText(0, 80, shown)}.Open();

@@ -131,6 +131,45 @@ TEST(FoundParagraph, GoesOnBreakingWhereItDoes) {
   EXPECT_EQ(PictureOf(document).Difference(before), IqvRectangle());
 }
 
+TEST(FoundValue, StaysCutOffUntilSomebodyWritesInIt) {
+  IqvDocument document = SamplePage{"q 10 70 60 20 re W n" + At(10, 80, "Some long words") + " Q " +
+                                    At(72, 80, "12") + At(10, 40, "Ink") + At(72, 40, "7")}
+                             .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(qvCommandToolConvToTable));
+  IqvDocument again = ReopenWithDesign(document);
+  const std::string cell = again.GetPage(1).Objects().back().Name() + ".Cells[1,1]";
+  ASSERT_TRUE(again.ObjectByName(cell).Attribute("Locked").SetValue(true));
+  for (IqvDocument* const shown : {&document, &again})
+    EXPECT_EQ(SavedFile(*shown).Show(Reader::Poppler).Difference(before), IqvRectangle());
+  const auto height = [&] {
+    const IqvRectangle place = document.ObjectByName(cell).Coordinates();
+    return place.bottom - place.top;
+  };
+  const int former = height();
+  ASSERT_TRUE(document.ObjectByName(cell).Attribute("Text").SetValue("Some other words"));
+  EXPECT_GE(height(), former + 100);  // they break before the next value
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
+// A large letter beside several rows, letters with an outline, and words under white.
+TEST(FoundWords, LookAsTheyDid) {
+  IqvDocument document =
+      SamplePage{"BT /F 36 Tf 10 62 Td (R) Tj ET " + At(40, 80, "beside") + At(130, 80, "1") +
+                 At(40, 68, "it") + At(130, 68, "2") + "2 Tr 0.4 w " + At(10, 44, "bold") +
+                 "0 Tr " + At(130, 44, "3") + At(10, 20, "former") + "1 g 5 15 80 15 re f 0 g " +
+                 At(12, 20, "new") + At(130, 20, "4")}
+          .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  document.SetReportState(IqvReportState::qvReportStateDesign);
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(qvCommandToolConvToTable));
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
 TEST_F(FoundTable, ASumKnowsWhatIsDesignedNow) {
   const IqvObject sum = Cell(1, 2);
   sum.Attribute("Value").SetValue("=\"" + table + ".Cells[1,3]\".Text + \"" + table +

@@ -176,6 +176,27 @@ TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
               ElementsAre("0 0 0 '(1)'", "0 0 1 '(2)'", "0 1 0 7 General", "0 1 1 8 General"));
 }
 
+TEST_F(Excel, AValueThatThePageCutsOffLeavesItsNeighbourAlone) {
+  document = SamplePage{"q 10 70 60 20 re W n" + Word(10, 80, "Some long words") + " Q " +
+                        Word(72, 80, "12") + "q 10 50 60 20 re W n" + Word(10, 60, "Ink") + " Q " +
+                        Word(72, 60, "7")}
+                 .Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 'Some long words'", "0 0 1 12 General", "0 1 0 'Ink'",
+                                  "0 1 1 7 General"));
+}
+
+TEST_F(Excel, WordsFarApartStayInOneLine) {
+  // A justified line, and a leader of single dots.
+  const std::string wide = SampleText(10, 78, "[(Far) -2400 (apart) -2400 (but) -2400 (even)] TJ");
+  document = SamplePage{Word(10, 90, "words that do fill a column") + wide +
+                        Word(10, 66, "sometimes we go on below it") + Word(10, 40, "Tax") +
+                        Word(46, 40, ".") + Word(64, 40, ".") + Word(82, 40, ".") +
+                        Word(100, 40, ".") + Word(150, 40, "7")}
+                 .Open();
+  EXPECT_THAT(Read(), testing::IsSupersetOf({HasSubstr(" 0 'Far apart but even'"),
+                                             HasSubstr(" 0 'Tax . . . .'"), HasSubstr(" 7 ")}));
+}
+
 TEST_F(Excel, NumbersOfSectionsAreTextAndThoseOfPricesAreNot) {
   const auto page = [](const Lines& rows) {
     std::string content;

@@ -1,4 +1,7 @@
 // Objects under the mouse and the keys of those who edit, and on the clipboard.
+#include <ctime>
+
+#include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
 
 namespace {
@@ -118,6 +121,32 @@ TEST(Tools, APictureAsksForItsFileAndKeepsItsDataInAnotherDocument) {
   editor.document = MakeBlank();
   other.Do(qvCommandToolPaste);
   EXPECT_EQ(SavedFile(other.document).Show(Reader::Poppler).ColorAt(4000, 3500), 0xFF);
+}
+
+TEST(Tools, TheFrameOfAPictureIsSeenAndFilledOnAnotherPicture) {
+  const TemporaryFolder folder;
+  const std::string red = "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB";
+  Editor editor(SamplePage{.content = "200 0 0 100 0 0 cm /I Do",
+                           .resources = "/XObject<</I 10 0 R>>",
+                           .objects = {MakeStream("\xFF\1\1", red)}}
+                    .Open());
+  const std::vector<std::uint8_t> png = MakePages(1).GetCurrentPageAsImage(10);
+  const std::vector<std::uint32_t> before = editor.Screen();
+  editor.Do(qvCommandToolPicture);
+  editor.Drag({1000, 500}, {2000, 1500});  // its dialog is cancelled
+  editor.Press(IqvKey::Escape);
+  editor.document.SelectAllObjects(false);
+  EXPECT_NE(editor.Screen(), before);
+
+  WriteFileBytes(editor.file = folder / "white.png", std::string(png.begin(), png.end()));
+  editor.DoubleClick({1500, 1000});
+  EXPECT_EQ(editor.ColorAt(editor.At({1500, 700})), 0xFFFFFF);
+  // With a file at once, it is one step.
+  editor.Do(qvCommandToolPicture);
+  editor.Drag({2500, 500}, {3500, 1500});
+  EXPECT_EQ(editor.ColorAt(editor.At({3000, 700})), 0xFFFFFF);
+  EXPECT_TRUE(editor.document.Undo());
+  EXPECT_EQ(editor.Objects().size(), 2u);
 }
 
 TEST(Tools, StayArmedAndLeaveTheLastWordToTheHost) {
@@ -255,6 +284,28 @@ TEST(Pointing, MeansWhatHasWordsOrInkUnderTheMouse) {
       EXPECT_THAT(SavedFile(editor.document).Texts()[0], Not(HasSubstr("#")));
     }
   }
+}
+
+// Each is drawn twice, and a quarter of a million times together.
+TEST(Pointing, EndsInFormsWithinEachOther) {
+  constexpr int depth = 18;
+  std::vector<std::string> objects{
+      "<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources"
+      "<</XObject<</X 5 0 R>>>>>>",
+      MakeStream("/X Do")};
+  for (int i = 1; i <= depth; ++i) {
+    objects.push_back(
+        MakeStream("/X Do /X Do", "/Subtype/Form/BBox[0 0 200 100]/Resources<</XObject<</X " +
+                                      std::to_string(objects.size() + 2) + " 0 R>>>>"));
+  }
+  objects.push_back(MakeStream("0 0 50 100 re f", "/Subtype/Form/BBox[0 0 200 100]"));
+  Editor editor(OpenObjects(objects));
+  const std::clock_t start = std::clock();
+  for (const int x : {500, 520, 540})
+    editor.Click({x, 1000});
+  EXPECT_EQ(editor.document.GetSelectedObjectCount(), 1);
+  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
 }
 
 TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
@@ -468,6 +519,34 @@ TEST(Clipboard, LosesNothingWithinADocumentOrInAnotherOne) {
     EXPECT_EQ(other.clipboard[objects_format].find("not copied"), std::string::npos);
     EXPECT_EQ(other.document.UndoLevels(), 1);
   }
+}
+
+TEST(Clipboard, PicturesKeepTheirInksThroughSeveralCopies) {
+  Editor first(OpenObjects(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
+       "/Resources<</XObject<</I 5 0 R>>>>>>",
+       MakeStream("q 100 0 0 100 50 50 cm /I Do Q"),
+       MakeStream("\x20\xFF\xFF\x20",
+                  "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                  "/ColorSpace/DeviceCMYK/SMask 6 0 R"),
+       MakeStream("\x80",
+                  "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray")}));
+  Editor second(OpenSquarePage()), third(OpenSquarePage());
+  const auto copy = [](Editor& from, Editor& to) {
+    from.document.SelectAllObjects(true);
+    from.Do(qvCommandToolCopy);
+    to.clipboard = from.clipboard;
+    EXPECT_TRUE(to.Do(qvCommandToolPaste));
+    from.document = MakeBlank();
+  };
+  const Picture before = SavedFile(first.document).Show(Reader::Poppler);
+  copy(first, second);
+  copy(second, third);
+  const SavedFile saved(third.document);
+  EXPECT_EQ(saved.Show(Reader::Poppler).Difference(before), IqvRectangle());
+  EXPECT_THAT(saved.Ask("pdfimages -list {}"),
+              testing::AllOf(HasSubstr("cmyk"), HasSubstr("smask")));
 }
 
 TEST(Objects, CopiesInAnotherDocumentOutliveTheirOwnOne) {

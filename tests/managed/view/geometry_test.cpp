@@ -148,6 +148,9 @@ TEST(ViewScrolling, TheWheelGoesThroughPages) {
   EXPECT_EQ(shown.down->GetPos(), 600);
   EXPECT_THAT(reasons, ElementsAre(qvRefreshEventReasons::qvRefreshPageScrolled |
                                    qvRefreshEventReasons::qvRefreshCurrentPageChanged));
+  shown.Press(IqvKey::End);
+  constexpr qvRefreshEventReasons has_scrolled{0x80000};
+  EXPECT_EQ(reasons.back(), qvRefreshEventReasons::qvRefreshCurrentPageChanged | has_scrolled);
 }
 
 TEST(ViewScrolling, TheLastPageStaysCurrentWhereOthersShowMore) {

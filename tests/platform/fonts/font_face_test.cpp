@@ -60,13 +60,16 @@ TEST_P(FontFaces, AnswersForEveryKindOfProgram) {
   EXPECT_EQ(again->Outline(a)->Bounds(), outline->Bounds());
 }
 
-INSTANTIATE_TEST_SUITE_P(Programs, FontFaces,
-                         testing::Values(Program{"truetype/liberation/LiberationSans-Regular.ttf",
-                                                 qvFontFace::Format::TrueType, 1366, true},
-                                         Program{"opentype/urw-base35/NimbusSans-Regular.otf",
-                                                 qvFontFace::Format::CFF, 667, true},
-                                         Program{"type1/urw-base35/NimbusSans-Regular.t1",
-                                                 qvFontFace::Format::Type1, 667, true}));
+INSTANTIATE_TEST_SUITE_P(
+    Programs, FontFaces,
+    testing::Values(
+        Program{"truetype/liberation/LiberationSans-Regular.ttf", qvFontFace::Format::TrueType,
+                1366, true},
+        Program{"opentype/urw-base35/NimbusSans-Regular.otf", qvFontFace::Format::CFF, 667, true},
+        Program{"type1/urw-base35/NimbusSans-Regular.t1", qvFontFace::Format::Type1, 667, true}),
+    [](const auto& info) {
+      return std::filesystem::path(info.param.file).extension().string().substr(1);
+    });
 
 TEST(FontFace, RefusesWhatIsNoFont) {
   using Bytes = std::vector<std::uint8_t>;

@@ -46,14 +46,30 @@ bool AddFigure(const qvPath::Polygon& figure, bool is_filled, std::vector<qvPath
   return true;
 }
 
+// The marks of a printer are far from each other, and short.
+bool AreMarks(std::span<const qvPathRef> parts, const qvRectF& all) {
+  constexpr float tolerance = 20;
+  for (auto part = parts.begin(); part != parts.end(); ++part) {
+    const qvRectF box = (*part)->Bounds().Inflated(tolerance, tolerance);
+    const auto touches = [&](const qvPathRef& other) {
+      return !other->Bounds().Inflated(1, 1).Intersected(box).IsEmpty();
+    };
+    if (4 * box.Width() > all.Width() || std::any_of(part + 1, parts.end(), touches)) return false;
+  }
+  return true;
+}
+
 // Bars of one direction may be a bar code, and short ones are no sides of cells.
-bool MayBeGrid(std::span<const qvPathRef> parts) {
+bool MayBeGrid(std::span<const qvPathRef> parts, const qvRectF& all) {
   const auto is_long = [](const qvPathRef& part) {
     return std::max(part->Bounds().Width(), part->Bounds().Height()) >= kLeastLength;
   };
-  const auto is_wide = [](const qvPathRef& part) { return part->Bounds().Width() >= kLeastLength; };
+  const auto is_wide = [](const qvPathRef& part) {
+    const qvRectF box = part->Bounds();
+    return box.Width() >= kLeastLength && 2 * box.Width() > box.Height();
+  };
   return parts.size() > 1 && parts.size() <= kMostParts && std::ranges::all_of(parts, is_long) &&
-         std::ranges::any_of(parts, is_wide);
+         std::ranges::any_of(parts, is_wide) && !AreMarks(parts, all);
 }
 
 // One of two areas may be a hole in the other.
@@ -83,6 +99,6 @@ std::vector<qvPathRef> zwDocxPartRuledPath(const qvKeptDrawing& drawing) {
   for (const qvPath::Polygon& figure : path->Flattened(1)) {
     if (!AddFigure(figure, is_filled, parts)) return {};
   }
-  if (!MayBeGrid(parts) || (is_filled && HasOverlaps(parts))) parts.clear();
+  if (!MayBeGrid(parts, path->Bounds()) || (is_filled && HasOverlaps(parts))) parts.clear();
   return parts;
 }

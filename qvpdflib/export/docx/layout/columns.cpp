@@ -235,9 +235,11 @@ void zwDocxPageLayout::ComputeBodyBox() {
     int end = footer.IsGenerated() ? footer.extent - distance
               : is_multi_column    ? PageHeight()
                                    : PageHeight() - std::min(body.top, default_margin);
+    // A line more may rather touch a picture in the foot than begin another page.
+    const int least = flow.bottom + GetMeanLinePitch();
     for (const zwDocxElementWriter* element : elements) {
       if (element->AsGroup() && element->groupTag == DocxGroupTag::FooterBand)
-        end = std::min(end, element->bounds.top - distance / 4);
+        end = std::min(end, std::max(element->bounds.top - distance / 4, least));
     }
     body.bottom = std::min(std::max(end, flow.bottom + room_at_end), PageHeight());
   }

@@ -12,7 +12,7 @@ class MarginLabel {
       : page_(*label.layout),
         box_(label.bounds),
         is_at_left_(box_.CenterX() < page_.PageWidth() / 2),
-        distance_(label.textHeight) {}
+        distance_(label.textHeight / 3) {}
 
   bool IsAlone() const {
     constexpr std::size_t most_percent = 2;  // the foot of a page may be wider than its text

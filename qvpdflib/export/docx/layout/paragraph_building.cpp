@@ -237,6 +237,11 @@ bool AreOnOneLine(const zwDocxTextWriter& run, const zwDocxTextWriter& other) {
   return zwDocxIsNear(run.baseline, other.baseline, std::min(run.textHeight, other.textHeight) / 4);
 }
 
+// Between a label and its text stands a tab, which would lead past a text that is too close.
+bool HasRoomForTab(const zwDocxParagraph& item) {
+  return item.marker && item.marker->indent > item.marker->box.Width() + item.averageSpaceWidth / 2;
+}
+
 // The cells of a row, from the left, which stand on one line with nothing else at its height.
 // Empty when it is no such row.
 std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
@@ -253,8 +258,8 @@ std::vector<zwDocxParagraph*> CollectRow(const zwDocxParagraph& cell) {
   DocxBox all;
   for (const zwDocxParagraph* other : row) {
     const bool is_cell = other->GetLineCount() == 1 && other->rotation == 0 &&
-                         (!other->HasMarker() || other == row.front()) && !other->tocEntry &&
-                         !other->FirstRun().dropCapPartner &&
+                         (!other->HasMarker() || (other == row.front() && HasRoomForTab(*other))) &&
+                         !other->tocEntry && !other->FirstRun().dropCapPartner &&
                          AreOnOneLine(other->FirstRun(), cell.FirstRun());
     const bool has_room =
         all.IsEmpty() || other->bounds.left - all.right > 3 * other->averageSpaceWidth;

@@ -43,6 +43,11 @@ bool IsInFoot(const zwDocxElementWriter& element) {
     return false;
   const zwDocxPageLayout& page = *group->layout;
   const DocxBox& box = group->bounds;
+  // The tint of a text that goes on overleaf ends above the foot.
+  const bool is_tint = std::ranges::all_of(
+      group->shapes, [](const auto* shape) { return shape->IsSmallRectangle(0, 0); });
+  if (is_tint && page.paragraphs.Any(DocxBox::Band(box.bottom + 1, page.PageHeight())))
+    return false;
   const int margin = std::min(zwDocxPageLayout::default_margin, page.PageHeight() / 8);
   return box.CenterY() > page.PageHeight() - margin * 5 / 4 && 2 * box.Height() < 3 * margin &&
          !page.paragraphs.Any(DocxBox::Band(box.top + 20, page.PageHeight()),
@@ -129,12 +134,12 @@ void zwDocxPageLayout::DetectFooterBand() {
   }
   // The rule above a foot is a part of it.
   constexpr int widest_gap = 360;
-  if (zwDocxElementWriter* const rule = elements.FindFirst(
-          DocxBox::Band(band_top - widest_gap, band_top - 1),
-          [&](const auto& element) {
-            return element.AsGroup() && element.MayFlow() && element.Height() < 60 &&
-                   2 * element.Width() > PageWidth();
-          });
+  if (zwDocxElementWriter* const rule =
+          elements.FindFirst(DocxBox::Band(band_top - widest_gap, band_top - 1),
+                             [&](const auto& element) {
+                               return element.AsGroup() && element.MayFlow() &&
+                                      element.Height() < 60 && 2 * element.Width() > PageWidth();
+                             });
       rule && !paragraphs.Any(DocxBox::Band(rule->bounds.bottom + 1, band_top - 1)))
     band_top = rule->bounds.top;
   for (zwDocxElementWriter* element : elements) {

@@ -67,6 +67,21 @@ struct Row {
              return other->bounds.HorizontalOverlap(run.bounds) > least_overlap;
            });
   }
+
+  // Where rows are close, their letters nearly touch, and what was read too tall is cut down. Only
+  // when that leaves no room does the row move. Answers where it ends.
+  int PutOnLineBelow(int bottom) {
+    const int above = 2 * height / 3, below = height / 5;
+    baseline = std::max(baseline, bottom + above);
+    for (zwDocxTextWriter* const run : runs) {
+      run->Offset(0, baseline - run->baseline);
+      run->baseline = baseline;
+      run->bounds.top = std::max(run->bounds.top, bottom);
+      run->bounds.bottom = std::min(run->bounds.bottom, baseline + below);
+    }
+    std::ranges::stable_sort(runs, {}, [](const auto* run) { return run->bounds.left; });
+    return baseline + below;
+  }
 };
 
 std::vector<Row> CollectRows(std::vector<zwDocxTextWriter*> runs) {
@@ -96,23 +111,11 @@ std::vector<zwDocxTableLine> zwDocxFindRecognisedRows(zwDocxPageLayout& page) {
     run->detached = IsWrongPiece(*run);
   page.runs.RemoveDetached();
   for (const DocxBox& table : tables) {
-    constexpr int least_overlap = 20;  // that puts lines side by side
-    int bottom = 0;                    // of the row before
+    int bottom = 0;  // of the row before
     for (Row& row : CollectRows(page.runs.Collect(table, [&](const auto& run) {
            return run.rotation == 0 && run.baseline >= table.top && run.baseline <= table.bottom;
          }))) {
-      DocxBox box;
-      for (zwDocxTextWriter* const run : row.runs) {
-        run->Offset(0, row.baseline - run->baseline);
-        box = box.United(run->bounds);
-      }
-      const int shift = std::max(bottom - least_overlap - box.top, 0);
-      bottom = box.bottom + shift;
-      for (zwDocxTextWriter* const run : row.runs) {
-        run->Offset(0, shift);
-        run->baseline = row.baseline + shift;
-      }
-      std::ranges::stable_sort(row.runs, {}, [](const auto* run) { return run->bounds.left; });
+      bottom = row.PutOnLineBelow(bottom);
       lines.push_back(std::move(row.runs));
     }
   }

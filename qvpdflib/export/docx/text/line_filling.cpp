@@ -6,6 +6,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/paragraph_setting.h"
+#include "platform/text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -23,6 +24,20 @@ std::u16string GetShownCharacters(const zwDocxTextWriter& run) {
   return shown;
 }
 
+// Chinese, Japanese and Korean signs, which fill their em in nearly all faces.
+bool FillsItsEm(char16_t character) {
+  return character >= 0x2E80 && character < 0xD800;
+}
+
+// Readers leave a little room between such a sign and a letter or digit beside it.
+float RoomBetween(char16_t before, char16_t character, const zwDocxTextWriter& run) {
+  constexpr float part_of_em = 0.22f;
+  const auto is_letter = [](char16_t any) { return qvIsAsciiLetter(any) || qvIsAsciiDigit(any); };
+  const bool has_room =
+      (FillsItsEm(before) && is_letter(character)) || (is_letter(before) && FillsItsEm(character));
+  return has_room ? run.fontSize * 20 * part_of_em : 0;
+}
+
 // In the reader's face, before scale and spacing.
 float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
   if (character == kTakenIn) return 0;
@@ -33,7 +48,8 @@ float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn
   const float em = std::round(run.fontSize * 2) * 10 * (run.script != 0 ? script_size : 1);
   if (*ems > 0 || drawn == 0) return *ems * em;
   // Some other face will have it, and those that have nearly all signs are wide.
-  return std::max(static_cast<float>(drawn), (qvIsRightToLeft(character) ? 0 : 0.85f) * em);
+  const float width = qvIsRightToLeft(character) ? 0 : FillsItsEm(character) ? 1 : 0.85f;
+  return std::max(static_cast<float>(drawn), width * em);
 }
 
 float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
@@ -79,7 +95,7 @@ class LineFiller {
     x_ = std::max(x_, std::exchange(cell_end_, 0.0f));
   }
   void Add(char16_t character, float width) {
-    const bool is_ideograph = character >= 0x2E80 && character < 0xD800;
+    const bool is_ideograph = character >= 0x2E80 && character < 0xAC00;  // Korean has words
     if (is_ideograph) word_ = 0;
     if (character != u' ' && x_ + width > right_ && x_ > line_start_) {
       const float carried = x_ - word_ > line_start_ + 1 ? word_ : 0;
@@ -122,6 +138,7 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
                                              : run->advances[i];
       widths.drawn += static_cast<float>(drawn - run->characterSpacing);
       widths.shown += ShownGlyphWidth(*run, shown[i], natural);
+      if (i > 0) widths.shown += RoomBetween(run->text[i - 1], run->text[i], *run);
     }
   }
   for (zwDocxTextWriter* run : paragraph.runs) {
@@ -131,6 +148,40 @@ void zwDocxParagraphSetting::MatchDrawnWidths() {
                                      std::max(125.0f, static_cast<float>(run->scale)));
     run->scale = std::fabs(percent - 100) < 2 ? 100 : static_cast<int>(percent);
   }
+}
+
+std::vector<int> zwDocxParagraphSetting::GetScales() const {
+  std::vector<int> scales;
+  for (const zwDocxTextWriter* const run : paragraph.runs)
+    scales.push_back(run->scale);
+  return scales;
+}
+
+void zwDocxParagraphSetting::SetScales(std::span<const int> scales) {
+  for (std::size_t i = 0; i < scales.size(); ++i)
+    paragraph.runs[i]->scale = scales[i];
+}
+
+// One line more can cost a page; a few percent of width are hardly seen.
+void zwDocxParagraphSetting::FitLines() {
+  const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
+  const int most_steps = 15 + std::max(widest - 100, 0);
+  const std::vector<int> drawn = GetScales();
+  bool has_all_lines = FillLines();
+  for (int step = 0; !has_all_lines && step < most_steps; ++step) {
+    for (zwDocxTextWriter* run : paragraph.runs)
+      run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
+    has_all_lines = FillLines();
+  }
+  if (has_all_lines || line_count <= paragraph.GetLineCount()) return;
+  const int lines_of_one_scale = line_count;
+  const std::vector<int> narrowed = GetScales();
+  SetScales(drawn);
+  FitLongLines();
+  FillLines();
+  if (line_count < lines_of_one_scale) return;
+  SetScales(narrowed);
+  FillLines();
 }
 
 // Some lines have far more letters than others that are wide in the reader's face. Each then gets a
@@ -166,9 +217,11 @@ bool zwDocxParagraphSetting::FillLines() {
   const int text_start = is_from_right ? left : first.bounds.left;
   LineFiller filler(starts_at_text ? text_start : left + first_line_indent,
                     paragraph.IsDropCapBody() ? paragraph.dropCapLines : 1, left, right - 5);
+  char16_t before = u' ';
   for (const Item& item : items) {
     const zwDocxTextWriter& run = *item.run;
     if (item.breaks_line) filler.BreakLine();
+    if (item.breaks_line || item.tabs > 0 || item.has_blank) before = u' ';
     const auto cell = cells_.find(&run);
     if (item.tabs > 0 && cell != cells_.end() && cell->second.is_end)
       filler.BeginBefore(cell->second.place);
@@ -179,8 +232,11 @@ bool zwDocxParagraphSetting::FillLines() {
       filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
     const std::u16string shown = GetShownCharacters(run);
-    for (std::size_t i = 0; i < length; ++i)
-      filler.Add(run.text[i], ShownWidth(run, shown[i], run.naturalAdvances[i]));
+    for (std::size_t i = 0; i < length; ++i) {
+      filler.Add(run.text[i], ShownWidth(run, shown[i], run.naturalAdvances[i]) +
+                                  RoomBetween(before, run.text[i], run));
+      before = run.text[i];
+    }
   }
   filler.EndCell();
   line_count = filler.GetLineCount();

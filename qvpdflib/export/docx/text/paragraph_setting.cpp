@@ -107,24 +107,7 @@ zwDocxParagraphSetting::zwDocxParagraphSetting(zwDocxParagraph& paragraph)
   MendBrackets();
   MatchDrawnWidths();
   if (paragraph.IsQuarterTurn()) return;
-
-  // One line more can cost a page; a few percent of width are hardly seen.
-  const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
-  const int most_steps = 15 + std::max(widest - 100, 0);
-  std::vector<int> scales;
-  for (const zwDocxTextWriter* const run : paragraph.runs)
-    scales.push_back(run->scale);
-  bool has_all_lines = FillLines();
-  for (int step = 0; !has_all_lines && step < most_steps; ++step) {
-    for (zwDocxTextWriter* run : paragraph.runs)
-      run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
-    has_all_lines = FillLines();
-  }
-  if (has_all_lines || line_count <= paragraph.GetLineCount()) return;
-  for (std::size_t i = 0; i < scales.size(); ++i)
-    paragraph.runs[i]->scale = scales[i];
-  FitLongLines();
-  FillLines();
+  FitLines();
 }
 
 int zwDocxParagraphSetting::GetTop(const zwDocxParagraph& paragraph) {

@@ -3,6 +3,7 @@
 // or narrowed until the face that they take needs the same room.
 #pragma once
 
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -76,7 +77,10 @@ class zwDocxParagraphSetting {
 
   // ---- Widths (line_filling.cpp) ----
   void MatchDrawnWidths();
+  void FitLines();
   void FitLongLines();
+  std::vector<int> GetScales() const;
+  void SetScales(std::span<const int> scales);
   bool FillLines();
 
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to

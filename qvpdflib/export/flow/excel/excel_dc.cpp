@@ -8,6 +8,7 @@
 #include "export/flow/drawn_text/drawn_font.h"
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/compound_file.h"
+#include "fonts/glyph_text.h"
 #include "platform/base.h"
 #include "platform/text.h"
 #include "platform/units.h"
@@ -335,17 +336,25 @@ bool qvExcelDC::ExportObject(IqvDrawingOwner& object) {
   const FString text = cell->GetShownText();
   if (text.IsEmpty()) return true;
   const qvWorkbook::Font& font = GetCellFont(*cell);
+  const std::u16string characters = text.GetPlainText().ToWide();
+  const bool has_lines = !cell->IsSingleLine();
   for (int run = 0; run < std::max(text.GetRunCount(), 1); ++run) {
     const int first = run == 0 ? 0 : text.GetRun(run).first;
+    const int end = run + 1 < text.GetRunCount() ? text.GetRun(run + 1).first : text.GetLength();
     last_font_ = GetFontIndex(font, text.GetFormatAt(first));
     if (text_.runs.empty() || text_.runs.back().font != last_font_)
-      text_.runs.push_back({static_cast<std::uint16_t>(first), last_font_});
+      text_.runs.push_back({static_cast<std::uint16_t>(text_.characters.size()), last_font_});
+    for (int at = first; at < end; ++at) {
+      const char16_t character = characters[static_cast<std::size_t>(at)];
+      const bool ends_line = character == u'\r' || character == u'\n';
+      // Nobody who looks for a word types ligatures.
+      if (has_lines && ends_line)
+        text_.characters += u'\n';
+      else if (const auto letters = qvSpellLigature({&character, 1}); letters.size() > 1)
+        text_.characters += letters;
+      else
+        text_.characters += PlainCharacter(character);
+    }
   }
-  const bool has_lines = !cell->IsSingleLine();
-  std::ranges::transform(text.GetPlainText().ToWide(), std::back_inserter(text_.characters),
-                         [=](char16_t character) {
-                           const bool ends_line = character == u'\r' || character == u'\n';
-                           return has_lines && ends_line ? u'\n' : PlainCharacter(character);
-                         });
   return true;
 }

@@ -205,7 +205,6 @@ struct Content {
   std::vector<Section> sections;  // one at least
   std::vector<std::u16string> faces{u"Times New Roman"};
   std::int32_t tab_distance = 700;  // of the stops that every paragraph has
-  std::int32_t tab_width = 0;       // not 0: each tab is so wide, and there are no stops
   std::u16string title;
   std::u16string author;
 };

@@ -95,7 +95,9 @@ JSValue AFMergeChange(JSEnvironment&, JSArguments, JSLocalRoots& roots) {
 JSValue AFSpecial_KeystrokeEx(JSEnvironment&, JSArguments arguments, JSLocalRoots& roots) {
   AFNeedAtLeast(arguments, 1, roots);
   const std::u32string mask = JSToCharacters(JSToText(arguments[0], roots));
-  if (!mask.empty()) CheckMask(AFEvent(roots), mask);
+  // Official forms have masks like "maxl:17", which would keep their fields empty for ever.
+  const bool has_places = mask.find_first_of(U"9AOX") != mask.npos;
+  if (has_places) CheckMask(AFEvent(roots), mask);
   return true;
 }
 

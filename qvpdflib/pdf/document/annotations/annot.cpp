@@ -113,16 +113,15 @@ qvVariant qvPDFAnnot::LoadAppearances() const {
     for (const Appearance& appearance : GetAppearances(kind))
       states.Append(qvName(std::string_view(appearance.state)), qvVariant::Object(appearance.form));
     if (states.IsEmpty()) continue;
+    const bool has_states = qvAppearanceForms(*this, kind).HasStates();
     kinds.Set(qvAppearanceForms::KeyOf(kind),
-              states.Find("") ? states[""] : qvVariant::Dictionary(states));
+              has_states ? qvVariant::Dictionary(std::move(states)) : states[""]);
   }
   return qvVariant::Dictionary(std::move(kinds));
 }
 
 qvRef<qvPDFResource> qvPDFAnnot::FindAppearanceByState(PDFAppearance kind) const {
-  return qvAppearanceForms(*this, kind).Find([&](std::string_view state) {
-    return state.empty() || AS == state;
-  });
+  return qvAppearanceForms(*this, kind).FindState(AS.View());
 }
 
 qvRef<qvPDFResource> qvPDFAnnot::SetAppearanceStream(const qvPDFClassTable& classes,

@@ -35,6 +35,10 @@ class qvAppearanceForms {
     });
     return found;
   }
+  // The single one, or that of this state. In some files, the state of a checked box has no name.
+  qvRef<qvPDFResource> FindState(std::string_view wanted) const {
+    return Find([&](std::string_view state) { return !has_states_ || state == wanted; });
+  }
   bool HasStates() const { return has_states_; }
 
   static std::string_view KeyOf(PDFAppearance kind);

@@ -148,8 +148,9 @@ qvVariant qvPDFCatalogJoin::TakeAlong(const qvVariant& value, qvPDFSource* sourc
 void qvPDFCatalogJoin::JoinTrees(qvPDFTree& own, qvPDFTree& other, std::string_view type_name,
                                  NewNames& new_names) {
   qvTakenNames taken(own);
+  const bool has_files = type_name == "FileSpecification";
   for (const auto& [key, value] : other.GetEntries()) {
-    const std::string name = taken.Take(key.name);
+    const std::string name = has_files ? taken.TakeFile(key.name) : taken.Take(key.name);
     if (name != key.name) new_names[key.name] = name;
     own.Set(std::string_view(name), TakeAlong(value, other.GetSource(), type_name));
   }

@@ -1,11 +1,13 @@
 // Where documents are joined, a name that is taken gets a number.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <string>
 #include <unordered_set>
 
 #include "pdf/document/tree.h"
+#include "platform/text.h"
 
 // The name itself, or with a number behind it that makes it new: the first one, unless some were
 // left out.
@@ -38,20 +40,34 @@ class qvTakenNames {
   }
 
   // The name itself or a new one, which is taken from then on.
-  std::string Take(const std::string& name) {
+  std::string Take(const std::string& name) { return TakeParts(name, TextOf(name), {}); }
+
+  // "letter1.pdf" still opens as what it is.
+  std::string TakeFile(const std::string& name) {
     const std::string text = TextOf(name);
-    const std::string free =
-        qvMakeNewName(text, [&](const std::string& one) { return texts_.contains(one); });
-    texts_.insert(free);
-    if (free == text) return name;
-    qvString made = qvString::FromUTF8(free);
-    made.NarrowIfPossible();
-    return made.GetBytes();
+    const std::size_t point = std::min(text.rfind('.'), text.size());
+    const bool has_kind = point > 0 && std::ranges::all_of(text.substr(point), [](char one) {
+                            return one == '.' || qvIsAsciiLetter(one) || qvIsAsciiDigit(one);
+                          });
+    return has_kind ? TakeParts(name, text.substr(0, point), text.substr(point)) : Take(name);
   }
 
  private:
   static std::string TextOf(const std::string& name) {
     return qvString::FromPDFText(name).ToUTF8();
+  }
+
+  // The number stands between both parts of the text.
+  std::string TakeParts(const std::string& name, const std::string& before,
+                        const std::string& behind) {
+    const auto is_taken = [&](const std::string& one) { return texts_.contains(one + behind); };
+    const std::string text = before + behind;
+    const std::string free = qvMakeNewName(before, is_taken) + behind;
+    texts_.insert(free);
+    if (free == text) return name;
+    qvString made = qvString::FromUTF8(free);
+    made.NarrowIfPossible();
+    return made.GetBytes();
   }
 
   std::unordered_set<std::string> texts_;

@@ -23,7 +23,7 @@ std::optional<std::string> FindKey(qvPDFTree& files, const qvString& name) {
   const std::string text = name.ToUTF8();
   qvTakenNames taken;
   for (const auto& [key, value] : files.GetEntries()) {
-    if (qvString::FromPDFText(taken.Take(key.name)).ToUTF8() == text) return key.name;
+    if (qvString::FromPDFText(taken.TakeFile(key.name)).ToUTF8() == text) return key.name;
   }
   return {};
 }

@@ -17,6 +17,7 @@ float Bounded(float place) {
 // Glyphs of a column hang on its line by their middle.
 qvPointF BesideLine(const qvGlyphPlace& place, qvPointF point, float ems) {
   if (place.is_upright) ems -= (reach_above + reach_below) / 2;
+  if (place.is_mirrored) ems = -ems;
   return {point.x + place.direction.y * ems * place.size,
           point.y - place.direction.x * ems * place.size};
 }
@@ -52,6 +53,7 @@ bool qvGlyphPlaces::Begin(const qvContentText& text, TextRenderMode mode) {
   }
   const qvMatrix& em = text.em_to_page;
   common_.is_upright = text.font.IsUpright();
+  common_.is_mirrored = em.Determinant() > 0;  // a page counts from its top, and fonts upwards
   along_ = em.ApplyVector(common_.is_upright ? qvPointF{0, -1} : qvPointF{1, 0});
   const double turn = text.places.empty() ? 0 : qvScanTurnOf(text, mode);
   to_scan_ = {};

@@ -14,6 +14,7 @@ struct qvGlyphPlace {
   float size = 0;      // an em across the line, as large as the letters look
   float em = 0;        // the same along the line
   bool is_upright = false;
+  bool is_mirrored = false;  // its letters stand on the other side of the line
 
   // As far above and below the line as text reaches, whatever its font says of itself.
   qvRectF GetBox() const;

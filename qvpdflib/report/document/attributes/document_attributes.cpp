@@ -331,7 +331,7 @@ constexpr Attribute rows[] = {
     At(Info<&qvPDFDocInfo::Producer>(), {.Id = 38, .Category = 'A', .Name = u"Producer", .Type = Type::QVString, .Default = u"Varkel Folvane 6.0.2.9", .Options = read_only, .HelpString = u"Document creator"}),
     Kept({.Id = 34, .Category = '*', .Name = u"ZoomFactor", .Type = Type::Int32, .Default = 140, .HelpString = u"Default Zoom Factor"}),
     Kept({.Id = 35, .Category = '*', .Name = u"ScaleToWindow", .Type = Type::Enum, .Values = u"/0None/1Horizontal/2Vertical/3Both"}),
-    Kept({.Id = 36, .Category = '*', .Name = u"ScaleToPrinter", .Type = Type::Enum, .Values = u"/0None/1Horizontal/2Vertical/3Both"}),
+    Kept({.Id = 36, .Category = '*', .Name = u"ScaleToPrinter", .Type = Type::Enum, .HelpString = u"How pages are fitted to the paper. 4 more turns the paper: 7 suits two pages on a sheet", .Values = u"/0None/1Horizontal/2Vertical/3Both"}),
     At(InFile<File::GetRotation>(), {.Id = 37, .Category = '*', .Name = u"Rotate", .Type = Type::Enum, .Options = hidden | read_only | no_default, .Values = u"/0None/90 90 degrees"}),
     At(qvObjectRows::ObjectType.Access, {.Id = 65527, .Name = u"ObjectType", .Type = Type::Enum, .Default = 30, .Options = hidden | read_only | not_saved}),
     At(page_count, {.Id = 39, .Name = u"PageCount", .Type = Type::Int32, .Options = read_only | no_default | not_saved}),

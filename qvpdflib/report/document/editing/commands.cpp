@@ -6,7 +6,9 @@
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/document/showing/report_view.h"
+#include "report/pages/report_page.h"
 #include "report/tables/table_commands.h"
+#include "report/tables/table_grid.h"
 
 using Varkel::Folvane::IqvCommandTool;
 using Varkel::Folvane::IqvCommandToolStatus;
@@ -30,12 +32,17 @@ template <std::size_t Least>
 bool HasPages(Document& document) {
   return document.GetPageCount() >= Least && qvMayAssemble(document);
 }
+bool MayChangePage(Document& document) {
+  qvReportPage* const page = document.GetCurrentPage();
+  return page && qvMayChange(document, *page);
+}
 template <std::size_t Least>
 bool HasSelected(Document& document) {
-  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
-  const bool only_annotations = std::ranges::all_of(selected, &qvPDFObject::IsAnnotation);
-  return selected.size() >= Least &&
-         (qvMayModify(document) || (only_annotations && qvMayAnnotate(document)));
+  return document.GetSelectedObjects().size() >= Least && qvMayChangeSelected(document);
+}
+bool MayChangeCells(Document& document) {
+  const qvTableGrid* const grid = document.FindSelectedCells();
+  return grid && qvMayChange(document, *grid->GetSelectedCells().front());
 }
 bool HasPageBefore(Document& document) {
   return document.GetCurrentPageIndex() > 0;
@@ -102,7 +109,7 @@ struct Command {
 
 template <qvCellCommand command>
 constexpr Command OnCells(IqvCommandTool id) {
-  return {id, [](Document& d) { return qvMayModify(d) && qvCanDoCellCommand(d, command); },
+  return {id, [](Document& d) { return MayChangeCells(d) && qvCanDoCellCommand(d, command); },
           [](Document& d) { return qvDoCellCommand(d, command); }};
 }
 
@@ -118,9 +125,9 @@ constexpr Command commands[] = {
     {qvCommandToolInsertPage, qvMayAssemble, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetCurrentPageIndex())); }},
     {qvCommandToolAppendPage, qvMayAssemble, [](Document& d) { return TurnToPage(d, d.AddPage(d.GetPageCount())); }},
     {qvCommandToolDuplicatePage, HasPages<1>, [](Document& d) { return d.DuplicatePage(d.GetCurrentPageIndex()); }},
-    {qvCommandToolDeletePage, HasPages<2>, [](Document& d) { return ToResult(d.DeletePage(d.GetCurrentPageIndex(), Document::Undoable::Yes)); }},
-    {qvCommandToolRotateLeft, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), -90); }},
-    {qvCommandToolRotateRight, HasPages<1>, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), 90); }},
+    {qvCommandToolDeletePage, [](Document& d) { return HasPages<2>(d) && MayChangePage(d); }, [](Document& d) { return ToResult(d.DeletePage(d.GetCurrentPageIndex(), Document::Undoable::Yes)); }},
+    {qvCommandToolRotateLeft, MayChangePage, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), -90); }},
+    {qvCommandToolRotateRight, MayChangePage, [](Document& d) { return d.RotatePage(d.GetCurrentPageIndex(), 90); }},
 
     {qvCommandToolPageUp, HasPageBefore, [](Document& d) { return TurnToPage(d, d.GetCurrentPageIndex() - 1); }},
     {qvCommandToolPageDown, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetCurrentPageIndex() + 1); }},

@@ -41,7 +41,11 @@ class LongLine {
       : line_(line),
         own_(line.GetBoundRect().Normalized()),
         whole_(std::move(whole)),
-        paper_(paper) {}
+        paper_(paper) {
+    const std::size_t end = whole_.words.find_last_not_of(u' ') + 1;
+    blanks_behind_ = static_cast<float>(whole_.words.size() - end) * own_.Height() / 4;
+    whole_.words.resize(end);
+  }
 
   void Add(const qvPDFObject& object) {
     const qvRectF box = object.GetBoundRect().Normalized();
@@ -96,7 +100,8 @@ class LongLine {
     const Sides column = FindColumn();
     const Across alignment = FindAlignment(column);
     LeaveOutLeaders();
-    // A full cell still takes a letter more. What goes on with the text stands nearer to its border.
+    // A full cell still takes a letter more. What goes on with the text stands nearer to its
+    // border.
     const float line = own_.Height();
     const qvRectF& whole = whole_.box;
     const auto keep_off = [&](float side, float own) {
@@ -150,10 +155,16 @@ class LongLine {
     const float to_left = alignment == Across::Right    ? growth
                           : alignment == Across::Center ? growth / 2
                                                         : 0;
-    const float left = own_.left - to_left, right = left + width;
-    const bool has_room = left - before >= from_left && right + behind <= from_right;
-    if (to_left == 0 || !(has_room || growth < 0 || whole_.is_from_right)) return {};
-    return qvLongLine{left, right, alignment, true, left};
+    float left = own_.left - to_left;
+    const bool has_room = left - before >= from_left && left + width + behind <= from_right;
+    if (to_left == 0) return {};
+    if (!has_room && growth > 0 && !whole_.is_from_right) {
+      // Before the mark of a note, a number takes what there is.
+      left = std::max(left, from_left + before);
+      if (behind <= alike || left > own_.left - alike || !qvIsNumberInTable(whole_.words))
+        return {};
+    }
+    return qvLongLine{left, left + width, alignment, true, left};
   }
 
   struct Sides {
@@ -302,11 +313,12 @@ class LongLine {
       side = where;
       figure = rect;
     };
-    const bool is_around = rect.left <= own_.left + alike && rect.right >= own_.right - alike;
+    const bool is_around =
+        rect.left <= own_.left + alike && rect.right >= own_.right - blanks_behind_ - alike;
     const float left = is_around ? rect.left : rect.right;
     const float right = is_around ? rect.right : rect.left;
     if (left <= own_.left + alike && left > figures_.left) bound(figures_.left, left, at_left_);
-    if (right >= own_.right - alike && right < figures_.right)
+    if (right >= own_.right - blanks_behind_ - alike && right < figures_.right)
       bound(figures_.right, right, at_right_);
   }
 
@@ -403,6 +415,10 @@ class LongLine {
     const bool is_amount = IsAmount(whole_.words);
     const bool is_word = is_amount || whole_.words.find(u' ') == std::u16string::npos;
     if ((ends_alike_ && (is_late_ || is_word)) || (is_in_sum_ && is_amount)) return Across::Right;
+    // The only number of its column.
+    const bool leans_right = figures_.right - own.right < own.left - figures_.left;
+    if (leans_right && !std::isinf(figures_.left) && qvIsNumberInTable(whole_.words))
+      return Across::Right;
     const float near = std::isinf(figures_.right) ? alike : own.Height();
     // Another line may run into the margin.
     const bool has_same_margins =
@@ -413,7 +429,8 @@ class LongLine {
 
   const qvText& line_;
   qvRectF own_;
-  qvWholeLine whole_;  // as it was
+  qvWholeLine whole_;        // as it was, without the blanks behind its words
+  float blanks_behind_ = 0;  // which may lie on the border of a cell
   qvRectF paper_;
   Sides words_{infinite, -infinite};  // of all others on the page
   Sides texts_;                       // beside the line, and not going on with it

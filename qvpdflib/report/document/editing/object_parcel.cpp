@@ -50,7 +50,12 @@ struct Entry {
   std::uint32_t annotation = none;  // in the page's list
   qvMatrix to_twips;                // from the places that the annotation gives
   std::int32_t turn_of_page = 0;    // of a widget, in degrees
+  std::uint32_t has_image = 0;      // 1: a picture has it, among the resources
 };
+
+std::string NameOfImage(std::size_t object) {
+  return std::string("Image").append(std::to_string(object));
+}
 
 std::string NameOfFont(std::size_t object) {
   return std::string("Own").append(std::to_string(object));
@@ -185,6 +190,13 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
       for (std::size_t face = 0; fonts.faces && face < fonts.faces->size(); ++face)
         put(NameOfFont(i, face), (*fonts.faces)[face].font);
     }
+    if (const auto* const picture = dynamic_cast<const qvPicture*>(&object);
+        picture && is_recorded) {
+      if (const qvRef<qvPDFImage> image = picture->GetUnrecordedImage()) {
+        pack.GetResourceMap().SetAt(NameOfImage(i), qvRef<qvPDFResource>(image.get()));
+        entries[i].has_image = 1;
+      }
+    }
     if (is_recorded && !object.GetTransparency()) continue;
     if (qvRef<qvPDFObject> copy = MakeDrawable(object)) {
       drawn.push_back(std::move(copy));
@@ -207,8 +219,9 @@ bool FillPack(std::span<qvPDFObject* const> objects, qvPDFPage& pack, std::span<
   return true;
 }
 
-// The pixels that the drawing has would only be there twice.
-bool IsPictureInDrawing(const qvPDFObject& object, const Entry& entry) {
+// The pixels that the file has would only be there twice.
+bool HasFilePixels(const qvPDFObject& object, const Entry& entry) {
+  if (entry.has_image != 0) return true;
   return object.GetType() == qvObjectTypePicture && entry.use == Use::AllOfSameType &&
          entry.drawn.start < entry.drawn.end && object.GetBorder().width == 0 &&
          static_cast<const qvPicture&>(object).GetImage();
@@ -218,14 +231,14 @@ bool IsPictureInDrawing(const qvPDFObject& object, const Entry& entry) {
 qvRef<qvPDFObject> FindRecorded(qvPDFObject& object, const Entry& entry) {
   const bool has_links = object.GetType() == qvObjectTypeText && qvHasLinkOfFile(object) &&
                          qvFindHyperLink(object).IsEmpty();
-  const bool is_in_drawing = IsPictureInDrawing(object, entry);
-  const qvRef<qvObject> copy = has_links || is_in_drawing
+  const bool has_file_pixels = HasFilePixels(object, entry);
+  const qvRef<qvObject> copy = has_links || has_file_pixels
                                    ? object.GetDocument()->CreateObject(object.GetType(), &object)
                                    : nullptr;
   if (!copy) return qvRef<qvPDFObject>(&object);
   qvRef<qvPDFObject> recorded(static_cast<qvPDFObject*>(copy.get()));
   qvTellWords(object, *recorded);
-  if (is_in_drawing) static_cast<qvPicture&>(*recorded).SetImage(nullptr);
+  if (has_file_pixels) static_cast<qvPicture&>(*recorded).SetImage(nullptr);
   return recorded;
 }
 
@@ -340,6 +353,8 @@ class Unpacking {
     }
     if (!drawn.empty()) recorded->SetTransparency(drawn[0]->GetTransparency());
     if (auto* const text = dynamic_cast<qvText*>(recorded.get())) GiveFonts(*text, index);
+    if (auto* const picture = dynamic_cast<qvPicture*>(recorded.get()))
+      GiveImage(*picture, entry, index);
     return recorded;
   }
 
@@ -358,6 +373,13 @@ class Unpacking {
       if (qvAction* const action = recorded.GetAction(qvObjectEvent(event)))
         object.SetAction(qvObjectEvent(event), qvRef<qvAction>(action));
     }
+  }
+
+  void GiveImage(qvPicture& picture, const Entry& entry, std::size_t index) {
+    if (entry.has_image == 0) return;
+    auto* const image = dynamic_cast<qvPDFImage*>(
+        pack_.GetResourceMap().Lookup(NameOfImage(index), ResourceType::XObject));
+    if (image) picture.TakeUnrecordedImage(qvRef<qvPDFImage>(image));
   }
 
   void GiveFonts(qvText& text, std::size_t index) {

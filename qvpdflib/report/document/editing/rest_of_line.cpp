@@ -8,6 +8,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
@@ -45,13 +46,17 @@ class RestOfLine {
  public:
   RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left,
              float end = std::numeric_limits<float>::infinity())
-      : former_(former), line_(former.Height()), to_left_(to_left) {
+      : text_(text), former_(former), line_(former.Height()), to_left_(to_left) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
     for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
       const qvRectF rect = seen(object->GetBoundRect().Normalized());
       const float middle = (rect.top + rect.bottom) / 2;
+      if (IsHigher(*object, rect)) {
+        const float border = rect.left <= former.left + unseen ? rect.right : rect.left;
+        if (border >= former.right - unseen) end_of_cell_ = std::min(end_of_cell_, border);
+      }
       // Kerning may draw a small letter well into the one before it.
       const bool begins_behind = rect.left >= former.right - line_ / 2 &&
                                  (rect.left + rect.right) / 2 >= former.right - line_ / 6;
@@ -87,14 +92,41 @@ class RestOfLine {
     return rest;
   }
 
+  // Of its cell, or of the line up to the next column. 0 where nothing goes on with the text there.
+  float FindExcess(float growth) const {
+    const float blank = line_ / 4;
+    float end = former_.right, limit = std::min(limit_, end_of_cell_);
+    for (std::size_t at = 0; at < texts_.size() && texts_[at].rect.left < end_of_cell_; ++at) {
+      const qvRectF& rect = texts_[at].rect;
+      if (FindLeaderChange(at, growth)) return 0;
+      if (qvIsWideGap(rect.left - end, line_, blank)) {
+        limit = std::min(limit, rect.left - blank);
+        break;
+      }
+      end = std::max(end, rect.right);
+    }
+    if (end == former_.right && limit != end_of_cell_) return 0;
+    return std::clamp(end + growth - FindBorder(end, limit), 0.0f, growth);
+  }
+
  private:
+  struct OnLine {
+    std::size_t index;  // of the first of its things that are pushed
+    float left, right;
+    float push;
+  };
+
   // The last texts go to the start of the text that has pushed them, as few as it takes for the
   // others to end where the line did.
   qvRestOfLine Wrap() {
     const float end = std::max(line_end_, former_.right);
-    auto first = std::ranges::find_if(
+    const auto beyond = std::ranges::find_if(
         on_line_, [&](const OnLine& one) { return one.right + one.push > end + line_ / 4; });
-    if (first == on_line_.end()) return {};
+    if (beyond == on_line_.end()) return {};
+    auto first = beyond;
+    while (first != on_line_.begin() && !BeginsWord(first))
+      --first;
+    if (!BeginsWord(first)) first = beyond;
     qvRestOfLine rest;
     rest.pushed = std::move(pushed_);
     for (std::size_t i = first->index; i < rest.pushed.size(); ++i)
@@ -103,6 +135,17 @@ class RestOfLine {
     rest.line.right = end;
     rest.new_line = 1.05f * line_;
     return rest;
+  }
+
+  // Many files cut their texts anywhere, and show some of them twice.
+  bool BeginsWord(std::vector<OnLine>::const_iterator text) const {
+    const bool is_first = text == on_line_.begin();
+    const qvPDFObject* const former =
+        is_first ? static_cast<const qvPDFObject*>(&text_) : pushed_[std::prev(text)->index].object;
+    const std::u16string before = former->GetText()->ToWide(),
+                         words = pushed_[text->index].object->GetText()->ToWide();
+    const float end = is_first ? former_.right : std::prev(text)->right;
+    return before.ends_with(u' ') || words.starts_with(u' ') || text->left - end > line_ / 8;
   }
 
   // Answers how much of it has no room.
@@ -136,12 +179,25 @@ class RestOfLine {
       on_line_.push_back({pushed_.size(), rect.left, rect.right, push});
       Add(*object, rect, push);
     }
-    float limit = std::max(limit_, end);
+    return end + push - FindBorder(end, std::max(limit_, end));
+  }
+
+  // As rules and cells of tables are, and panels around some text.
+  bool IsHigher(const qvPDFObject& object, const qvRectF& rect) const {
+    return object.GetType() != qvObjectTypeText && !object.IsAnnotation() &&
+           (object.GetPen().IsVisible() || object.GetFill().IsVisible() ||
+            object.GetType() == qvObjectTypePicture) &&
+           rect.Height() > 1.5f * line_ && rect.top < former_.bottom - line_ / 2 &&
+           rect.bottom > former_.top + line_ / 2;
+  }
+
+  // Something that stands behind the line.
+  float FindBorder(float end, float limit) const {
     for (const Neighbour& other : others_) {
       if (!other.object->IsAnnotation() && other.rect.left >= end - unseen)
         limit = std::min(limit, other.rect.left);
     }
-    return end + push - limit;
+    return limit;
   }
 
   bool IsLeader(std::size_t at) const {
@@ -163,18 +219,15 @@ class RestOfLine {
     }
   }
 
+  const qvText& text_;
   qvRectF former_;
   float line_;
   bool to_left_;
   float limit_;
+  float end_of_cell_ = std::numeric_limits<float>::infinity();
   std::vector<Neighbour> texts_, others_;
   std::vector<qvPushed> pushed_;
   std::vector<qvLeaderChange> leaders_;
-  struct OnLine {
-    std::size_t index;  // of the first of its things that are pushed
-    float left, right;
-    float push;
-  };
   std::vector<OnLine> on_line_;
   float line_end_ = 0;
 };
@@ -263,11 +316,23 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
     if (side.new_line > 0) {
       rest.line = side.line;
       rest.new_line = side.new_line;
+      // Below the words that begin the line.
+      const float start = qvFindWholeLine(text, *text.GetText(), former, page).box.left;
+      for (qvPushed& pushed : rest.pushed)
+        if (pushed.wraps) pushed.by += start - former.left;
     }
   };
   push(now.right - former.right, false);
   push(former.left - now.left, true);
   return rest;
+}
+
+float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth) {
+  if (!text.IsInDocument() || !text.GetTurn().IsIdentity() || growth < unseen) return 0;
+  const qvReportPage* const page =
+      text.GetDocument()->PeekPage(static_cast<std::size_t>(text.GetPage()));
+  if (!page || !page->Pdf() || !qvMayHaveLines(*page)) return 0;
+  return RestOfLine(text, former, *page, false).FindExcess(growth);
 }
 
 std::vector<qvPushed> qvFindPushedInGap(const qvText& text, const qvRectF& words_before, float by,

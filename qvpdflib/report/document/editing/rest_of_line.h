@@ -46,6 +46,10 @@ enum class qvMayWrap : bool { No, Yes };
 qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
                               qvMayWrap may_wrap);
 
+// When the text gets so much wider, and other texts go on with it: how much of that the line has no
+// room for.
+float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth);
+
 // Some texts have a wide gap with other texts in it. These move when the words before the gap end
 // further to the right by so much, as far as there is room up to the end of the gap.
 std::vector<qvPushed> qvFindPushedInGap(const qvText& text, const qvRectF& words_before, float by,

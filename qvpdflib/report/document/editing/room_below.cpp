@@ -44,7 +44,7 @@ bool qvHasRoomBelow(const qvText& text, float growth) {
   qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
   if (!page || !page->Pdf()) return true;
   const qvRectF box = text.GetBoundRect().Normalized();
-  const float line = std::min(text.FormatText().GetLineHeight(), box.Height());
+  const float line = std::min(qvGetHeightOfLine(text.FormatText()), box.Height());
   return FindShifts(text, box, line, growth, qvMarksOnWords(text), *page).has_value();
 }
 
@@ -118,8 +118,8 @@ void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pu
 }
 
 float qvRoomBelow::GetFormerLine() const {
-  const float line = qvFormatText(former_text_, font_, layout_).GetLineHeight();
-  return std::min(line, paragraph_->FormatText().GetLineHeight());
+  const float line = qvGetHeightOfLine({former_text_, font_, layout_});
+  return std::min(line, qvGetHeightOfLine(paragraph_->FormatText()));
 }
 
 // Larger letters need room above them, too: the line goes down with all that stands beside and

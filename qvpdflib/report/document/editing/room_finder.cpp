@@ -4,13 +4,13 @@
 #include <cmath>
 #include <numeric>
 
-#include "core/text/text_scan.h"
 #include "platform/text.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
+#include "report/text/layout/ideographs.h"
 #include "report/text/object/text.h"
 
 void qvShift::Apply() const {
@@ -39,6 +39,10 @@ void qvApplyShifts(std::span<const qvShift> shifts, qvReportDoc& document) {
     shift.Apply();
 }
 
+float qvGetHeightOfLine(const qvFormatText& text) {
+  return std::min(text.GetLineHeight(), text.GetTallestHeight());
+}
+
 // ---- The foot of a page ----
 
 namespace {
@@ -55,12 +59,13 @@ bool IsOnPage(const qvPDFObject& text, const qvReportPage* page) {
 bool IsFooter(const qvPDFObject& object, float line) {
   const auto* const text = dynamic_cast<const qvText*>(&object);
   if (!text) return false;
-  const float height = text->IsJoinedParagraph() ? text->FormatText().GetLineHeight()
+  const float height = text->IsJoinedParagraph() ? qvGetHeightOfLine(text->FormatText())
                                                  : object.GetCoveredRect().Height();
-  if (height < 0.9f * line) return true;
-  constexpr int most_words = 4;
   const std::u16string words = text->GetText()->ToWide();
-  if (qvCountWords(*text->GetText(), false) <= most_words &&
+  const bool is_bullet = words.size() == 1 && !qvIsAsciiDigit(words[0]);
+  if (height < 0.9f * line && !is_bullet) return true;
+  constexpr int most_words = 4;
+  if (qvCountWordsOfProse(*text->GetText()) <= most_words &&
       std::ranges::any_of(words, qvIsAsciiDigit))
     return true;
   const auto index = static_cast<std::size_t>(object.GetPage());
@@ -220,7 +225,7 @@ bool qvRoomFinder::LiesBehindWords(const qvPageFigure& figure) {
                            words.top < rect.top - line_ / 2 ||
                            words.bottom > rect.bottom + line_ / 2;
     return shared.Height() > line_ / 2 && shared.Width() > 2 * line_ && is_across &&
-           qvCountWords(*text->GetFirst().GetText(), false) >= least_words;
+           qvCountWordsOfProse(*text->GetFirst().GetText()) >= least_words;
   });
 }
 
@@ -230,7 +235,7 @@ bool qvRoomFinder::IsOfRow(const qvPageFigure& figure) const {
   constexpr int most_words = 4;
   return std::fabs(figure.rect.top - paragraph_.top) <= qvUnseenShift &&
          figure.rect.Height() < 2 * line_ &&
-         qvCountWords(*figure.GetFirst().GetText(), false) <= most_words;
+         qvCountWordsOfProse(*figure.GetFirst().GetText()) <= most_words;
 }
 
 std::optional<std::vector<qvShift>> qvRoomFinder::FindShifts(const qvRectF& column) {

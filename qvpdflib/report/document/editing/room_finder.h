@@ -15,6 +15,10 @@
 // Twips that nobody sees.
 inline constexpr float qvUnseenShift = 20;
 
+class qvFormatText;
+// Without the room that drafts have between their lines.
+float qvGetHeightOfLine(const qvFormatText& text);
+
 // What is to move, or to get longer.
 struct qvShift {
   qvPDFObject* object;

@@ -73,7 +73,7 @@ AttributeValue::Objects qvReportAttachment::List(qvReportDoc& document) {
   for (const qvPDFTree::Key& key : keys) {
     const qvRef<qvPDFCoreObject> object = files.Load(key);
     auto attachment = qvMakeRef<qvReportAttachment>(&document);
-    attachment->SetName(qvString::FromPDFText(taken.Take(key.name)));
+    attachment->SetName(qvString::FromPDFText(taken.TakeFile(key.name)));
     attachment->Bind(
         qvRef<qvPDFFileSpecification>(dynamic_cast<qvPDFFileSpecification*>(object.get())));
     attachments.emplace_back(std::move(attachment));

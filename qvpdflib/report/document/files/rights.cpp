@@ -1,5 +1,7 @@
 #include "report/document/files/rights.h"
 
+#include <algorithm>
+
 #include "pdf/document/encryption/encryption.h"
 #include "report/document/attributes/file_attributes.h"
 #include "report/document/report_doc.h"
@@ -78,16 +80,33 @@ bool qvMayCopy(qvReportDoc& document) {
   return qvPermits(document, qvRight::Copy);
 }
 
-static bool IsOnLockedPage(const qvReportDoc& document, const qvPDFObject& object) {
+bool qvIsPageLocked(qvReportDoc& document, std::size_t page) {
+  const qvPDFPage* const pdf = document.topDocument().Pdf().GetPagePtr(page);
+  return pdf && pdf->IsLocked();
+}
+
+// What lies in another object or on the template is changed where the view shows it.
+bool qvIsOnLockedPage(qvReportDoc& document, const qvPDFObject& object) {
   if (object.GetPage() == qvPDFObject::no_page) return false;
-  const qvPDFPage* const page =
-      document.Pdf().GetPagePtr(static_cast<std::size_t>(object.GetPage()));
-  return page && page->IsLocked();
+  qvReportDoc& shown = document.topDocument();
+  const qvReportDoc* const around = object.GetDocument();
+  const bool is_own =
+      around == &shown || (around && around->GetUsage() == DocumentUsage::TableCell);
+  return qvIsPageLocked(
+      shown, is_own ? static_cast<std::size_t>(object.GetPage()) : shown.GetCurrentPageIndex());
 }
 
 bool qvMayChange(qvReportDoc& document, const qvPDFObject& object) {
-  if (IsOnLockedPage(document, object)) return false;
+  if (qvIsOnLockedPage(document, object)) return false;
+  if (object.GetType() == qvObjectTypePage) return qvMayAssemble(document);
   return qvMayModify(document) || (object.IsAnnotation() && qvMayAnnotate(document));
+}
+
+bool qvMayChangeSelected(qvReportDoc& document) {
+  const std::vector<qvPDFObject*> selected = document.GetSelectedObjects();
+  return !selected.empty() && std::ranges::all_of(selected, [&](const qvPDFObject* object) {
+    return qvMayChange(document, *object);
+  });
 }
 
 bool qvMayEditText(const qvPDFObject& object) {

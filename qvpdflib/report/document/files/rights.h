@@ -3,6 +3,7 @@
 // Reading, exports and saves are always open.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 class qvObject;
@@ -30,7 +31,13 @@ bool qvMayAssemble(qvReportDoc& document);
 bool qvMayAnnotate(qvReportDoc& document);
 bool qvMayFillForms(qvReportDoc& document);
 bool qvMayCopy(qvReportDoc& document);
-// For an annotation, the right to annotate is enough.
+// What stands on a locked page stays as it is, and so does the page; only hosts and scripts may
+// still change it.
+bool qvIsPageLocked(qvReportDoc& document, std::size_t page);
+bool qvIsOnLockedPage(qvReportDoc& document, const qvPDFObject& object);
+// An object or a page. For an annotation, the right to annotate is enough.
 bool qvMayChange(qvReportDoc& document, const qvPDFObject& object);
+// All that is selected; false when nothing is.
+bool qvMayChangeSelected(qvReportDoc& document);
 // Does the object itself allow it, too? The text of a widget is its field's value.
 bool qvMayEditText(const qvPDFObject& object);

@@ -126,8 +126,9 @@ const qvPointedObject::Found& qvPointedObject::GetFound() const {
 }
 
 qvPointedObject::Closeness qvPointedObject::HowClose(qvPDFObject& object) const {
-  const qvMembers& members = MembersOf(object);
-  if (!members.empty()) return LookInto(members);
+  if (auto* const form = dynamic_cast<qvFormXObject*>(&object)) return LookAtForm(*form);
+  if (const auto* const group = dynamic_cast<const qvGroup*>(&object))
+    return LookInto(group->GetMembers());
   if (TakesAllOfItsPlace(object, document_.IsEditing())) {
     return object.GetCoveredRect().Contains(place_.x, place_.y) ? Closeness::On : Closeness::Near;
   }
@@ -146,6 +147,13 @@ qvPointedObject::Closeness qvPointedObject::LookInto(const qvMembers& members) c
   return inner.on_.object     ? Closeness::On
          : inner.near_.object ? Closeness::Near
                               : Closeness::Around;
+}
+
+qvPointedObject::Closeness qvPointedObject::LookAtForm(qvFormXObject& form) const {
+  const auto shows_within = [&](int pixels) {
+    return form.GetInk().IsNear(form, place_, GetZoom(), pixels);
+  };
+  return shows_within(0) ? Closeness::On : shows_within(2) ? Closeness::Near : Closeness::Around;
 }
 
 // Between letters and words, too.

@@ -5,6 +5,8 @@
 
 #include "report/objects/pdf_object.h"
 
+class qvFormXObject;
+
 class qvPointedObject {
  public:
   // Twips of the page. The document is the one that is shown, whose zoom says how large a pixel is.
@@ -34,6 +36,7 @@ class qvPointedObject {
   Closeness LookAtPixels(qvPDFObject& object) const;
   int GetZoom() const;
   Closeness LookAtPicture(qvPDFObject& object) const;
+  Closeness LookAtForm(qvFormXObject& form) const;
   Closeness LookInto(const std::vector<qvRef<qvPDFObject>>& members) const;
   Closeness HowClose(qvPDFObject& object) const;
 

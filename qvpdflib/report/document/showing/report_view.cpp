@@ -58,8 +58,12 @@ void qvReportView::Refresh(Reason reason) {
   FollowGeometry();
   const std::size_t current = document_.GetCurrentPageIndex();
   if (current == page_in_view_) reached_page_ = current;
-  if (current != reached_page_ || Has(reason, qvRefreshDocumentOpened))
-    ScrollViewToReachPage(current);
+  if (current == reached_page_ && !Has(reason, qvRefreshDocumentOpened)) return;
+  const qvPoint before = scroll_;
+  ScrollViewToReachPage(current);
+  constexpr Reason has_scrolled{0x80000};  // hosts know it as a number only
+  if (Has(reason, qvRefreshCurrentPageChanged) && scroll_ != before)
+    document_.SetRefreshEventReason(has_scrolled, true);
 }
 
 // ---- Layout ----

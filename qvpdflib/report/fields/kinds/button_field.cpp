@@ -84,6 +84,7 @@ void qvButtonField::NameOnState(Keys& widget, std::string_view name) {
 
 bool qvButtonField::IsOn(const Keys& widget) const {
   if (GetKind() == Kind::PushButton) return false;
+  if (widget.AS.IsEmpty() && widget.GetKeyState("AS") && HasNamelessState(widget)) return true;
   return GetOnState(widget) ==
          (widget.AS.IsEmpty() ? StateOf(GetKeys().GetValue()) : std::string(widget.AS.View()));
 }

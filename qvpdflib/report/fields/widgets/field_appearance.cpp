@@ -205,11 +205,10 @@ qvRef<qvPDFResource> qvFindShownAppearance(const qvFieldEx& field, Keys& widget)
   if (widget.GetRect().IsEmpty()) return nullptr;
   if (qvNeedsAppearance(field, widget)) return qvMakeAppearance(field, widget);
   const auto* const button = dynamic_cast<const qvButtonField*>(&field);
-  if (!button || !widget.AS.IsEmpty()) return widget.FindAppearanceByState();
+  const bool says_state = !widget.AS.IsEmpty() || widget.GetKeyState("AS");
+  if (!button || says_state) return widget.FindAppearanceByState();
   const std::string state(button->IsOn(widget) ? button->GetOnState(widget) : button->off);
-  return qvAppearanceForms(widget, PDFAppearance::Normal).Find([&](std::string_view own) {
-    return own.empty() || own == state;
-  });
+  return qvAppearanceForms(widget, PDFAppearance::Normal).FindState(state);
 }
 
 bool qvHasFaces(const qvFieldEx& field) {

@@ -94,7 +94,9 @@ class PictureReader {
     const bool is_push = (flags & static_cast<std::uint32_t>(PDFFieldFlag::PushButton)) != 0;
     const bool is_switch = type == "Btn" && !is_push;
     const qvAppearanceForms pictures(widget_, PDFAppearance::Normal);
-    const auto is_off = [](std::string_view state) { return state.empty() || state == "Off"; };
+    const auto is_off = [&](std::string_view state) {
+      return !pictures.HasStates() || state == "Off";
+    };
     const qvRef<qvPDFResource> off = pictures.Find(is_off);
     const qvRef<qvPDFResource> on =
         is_switch ? pictures.Find([&](std::string_view state) { return !is_off(state); }) : nullptr;

@@ -1,5 +1,7 @@
 #include "report/model/attributes/automation.h"
 
+#include <algorithm>
+
 #include "platform/text.h"
 #include "report/model/attributes/dynamic_attribute.h"
 #include "report/model/factory.h"
@@ -31,6 +33,15 @@ HRESULT ChangeOwn(const qvWeak<qvObject>& object, std::uint16_t id, Change chang
   return S_OK;
 }
 
+bool CanBecome(AttributeType type) {
+  constexpr AttributeType not_at_first[] = {
+      AttributeType::PlainString, AttributeType::Object,    AttributeType::Data,
+      AttributeType::CLSID,       AttributeType::Field,     AttributeType::Points,
+      AttributeType::Array,       AttributeType::ObjArray,  AttributeType::TaggedFString,
+      AttributeType::QVString,    AttributeType::EnumSingle};
+  return qvObject::CanAddType(type) || std::ranges::count(not_at_first, type) != 0;
+}
+
 }  // namespace
 
 HRESULT qvAttribute::SetName(std::u16string_view name) const {
@@ -58,7 +69,7 @@ HRESULT qvAttribute::SetCategory(char category) const {
 }
 
 HRESULT qvAttribute::SetType(AttributeType type) const {
-  if (!qvObject::CanAddType(type) && type != AttributeType::PlainString) return E_FAIL;
+  if (!CanBecome(type)) return E_FAIL;
   return ChangeOwn(object_, id_, [&](DynamicAttribute& row) {
     row.Type = type;
     if (!row.value.FitTo(type)) row.value = qvDefaultValue(row);

@@ -69,10 +69,12 @@ class qvRecordWriter {
   bool WritePayload(const Attribute& row, AttributeValue value);
   void WriteDescription(const Attribute& row);
   void WriteObject(qvObject& object);
+  void LeaveOutOpen(AttributeValue& value) const;
   std::size_t BeginSize();
   void EndSize(std::size_t place, std::size_t counted_from);
 
   std::string bytes_;
+  std::vector<const qvObject*> open_;  // the object that is being written, and those around it
   What what_;
   bool is_for_copy_;
 };

@@ -11,9 +11,12 @@ namespace qvRecordMarks {
 constexpr std::uint16_t wide_marker = 16;
 constexpr std::uint16_t narrow_marker = 8199;
 
-inline bool IsMarkedText(AttributeType type) {
-  return type == AttributeType::String || type == AttributeType::Format ||
-         type == AttributeType::Font || type == AttributeType::File || type == AttributeType::Field;
+// Rich text is stored as such, but for a host's own attribute, which has no more than its words.
+inline bool IsMarkedText(const Attribute& row) {
+  using enum AttributeType;
+  return row.Type == String || row.Type == Format || row.Type == Font || row.Type == File ||
+         row.Type == Field ||
+         (row.IsDynamic() && (row.Type == AttributeType::FString || row.Type == TaggedFString));
 }
 
 }  // namespace qvRecordMarks

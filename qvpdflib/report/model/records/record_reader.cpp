@@ -326,8 +326,7 @@ bool qvRecordReader::ReadPayload(qvObject& object, const Attribute& row, int ver
     }
     default: {
       std::u16string text;
-      if (!qvRecordMarks::IsMarkedText(row.Type) || !ReadMarkedText(version, stored, text))
-        return false;
+      if (!qvRecordMarks::IsMarkedText(row) || !ReadMarkedText(version, stored, text)) return false;
       value = qvString::FromWide(text);
       return true;
     }

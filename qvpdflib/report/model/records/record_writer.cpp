@@ -50,6 +50,7 @@ void qvRecordWriter::WriteAttributes(qvObject& object) {
   Write(std::uint16_t{qvObject::current_version});
   Write(static_cast<std::int32_t>(object.GetType()));
   const std::size_t size = BeginSize();
+  open_.push_back(&object);
   for (std::uint32_t index = 0;; ++index) {
     const Attribute* const row = object.GetAttributePtr(index);
     if (!row) break;
@@ -57,8 +58,25 @@ void qvRecordWriter::WriteAttributes(qvObject& object) {
       WriteValue(object, *row, everything);
     }
   }
+  open_.pop_back();
   Write(std::uint16_t{0});
   EndSize(size, size);
+}
+
+// Hosts may lead from an object to any other, also back to where they came from. Copies take them
+// as they are.
+void qvRecordWriter::LeaveOutOpen(AttributeValue& value) const {
+  const auto is_open = [&](const qvRef<qvObject>& object) {
+    return is_for_copy_ || open_.size() >= qvRecordReader::most_nesting ||
+           std::ranges::find(open_, object.get()) != open_.end();
+  };
+  if (const auto* const object = value.As<qvRef<qvObject>>(); object && is_open(*object))
+    value = qvRef<qvObject>();
+  if (const auto* const objects = value.As<AttributeValue::Objects>()) {
+    AttributeValue::Objects others = *objects;
+    std::erase_if(others, is_open);
+    value = std::move(others);
+  }
 }
 
 void qvRecordWriter::WriteValue(qvObject& object, const Attribute& row, bool everything) {
@@ -85,6 +103,7 @@ void qvRecordWriter::WriteValue(qvObject& object, const Attribute& row, bool eve
   if (!value.FitTo(row.Type)) return;
   if (row.Id == AttributeId::FillBrushRefID) shared_names.push_back(value.ToString().ToUTF8());
   if (row.IsDynamic()) {
+    LeaveOutOpen(value);
     WriteDescription(row);
   } else if (!everything) {
     // A new object of the row's default is never the same object.
@@ -205,7 +224,7 @@ bool qvRecordWriter::WritePayload(const Attribute& row, AttributeValue value) {
       return true;
     }
     default:
-      if (!qvRecordMarks::IsMarkedText(row.Type)) return false;
+      if (!qvRecordMarks::IsMarkedText(row)) return false;
       Write(qvRecordMarks::wide_marker);
       WriteWide(value.ToString().ToWide());
       return true;

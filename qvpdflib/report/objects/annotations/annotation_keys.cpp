@@ -104,7 +104,11 @@ std::vector<std::vector<qvPointF>> qvAnnotationKeys::GetStrokes() const {
 
 COLORREF qvAnnotationKeys::GetColor(std::string_view key) const {
   const qvVariant color = Get(key);
-  return color.GetArray() ? qvColorToCOLORREF(*color.GetArray()) : qvNoColor;
+  if (!color.GetArray()) return qvNoColor;
+  CVariantArray parts;
+  for (const float part : ToNumbers(color))
+    parts.AddFloat(part);
+  return qvColorToCOLORREF(parts);
 }
 
 qvRectF qvAnnotationKeys::GetRect() const {

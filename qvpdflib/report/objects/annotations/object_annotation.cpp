@@ -144,12 +144,10 @@ qvStandardLook LookOf(const qvPen& pen, const qvAnnotationKeys& keys,
 
 // The form of that state, in any case; without a state the first one.
 qvRef<qvPDFResource> ChooseForm(const qvAppearanceForms& forms, std::string_view state) {
-  qvRef<qvPDFResource> exact = forms.Find([=](std::string_view own) { return own == state; });
-  if (exact) return exact;
+  if (qvRef<qvPDFResource> exact = forms.FindState(state)) return exact;
   const qvString wanted = qvString::FromBytes(state);
-  return forms.Find([&](std::string_view own) {
-    return own.empty() || state.empty() || wanted.IsEqualA(own, false);
-  });
+  return forms.Find(
+      [&](std::string_view own) { return state.empty() || wanted.IsEqualA(own, false); });
 }
 
 // An annotation that keeps its size does so around its upper left corner.

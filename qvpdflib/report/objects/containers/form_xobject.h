@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "report/content/writing/editable_content.h"
+#include "report/objects/containers/form_ink.h"
 #include "report/objects/containers/members.h"
 
 class qvPdfContent;
@@ -36,6 +37,8 @@ class qvFormXObject : public qvPDFObject {
   // the unit square of that placement.
   void DrawOn(qvDC& dc, const qvMatrix& placement);
 
+  // Where it shows something, for the mouse.
+  qvFormInk& GetInk() { return ink_; }
   // Whether its content may look different on white paper and on nothing.
   bool BlendsWithPaper() const;
   // With one page, which holds the objects. Null for a form without a document, and for one that
@@ -113,6 +116,7 @@ class qvFormXObject : public qvPDFObject {
   std::shared_ptr<const void> origin_;
   qvRef<qvReportDoc> content_;
   qvEditableContent read_;
+  qvFormInk ink_;
   qvRef<qvPDFImage> written_;  // the changed form that last went into PDF content
   std::int32_t columns_ = 0;   // kept for hosts
   bool editable_ = true;       // the same

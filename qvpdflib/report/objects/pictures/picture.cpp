@@ -116,6 +116,18 @@ void qvPicture::SetImage(qvRef<qvPDFImage> image) {
   pixels_.image = std::move(image);
 }
 
+qvRef<qvPDFImage> qvPicture::GetUnrecordedImage() const {
+  const bool is_as_stored = pixels_.image && pixels_.encoded_as == CompressionOf(*pixels_.image);
+  if (!is_as_stored || Describe().encoded) return nullptr;
+  return pixels_.image->AsXObject(&GetResources());
+}
+
+void qvPicture::TakeUnrecordedImage(qvRef<qvPDFImage> image) {
+  const std::int32_t compression = settings_.compression;
+  SetImage(std::move(image));
+  settings_.compression = compression;
+}
+
 void qvPicture::SetBitmap(qvPictureBitmap bitmap) {
   const qvPictureBitmap* const former = pixels_.bitmap.get();
   if (!former || former->soft_mask != bitmap.soft_mask) masks_[SoftMask] = nullptr;
@@ -544,8 +556,11 @@ const qvOpaqueParts& qvPicture::FindOpaqueParts() const {
   return *pixels_.opaque;
 }
 
-// Who designs a page has to find the frame that waits for a picture.
+// Who designs a page has to find the frame that waits for a picture, also on a dark one.
 void qvPicture::DrawBorder(qvDC& dc, bool force) {
   const bool shows_frame = IsVacant() && ShowsMarks(dc);
   if (!IsVacant() || force || shows_frame) qvPDFObject::DrawBorder(dc, force || shows_frame);
+  if (!shows_frame) return;
+  dc.SelectPen(qvPen(0, qvRGB(255, 255, 255), qvPen::Dotted));
+  dc.DrawRectangle(GetBoundRect());
 }

@@ -42,6 +42,10 @@ class qvPicture : public qvPDFObject {
   bool IsVacant() const { return !GetImage() && !settings_.form; }
   // Takes an image that names no resources, and whose data is written as it is.
   void SetImage(qvRef<qvPDFImage> image);
+  // Its image, where a record could only hold what that decodes to.
+  qvRef<qvPDFImage> GetUnrecordedImage() const;
+  // Gives it back to a picture that was recorded without pixels.
+  void TakeUnrecordedImage(qvRef<qvPDFImage> image);
   // Takes pixels, which are compressed as the attribute "Compression" says when they are written.
   void SetBitmap(qvPictureBitmap bitmap);
   // The same for pixels that are to make files smaller; nothing changes where they don't.

@@ -6,6 +6,7 @@
 
 #include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
+#include "fonts/bar_fonts.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
@@ -64,8 +65,12 @@ class PhraseFinder {
     const qvTextPiece& larger = next.em > phrase.largest->em ? next : *phrase.largest;
     const auto gap = static_cast<float>(std::abs(next.box.left - phrase.box.right));
     const std::int32_t y = next.box.top + next.box.Height() / 2;
-    return !next.begins_column && !qvIsWideGap(gap, larger.em, larger.blank_width) &&
-           AreOnOneLine(*phrase.largest, next) &&
+    const bool is_near = next.goes_on || !qvIsWideGap(gap, larger.em, larger.blank_width);
+    // Two clips may show the halves of one text.
+    const bool is_column = phrase.pieces.back()->ends_column
+                               ? !next.begins_column || gap > 0.1f * larger.em
+                               : next.begins_column;
+    return is_near && !is_column && AreOnOneLine(*phrase.largest, next) &&
            material_.FindRules(phrase.box.right, next.box.left, y).empty();
   }
 
@@ -134,7 +139,12 @@ const qvTextPiece& ChooseModel(std::span<const qvPhrase* const> phrases) {
   return *model;
 }
 
-bool HasSeveralFonts(std::span<const qvPhrase* const> phrases) {
+// As makers of books set a line that has a bit too much room.
+float GetStretch(const qvTextPiece& piece) {
+  return piece.glyphs ? piece.glyphs->GetHorizontalScale() / 100 : 1;
+}
+
+bool HasSeveralFaces(std::span<const qvPhrase* const> phrases) {
   const auto font_of = [](const qvTextPiece* piece) {
     const qvRef<qvPDFFont> font = piece->text->GetTextFont().own;
     return font ? &font->GetRoot() : nullptr;
@@ -142,7 +152,7 @@ bool HasSeveralFonts(std::span<const qvPhrase* const> phrases) {
   const auto* const first = font_of(phrases.front()->pieces.front());
   return std::ranges::any_of(phrases, [&](const qvPhrase* phrase) {
     return std::ranges::any_of(phrase->pieces, [&](const qvTextPiece* piece) {
-      return font_of(piece) != first || piece->text->GetTextFont().faces;
+      return font_of(piece) != first || piece->text->GetTextFont().faces || GetStretch(*piece) != 1;
     });
   });
 }
@@ -209,11 +219,61 @@ float FindBaseline(const qvPhrase& line) {
 // Its letters and signs stay in their own font, which may be the only one that has them.
 void KeepFace(FString& text, const qvTextPiece& piece, qvFaceList& faces) {
   const qvTextFont font = piece.text->GetTextFont();
-  if (!font.own || text.IsEmpty() || !faces.Add(font, 1, text) || font.faces) return;
+  if (!font.own || text.IsEmpty() || !faces.Add(font, GetStretch(piece), text) || font.faces)
+    return;
   const std::size_t style = qvStyleOf(qvDescribeFont(*font.own));
   const int last = text.GetLength() - 1;
   text.SetAttribute(0, last, TextAttribute::Bold, 1, (style & 1) != 0);
   text.SetAttribute(0, last, TextAttribute::Italic, 1, (style & 2) != 0);
+}
+
+qvTextColors FindColors(std::span<const qvPhrase* const> phrases) {
+  std::vector<qvTextColor> colors;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvDocumentColorRef& color = piece->text->GetFillColor();
+      const COLORREF look = piece->GetColor();
+      if (color && std::ranges::find(colors, look, &qvTextColor::look) == colors.end())
+        colors.push_back({look, color});
+    }
+  }
+  return colors.empty() ? nullptr
+                        : std::make_shared<const std::vector<qvTextColor>>(std::move(colors));
+}
+
+// That of all its letters.
+float FindOutline(std::span<const qvPhrase* const> phrases) {
+  float width = 0;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvPen& pen = piece->text->GetPen();
+      if (piece->text->GetRenderingMode() != TextRenderMode::FillAndStroke ||
+          pen.GetColor() != piece->GetColor())
+        return 0;
+      width = std::max(width, pen.GetWidth());
+    }
+  }
+  return width;
+}
+
+// With what the clip hides.
+qvRect FindLetters(const qvTextPiece& piece) {
+  return piece.begins_column || piece.ends_column ? qvMeasureText(piece.text).box : piece.box;
+}
+
+// Empty without a clip that takes something away.
+qvRectF FindShownArea(std::span<const qvPhrase* const> phrases) {
+  qvRectF area;
+  bool is_cut = false;
+  for (const qvPhrase* const phrase : phrases) {
+    for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvRectF room = qvInFloats(piece->box).Inflated(piece->em, piece->em);
+      const bool is_all = !piece->text->GetClip() || qvIsUnclipped(qvMeasureText(piece->text));
+      area = area.United(is_all ? room : qvFindShownArea(piece->text->GetClip()).Intersected(room));
+      is_cut |= !is_all;
+    }
+  }
+  return is_cut ? area : qvRectF();
 }
 
 void Raise(FString& text, const qvTextPiece& piece, float baseline) {
@@ -243,6 +303,7 @@ bool qvCanBeWritten(const qvPhrase& phrase) {
   return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
     return !piece->glyphs ||
            (piece->glyphs->GetFont()->GetKind() != FontKind::Type3 &&
+            !qvShowsBars(*piece->glyphs->GetFont(), piece->GetLetters().codes) &&
             (piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
              std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft)));
   });
@@ -265,8 +326,13 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
 
   if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines) content.paragraph = model.text;
 
-  const bool has_faces = needs_places && content.font && HasSeveralFonts(phrases);
+  const bool has_faces = needs_places && content.font && HasSeveralFaces(phrases);
   qvFaceList faces;
+  if (needs_places) {
+    content.shown = FindShownArea(phrases);
+    content.colors = FindColors(phrases);
+    content.outline = FindOutline(phrases);
+  }
   bool shows_its_letters = true, knows_places = needs_places;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
@@ -277,8 +343,10 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
     const qvTextPiece* before = nullptr;
     FString line;
     const float baseline = FindBaseline(*phrase);
-    if (!former) content.start = {static_cast<float>(phrase->box.left), baseline};
     for (const qvTextPiece* const piece : phrase->pieces) {
+      const qvRect letters = FindLetters(*piece);
+      if (!former && !before) content.start = {static_cast<float>(letters.left), baseline};
+      content.end = std::max(content.end, static_cast<float>(letters.right));
       if (before && HasBlankBetween(*before, *piece)) {
         line.AppendPlain(qvString::FromBytes(" "));
         has_blank_before = true;

@@ -25,10 +25,15 @@ struct qvCellContent {
   FString text;
   qvTextStyle style;
   qvRef<qvPDFFont> font;
-  qvTextFaces faces;  // for the words that another one shows
+  qvTextFaces faces;    // for the words that another one shows
+  qvTextColors colors;  // what the document calls them
+  float outline = 0;    // in twips, around letters that are bold by that
   bool is_single_line = true;
   qvRef<qvText> paragraph;  // that is all of it, where it has several lines; or null
   qvPointF start;           // of the first baseline
+  float end = 0;            // of its longest line
+  // Where the page shows something of it; empty where it shows all.
+  qvRectF shown;
   // Where each character of a single line begins on the page, and the last one ends; empty where
   // nobody knows.
   std::vector<float> places;

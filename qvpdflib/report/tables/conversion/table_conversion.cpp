@@ -205,7 +205,10 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
         (!material_.IsOnlyRead() && std::min(box.Width(), box.Height()) + 1 < smallest)) {
       continue;
     }
-    if (!material_.IsOnlyRead() && !qvCanBeWritten(phrase)) continue;
+    const auto is_hidden = [&](const auto* piece) { return material_.IsHidden(*piece); };
+    if (!material_.IsOnlyRead() &&
+        (!qvCanBeWritten(phrase) || std::ranges::any_of(phrase.pieces, is_hidden)))
+      continue;
     const auto place = [&](std::int32_t row, std::int32_t column) {
       return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),
                             static_cast<std::size_t>(std::min(column, columns_.Index() - 1))};
@@ -335,11 +338,13 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   content.style.vertical_alignment = entry.vertical_alignment;
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font), std::move(content.faces));
+  if (!material_.IsOnlyRead()) cell.SetInk(std::move(content.colors), content.outline);
   cell.SetSingleLine(content.is_single_line);
   if (is_paragraph)
     cell.KeepOnPage(*content.paragraph);
   else if (!material_.IsOnlyRead())
-    cell.KeepOnPage(content.start, static_cast<float>(entry.box.right), content.places);
+    cell.KeepOnPage(content.start, content.end, content.places);
+  if (!content.shown.IsEmpty()) cell.CutOff(content.shown);
   // Its characters have those that the file has laid over some of its texts.
   const qvTextPiece& first = *entry.phrases.front()->largest;
   const bool is_linked =
@@ -353,10 +358,12 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   if (!IsLight(content.style.color)) return;
   const qvRect& box = entry.box;
   // On a page that stays, so the cell may show no more of it.
-  const COLORREF background =
-      material_.FindBackground({(box.left + box.right) / 2, (box.top + box.bottom) / 2},
-                               material_.IsOnlyRead() ? box : cell.GetIntegerRect());
-  if (background != qvNoColor) cell.SetFill(qvFill::Solid(background));
+  const qvTableMaterial::Ground* const ground =
+      material_.FindGround({(box.left + box.right) / 2, (box.top + box.bottom) / 2},
+                           material_.IsOnlyRead() ? box : cell.GetIntegerRect());
+  if (!ground) return;
+  cell.SetFill(qvFill::Solid(ground->color));
+  cell.SetColors(ground->document_color, nullptr);
 }
 
 // On a page, a rule stays that no borders of cells can show.

@@ -9,7 +9,9 @@
 #include "report/optimizer/close_columns.h"
 #include "report/optimizer/decorations.h"
 #include "report/optimizer/duplicates.h"
+#include "report/optimizer/loose_lines.h"
 #include "report/tables/conversion/column_gaps.h"
+#include "report/tables/conversion/dot_leaders.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -40,7 +42,38 @@ void JoinRules(std::vector<qvTableRule>& rules) {
   rules = std::move(joined);
 }
 
+// What is seen of it from left to right, or all where nothing is.
+qvRect FindShownBox(const qvTextPiece& piece) {
+  qvRect box = piece.box;
+  if (piece.kind == qvTextPiece::Kind::Turned || !piece.text->GetClip()) return box;
+  const qvRectF shown = qvFindShownArea(piece.text->GetClip());
+  box.left = qvRounded(std::max(shown.left, static_cast<float>(box.left)));
+  box.right = qvRounded(std::min(shown.right, static_cast<float>(box.right)));
+  return box.left < box.right ? box : piece.box;
+}
+
+// Spreadsheets cut a value off where the next one stands, which is then in another column.
+void EndAtClip(qvTextPiece& piece) {
+  const qvRect shown = FindShownBox(piece);
+  // A bullet may just be larger than its clip.
+  const auto hides = [&](std::int32_t length) {
+    return piece.text->GetText()->GetLength() > 1 && static_cast<float>(length) > 0.3f * piece.em;
+  };
+  piece.begins_column |= hides(shown.left - piece.box.left);
+  piece.ends_column |= hides(piece.box.right - shown.right);
+  piece.box = shown;
+}
+
 }  // namespace
+
+qvRectF qvFindShownArea(const qvClipRef& clip) {
+  constexpr float far = 1e8f;
+  qvRectF area{-far, -far, far, far};
+  for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
+    if (part->GetKind() != qvClip::Kind::Hole) area = area.Intersected(part->GetRectangle());
+  }
+  return area;
+}
 
 void qvTableMaterial::Finish() {
   for (std::vector<qvTableRule>* const rules : {&horizontal_rules, &vertical_rules}) {
@@ -58,7 +91,7 @@ void qvTableMaterial::Finish() {
     return std::span(pieces).subspan(std::min(first + 1, pieces.size()));
   };
   for (qvTextPiece& piece : std::exchange(pieces, {})) {
-    const qvRect& box = piece.box;
+    const qvRect box = FindShownBox(piece);
     const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
     if (piece.kind != qvTextPiece::Kind::Glyphs || rules.empty())
       pieces.push_back(std::move(piece));
@@ -77,7 +110,10 @@ void qvTableMaterial::Finish() {
       next.begins_column = true;
   }
   qvRemoveDuplicates(pieces);
+  std::ranges::for_each(pieces, EndAtClip);
   qvMarkCloseColumns(pieces);
+  qvMarkLooseLines(pieces);
+  qvMarkDotLeaders(pieces);
 }
 
 std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t right,
@@ -92,13 +128,26 @@ std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t ri
   return places;
 }
 
-COLORREF qvTableMaterial::FindBackground(qvPoint point, const qvRect& part) const {
+const qvTableMaterial::Ground* qvTableMaterial::FindGround(qvPoint point,
+                                                           const qvRect& part) const {
   constexpr std::size_t most = 2000;  // a map has more, and no cells
-  for (const auto& [area, color] : areas_ | std::views::reverse | std::views::take(most)) {
+  for (const Ground& ground : grounds_ | std::views::reverse | std::views::take(most)) {
+    const qvRect& area = ground.area;
     if (!area.Contains(point.x, point.y)) continue;
-    return use_ == Use::OnlyRead || area.United(part) == area ? color : qvNoColor;
+    return use_ == Use::OnlyRead || area.United(part) == area ? &ground : nullptr;
   }
-  return qvNoColor;
+  return nullptr;
+}
+
+bool qvTableMaterial::IsHidden(const qvTextPiece& piece) const {
+  constexpr std::size_t most = 2000;
+  qvRectF letters = qvInFloats(piece.box);
+  letters.bottom = static_cast<float>(piece.baseline);
+  letters.top = letters.bottom - 0.7f * piece.em;
+  const auto hides = [&](const Ground& ground) {
+    return ground.place > piece.place && ground.hidden.United(letters) == ground.hidden;
+  };
+  return std::ranges::any_of(grounds_ | std::views::reverse | std::views::take(most), hides);
 }
 
 // ---- Texts ----
@@ -120,6 +169,7 @@ void qvTableMaterial::DrawCodes(const qvContentText& shown) {
   const bool is_unseen =
       use_ == Use::OnlyRead && State().text_render_mode == TextRenderMode::Invisible;
   text->SetRun(nullptr, shown, is_unseen ? TextRenderMode::Invisible : TextRenderMode::Fill);
+  text->SetClip(State().clip);
   if (typed_line_) text->SetTypedLine(std::exchange(typed_line_, nullptr));
   if (use_ == Use::OnlyRead) text->ForgetGlyphPositions();
   AddText(std::move(text));
@@ -222,8 +272,10 @@ void qvTableMaterial::TakeRules(const qvTableMaterial& other, const qvMatrix& tu
     take({rule.start, rule.across, rule.end, rule.across}, rule);
   for (const qvTableRule& rule : other.vertical_rules)
     take({rule.across, rule.start, rule.across, rule.end}, rule);
-  for (const auto& [area, color] : other.areas_)
-    areas_.emplace_back(turned(area), color);
+  for (Ground ground : other.grounds_) {
+    ground.area = turned(ground.area);
+    grounds_.push_back(std::move(ground));
+  }
 }
 
 // ---- Rules ----
@@ -268,7 +320,12 @@ bool qvTableMaterial::AddArea(const qvPath::Polygon& figure) {
   if (const std::int32_t y = box.top + box.Height() / 2;
       std::max(box.Width(), box.Height()) <= crossing)
     return AddRule({box.left, y, box.right, y}, 0, State().fill.color);
-  areas_.emplace_back(box, State().fill.color);
+  bool hides = State().transparency.IsOpaque() && figure.points.size() <= 5;
+  for (const qvClip* part = State().clip.get(); part; part = part->GetParent().get())
+    hides &= part->GetKind() == qvClip::Kind::Rectangle;
+  const qvRectF hidden =
+      hides ? qvFindShownArea(State().clip).Intersected(qvInFloats(box)) : qvRectF();
+  grounds_.push_back({box, State().fill.color, State().fill_color, place_, hidden});
   return false;
 }
 

@@ -28,6 +28,9 @@ inline qvRectF qvInFloats(const qvRect& box) {
           static_cast<float>(box.bottom)};
 }
 
+// The bounds of what a clip lets through.
+qvRectF qvFindShownArea(const qvClipRef& clip);
+
 class qvTableMaterial : public qvDC {
  public:
   // A table that is only read knows nothing of where its letters stood.
@@ -53,9 +56,17 @@ class qvTableMaterial : public qvDC {
 
   // The x of the vertical rules between two places that reach that height.
   std::vector<float> FindRules(std::int32_t left, std::int32_t right, std::int32_t y) const;
-  // The colour of the area that lies beneath a point; qvNoColor without any, or where it isn't as
-  // large as asked for.
-  COLORREF FindBackground(qvPoint point, const qvRect& part) const;
+  struct Ground {
+    qvRect area;
+    COLORREF color;
+    qvDocumentColorRef document_color;
+    std::size_t place;  // of its object
+    qvRectF hidden;     // where nothing is seen of what was drawn before it
+  };
+  // What lies beneath a point; null without any, or where it isn't as large as asked for.
+  const Ground* FindGround(qvPoint point, const qvRect& part) const;
+  // Whether an area was drawn over it.
+  bool IsHidden(const qvTextPiece& piece) const;
 
   qvTextPieces pieces;
   std::vector<qvTableRule> horizontal_rules;  // these two in the order of `across`
@@ -87,5 +98,5 @@ class qvTableMaterial : public qvDC {
   std::vector<qvMarkedText> marked_;
   std::shared_ptr<const std::u16string> typed_line_;  // of the next text
   qvRef<qvText> blank_;                               // the last text, if that was only blank
-  std::vector<std::pair<qvRect, COLORREF>> areas_;
+  std::vector<Ground> grounds_;
 };

@@ -10,6 +10,7 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/document/engine_state.h"
+#include "report/text/layout/ideographs.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -571,6 +572,9 @@ void qvFormatText::BreakLines() {
     x_there = layout_.hanging;
   };
 
+  const auto is_between_ideographs = [&](std::size_t at) {
+    return layout_.breaks_at_hyphens && qvMayBreakBetweenIdeographs(text_[at - 1], text_[at]);
+  };
   for (std::size_t at = 0; at < length && (lines_.size() < most || at < shown_end);) {
     if (EndsLine(text_[at])) {
       const bool is_pair = text_[at] == u'\r' && text_[at + 1] == u'\n';
@@ -582,7 +586,7 @@ void qvFormatText::BreakLines() {
     }
     word_end = std::max(word_end, at);
     while (word_end < length && !IsWordBreak(text_[word_end]) &&
-           (word_end == at || !IsBehindHyphen(word_end)))
+           (word_end == at || !(IsBehindHyphen(word_end) || is_between_ideographs(word_end))))
       ++word_end;
     const float width = GetWidth(at, word_end);
     const float room = box - (lines_.empty() ? 0 : layout_.hanging);

@@ -143,14 +143,16 @@ class FormatFonts {
   std::map<std::tuple<std::int32_t, std::uint32_t>, Fonts> known_;
 };
 
+// In em, of a font with a face.
+qvRectF GetBoxOfGlyph(const qvPDFFont& font, std::uint32_t code) {
+  const double em = font.GetFace()->UnitsPerEm();
+  const qvPathRef figure = font.GetFace()->Outline(font.GetGlyphIndex(code));
+  return qvMatrix::Scale(1 / em, 1 / em).BoundsOf(figure->Bounds());
+}
+
 // Does the installed font draw as the other one does, of which a file may hold a part only?
 bool LooksLike(const qvPDFFont& installed, const qvPDFFont& own) {
   if (!installed.GetFace() || !own.GetFace()) return false;
-  const auto box_of = [](const qvPDFFont& font, std::uint32_t code) {
-    const double em = font.GetFace()->UnitsPerEm();
-    const qvPathRef figure = font.GetFace()->Outline(font.GetGlyphIndex(code));
-    return qvMatrix::Scale(1 / em, 1 / em).BoundsOf(figure->Bounds());
-  };
   constexpr float rounding = 0.004f;
   bool is_compared = false;
   for (char16_t letter = u'!'; letter <= u'z'; ++letter) {
@@ -159,7 +161,7 @@ bool LooksLike(const qvPDFFont& installed, const qvPDFFont& own) {
     std::uint32_t other = 0;
     if (!installed.LookupCharCode(letter, other) ||
         std::fabs(installed.GetAdvance(other) - own.GetAdvance(*code)) > rounding ||
-        box_of(installed, other).DistanceOfEdges(box_of(own, *code)) > rounding) {
+        GetBoxOfGlyph(installed, other).DistanceOfEdges(GetBoxOfGlyph(own, *code)) > rounding) {
       return false;
     }
     is_compared = true;
@@ -210,8 +212,29 @@ std::vector<bool> FindShown(const qvPDFFont& font, std::u16string_view text, Cod
   return shown;
 }
 
+// Is there more to see than the character? Signs that nobody has named go with the letter before
+// them, and some files call a ligature by its last letter.
+bool ShowsMore(const qvPDFFont& own, char32_t character, Codes codes) {
+  if (codes.empty() || codes[0].empty()) return false;
+  if (character == U' ' || codes[0].size() > 1) return true;
+  if (codes.size() > 1 && FString::IsShownByFormer(codes[1])) return false;
+  constexpr float much_wider = 1.3f;
+  const std::optional<char16_t> usual = own.FindShownCode(character);
+  return usual && own.GetAdvance(codes[0][0]) > much_wider * own.GetAdvance(*usual);
+}
+
+// Fonts of signs often give these the names of letters, which look quite different.
+bool IsOtherFigure(const qvPDFFont& own, std::uint32_t code, const qvPDFFont& installed,
+                   char32_t character) {
+  std::uint32_t other = 0;
+  if (!own.GetFace() || !installed.GetFace() || !installed.LookupCharCode(character, other))
+    return false;
+  constexpr float most = 0.5f;  // em
+  return GetBoxOfGlyph(own, code).DistanceOfEdges(GetBoxOfGlyph(installed, other)) > most;
+}
+
 // For each unit: does the document's own font have to go on showing it, because the installed one
-// that takes its place has no such letter? A blank with a code is a sign that nobody has named.
+// that takes its place has no such letter?
 std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
                            std::u16string_view text, Codes codes) {
   const bool shows_signs = qvIsFontOfSigns(qvSkipSubsetPrefix(UTF8ToWide(own.GetBaseName())));
@@ -223,11 +246,14 @@ std::vector<bool> FindKept(const qvPDFFont& own, const qvPDFFont* installed,
     if (at < codes.size() && FString::IsShownByFormer(codes[at])) {
       is_kept = at > 0 && kept[at - 1];
     } else {
-      const bool has_codes = at < codes.size() && !codes[at].empty();
+      const Codes own_codes = codes.subspan(std::min(at, codes.size()));
+      const std::optional<char16_t> code = own_codes.empty() || own_codes[0].empty()
+                                               ? own.FindShownCode(character)
+                                               : own_codes[0][0];
       const bool is_missing = shows_signs || !installed || installed->GetGlyphIndex(character) == 0;
-      is_kept = character == U' '
-                    ? has_codes
-                    : is_missing && (has_codes || own.FindShownCode(character).has_value());
+      is_kept = ShowsMore(own, character, own_codes) ||
+                (code && character != U' ' &&
+                 (is_missing || IsOtherFigure(own, *code, *installed, character)));
     }
     kept.resize(next, is_kept);
   }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "report/text/layout/ideographs.h"
+
 namespace {
 
 // What most of those characters have beyond the widths of the font.
@@ -66,7 +68,7 @@ class LineKeeper {
     constexpr float rounding = 2;  // twips
     const float excess = width - layout_.box.Width() + rounding;
     const std::vector<float> had(changed_.GetAdvances().begin(), changed_.GetAdvances().end());
-    if (!qvTightenBlanks(changed_, start, end, excess, font_, layout_)) return false;
+    if (!qvTightenLine(changed_, start, end, excess, font_, layout_)) return false;
     if (KeepsWords()) return true;
     changed_.CopyFloatArrayFrom(had);
     return false;
@@ -100,6 +102,13 @@ class LineKeeper {
       advances[at - 1] = letter;
       advances[at] = blank;
     }
+    // Of lines that end without a blank, the last sign reached to the edge.
+    for (std::size_t line = line_ + 1; line < lines_.size(); ++line) {
+      const std::size_t next = GetStart(line);
+      if (next > same_ && next < std::min(advances.size(), words_.size()) &&
+          qvMayBreakBetweenIdeographs(words_[next - 1], words_[next]))
+        advances[next - 1] = 0;
+    }
     changed_.CopyFloatArrayFrom(advances);
   }
 
@@ -121,32 +130,33 @@ void qvKeepLines(const FString& former, FString& changed, const qvTextFont& font
   LineKeeper(former, changed, font, layout).Run();
 }
 
-bool qvTightenBlanks(FString& text, std::size_t start, std::size_t end, float excess,
-                     const qvTextFont& font, const qvTextLayout& layout) {
+bool qvTightenLine(FString& text, std::size_t start, std::size_t end, float excess,
+                   const qvTextFont& font, const qvTextLayout& layout, float off_letters) {
   constexpr float least = 0.7f;  // of a blank; nobody sees that
   const std::u16string words = text.GetPlainText().ToWide();
   const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
   const qvFormatText laid_out(text, font, layout);
   std::vector<float> advances(text.GetAdvances().begin(), text.GetAdvances().end());
   advances.resize(words.size());
-  struct Blank {
+  struct Gap {
     std::size_t at;
     float em;
     float room;
   };
-  std::vector<Blank> blanks;
+  std::vector<Gap> gaps;
   float room = 0;
   for (std::size_t at = start; at < end; ++at) {
     const float em = qvGetEmAlong(text, at, size, font) * layout.horizontal_scale / 100;
-    if (words[at] != u' ' || !(em > 0)) continue;
+    if (!(em > 0)) continue;
     const float added = advances[at] * em;
     const float usual = laid_out.GetCharWidth(at) - added;
-    blanks.push_back({at, em, std::max(added + (1 - least) * usual, 0.0f)});
-    room += blanks.back().room;
+    const float own = words[at] == u' ' ? added + (1 - least) * usual : off_letters * em;
+    gaps.push_back({at, em, std::max(own, 0.0f)});
+    room += gaps.back().room;
   }
   if (excess <= 0 || excess > room) return false;
-  for (const Blank& blank : blanks)
-    advances[blank.at] -= excess * blank.room / room / blank.em;
+  for (const Gap& gap : gaps)
+    advances[gap.at] -= excess * gap.room / room / gap.em;
   text.CopyFloatArrayFrom(advances);
   return true;
 }

@@ -9,6 +9,7 @@
 void qvKeepLines(const FString& former, FString& changed, const qvTextFont& font,
                  const qvTextLayout& layout);
 
-// Takes so much off the blanks of a line. Changes nothing where that would be seen.
-bool qvTightenBlanks(FString& text, std::size_t start, std::size_t end, float excess,
-                     const qvTextFont& font, const qvTextLayout& layout);
+// Takes so much off the blanks of a line, and off its letters, which may give so many em each.
+// Changes nothing where that isn't enough.
+bool qvTightenLine(FString& text, std::size_t start, std::size_t end, float excess,
+                   const qvTextFont& font, const qvTextLayout& layout, float off_letters = 0);

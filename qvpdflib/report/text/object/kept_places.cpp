@@ -4,7 +4,9 @@
 #include <cmath>
 #include <numeric>
 
+#include "core/text/written_number.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/spaced_letters.h"
 
 namespace {
 
@@ -161,10 +163,14 @@ namespace {
 
 class ColumnKeeper {
  public:
+  enum class Change { Words, Look };
+
   // The text has no advances for the blanks of wide gaps yet.
-  ColumnKeeper(FString& text, const qvTextOrigins& origins, const qvLineColumns& former,
-               const qvTextFont& font, const qvTextLayout& layout)
-      : text_(text),
+  ColumnKeeper(Change change, FString& text, const qvTextOrigins& origins,
+               const qvLineColumns& former, const qvTextFont& font, const qvTextLayout& layout)
+      : change_(change),
+        text_(text),
+        words_(text.GetPlainText().ToWide()),
         origins_(origins),
         former_(former),
         font_(font),
@@ -180,15 +186,22 @@ class ColumnKeeper {
     const std::vector<float> places = PlacesOfUnits(text_, font_, layout_);
     const std::size_t length = origins_.size();
     float shift = 0;
+    std::size_t cell = 0;  // the words before the gap
     for (std::size_t first = 0, end = 0; first < length; first = std::max(end, first + 1)) {
       for (end = first; end < length && IsInWideGap(end);)
         ++end;
       if (end == first) continue;
       const float width = places[end] - places[first];
-      const float wanted =
-          std::max(former_.places[origins_[end - 1] + 1] - places[first] - shift, blank_width_);
-      const float em =
-          qvGetEmAlong(text_, first, key_size_, font_) * layout_.horizontal_scale / 100;
+      float wanted = former_.places[origins_[end - 1] + 1] - places[first] - shift;
+      if (change_ == Change::Look) {
+        wanted -= GetGrowthOfNumber(end, places);
+        const float less = TightenLetters(cell, first, blank_width_ - wanted);
+        shift -= less;
+        wanted += less;
+      }
+      wanted = std::max(wanted, blank_width_);
+      cell = end;
+      const float em = GetEm(first);
       constexpr float nothing = 0.01f;  // twips
       if (!(em > 0) || std::fabs(wanted - width) < nothing) continue;
       for (std::size_t i = first; i < end; ++i)
@@ -205,7 +218,32 @@ class ColumnKeeper {
     return origins_[index] != qvNewUnit && former_.is_wide[origins_[index]];
   }
 
+  float GetEm(std::size_t index) const {
+    return qvGetEmAlong(text_, index, key_size_, font_) * layout_.horizontal_scale / 100;
+  }
+
+  // Numbers of a column end below each other.
+  float GetGrowthOfNumber(std::size_t start, std::span<const float> places) const {
+    const std::size_t end = std::min(words_.find(u' ', start), words_.size());
+    if (!qvIsNumberInTable(std::u16string_view(words_).substr(start, end - start))) return 0;
+    return places[end] - places[start] - (former_.places[end] - former_.places[start]);
+  }
+
+  // Answers how much narrower the words are then.
+  float TightenLetters(std::size_t start, std::size_t end, float excess) {
+    float room = 0;
+    for (std::size_t i = start; i < end; ++i)
+      room += qvMostTightening * GetEm(i);
+    if (excess <= 0 || !(room > 0)) return 0;
+    const float part = std::min(excess / room, 1.0f);
+    for (std::size_t i = start; i < end; ++i)
+      advances_[i] -= part * qvMostTightening;
+    return part * room;
+  }
+
+  Change change_;
   FString& text_;
+  std::u16string words_;
   const qvTextOrigins& origins_;
   const qvLineColumns& former_;
   const qvTextFont& font_;
@@ -237,7 +275,7 @@ void qvKeepPlaces(const FString& former, FString& changed, const qvTextFont& fon
   const qvLineColumns columns = qvFindColumns(former, font, layout);
   KeepCodes(former, changed, own);
   changed.CopyFloatArrayFrom(GetKeptSpacing(former, changed, own, columns.is_wide));
-  ColumnKeeper(changed, own, columns, font, layout).Run();
+  ColumnKeeper(ColumnKeeper::Change::Words, changed, own, columns, font, layout).Run();
 }
 
 void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont& font,
@@ -250,7 +288,31 @@ void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont&
   for (std::size_t i = 0; i < advances.size(); ++i)
     if (former.is_wide[i]) advances[i] = 0;
   line.CopyFloatArrayFrom(advances);
-  ColumnKeeper(line, same, former, font, layout).Run();
+  ColumnKeeper(ColumnKeeper::Change::Look, line, same, former, font, layout).Run();
+}
+
+void qvKeepStepsBack(std::span<const float> former_places, FString& line, const qvTextFont& font,
+                     const qvTextLayout& layout) {
+  const auto length = static_cast<std::size_t>(line.GetLength());
+  if (former_places.size() != length + 1 || std::ranges::is_sorted(former_places)) return;
+  const std::int32_t size = qvParseFontKey(font.GetKey().ToWide()).value_or(qvFontRecord()).size;
+  std::vector<float> places = PlacesOfUnits(line, font, layout), advances(length);
+  float shift = 0;
+  for (std::size_t i = 0; i < length; ++i) {
+    const float em = qvGetEmAlong(line, i, size, font) * layout.horizontal_scale / 100;
+    const float next = former_places[i + 1];
+    places[i + 1] += shift;
+    if (!(em > 0) || former_places[i] - next < em / 2) continue;
+    const auto first = std::ranges::min_element(
+        former_places.first(i + 1), {}, [&](float place) { return std::fabs(place - next); });
+    const float wanted =
+        places[static_cast<std::size_t>(first - former_places.begin())] + next - *first;
+    const float step = wanted - places[i + 1];
+    advances[i] = step / em;
+    places[i + 1] = wanted;
+    shift += step;
+  }
+  line.CopyFloatArrayFrom(advances);
 }
 
 void qvKeepSpacing(const FString& former, FString& changed) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "report/text/layout/format_text.h"
@@ -33,6 +34,11 @@ qvLineColumns qvFindColumns(const FString& line, const qvTextFont& font,
 // For a line that says what it said, but in another look: its columns are as they were before.
 void qvKeepColumns(const qvLineColumns& former, FString& line, const qvTextFont& font,
                    const qvTextLayout& layout);
+
+// Some files show a word twice in one text, so that it looks bold. It doesn't come apart in another
+// font, which has no advances yet.
+void qvKeepStepsBack(std::span<const float> former_places, FString& line, const qvTextFont& font,
+                     const qvTextLayout& layout);
 
 // The same as qvKeepPlaces for a text of several lines, whose places follow from its width: only
 // the spacing stays.

@@ -8,11 +8,13 @@
 #include "core/text/written_number.h"
 #include "fonts/appearance_fonts.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/spaced_letters.h"
 #include "platform/rounding.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/targets/content_drawing.h"
 #include "report/document/editing/long_line.h"
+#include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/objects/outline_change.h"
@@ -437,7 +439,8 @@ void qvText::StretchGlyphs(const Before& before) {
 // A line that doesn't simply end further to the right.
 bool qvText::HasToMove(const Before& before, float width) const {
   if (!settings_->auto_resize || !HasValidText()) return false;
-  return before.columns.HasAny() ||
+  const qvRectF former = GetBoundRect().Normalized();
+  return before.columns.HasAny() || qvFindExcessOfLine(*this, former, width - former.Width()) > 0 ||
          qvFindPlaceForLongLine(*this, *GetText(), width, GetWidestWord(*GetText(), FormatText()));
 }
 
@@ -471,6 +474,33 @@ void qvText::ConstrainRect(qvRectF& rect) const {
   rect.bottom = rect.top + HeightOf(qvFormatText(settings_->text, GetTextFont(), layout));
 }
 
+// Words in another look had room on their line before.
+bool qvText::Settings::Tighten(float excess, const qvText& owner) {
+  if (excess <= 0) return false;
+  KeepOwnSpacing(owner.GetTextStyle().font);
+  return qvTightenLine(text, 0, static_cast<std::size_t>(text.GetLength()), excess,
+                       owner.GetTextFont(), owner.GetTextLayout(), qvMostTightening);
+}
+
+float qvText::Settings::GiveWay(float excess, float width, const qvText& owner) {
+  if (excess <= 0) return 0;
+  // What goes on with larger letters may also take a line more.
+  const bool is_larger =
+      !own_spacing || SizeOf(own_spacing->font_key) < SizeOf(owner.GetTextStyle().font);
+  const float most = is_larger ? 0.1f : 0.3f;
+  const bool gives_way =
+      Tighten(excess, owner) || (excess < most * width && Condense(1 - excess / width, owner));
+  return gives_way ? excess : 0;
+}
+
+bool qvText::Settings::Condense(float part, const qvText& owner) {
+  constexpr float least = 0.7f;
+  if (part < least) return false;
+  KeepOwnSpacing(owner.GetTextStyle().font);
+  horizontal_scale *= part;
+  return true;
+}
+
 void qvText::FitTo(const qvFormatText& laid_out) {
   if (!settings_->auto_resize || settings_->vertical || glyphs_) return;
   const qvTextLayout layout = GetTextLayout();
@@ -480,7 +510,10 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   rect.bottom = rect.top + margins + HeightOf(laid_out);
   if (layout.single_line) {
     SetBoundRect(rect);
-    const float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
+    float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
+    if (settings_->own_font && settings_->former_text.IsEmpty())
+      width -= settings_->GiveWay(qvFindExcessOfLine(*this, former, width - former.Width()), width,
+                                  *this);
     if (settings_->own_font && (StayInColumn(laid_out, width) || KeepEndOfRow(former, width)))
       return;
     // Other alignments need the box that they were given, but joined lines are justified only by
@@ -492,7 +525,13 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   }
   SetBoundRect(rect);
   if (!settings_->own_font) return;  // a host knows what it wants
-  const qvPointF way = qvFindWayOntoPaper(*this, former);
+  qvPointF way = qvFindWayOntoPaper(*this, former);
+  const bool may_condense = layout.single_line && settings_->former_text.IsEmpty();
+  while (may_condense && way.x < 0 && settings_->Condense(1 + way.x / rect.Width(), *this)) {
+    rect.right += way.x;
+    SetBoundRect(rect);
+    way = qvFindWayOntoPaper(*this, former);
+  }
   if (way != qvPointF()) SetBoundRect(rect.Offset(way.x, way.y));
 }
 
@@ -545,12 +584,16 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   rect.right = place->right;
   float spare = rect.Width() - width;
   const auto length = static_cast<std::size_t>(GetText()->GetLength());
-  if (spare < 0 &&
-      qvTightenBlanks(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
+  if (former.IsEmpty()
+          ? settings_->Tighten(-spare, *this)
+          : qvTightenLine(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
     spare = 0;
   const float distance = place->line_distance > 0 ? place->line_distance : laid_out.GetLineHeight();
   const float leading = std::exchange(settings_->leading, distance / em);
   const bool has_to_wrap = spare < 0 && HasRoomToWrap(rect);
+  if (spare < 0 && !has_to_wrap && former.IsEmpty() &&
+      settings_->Condense(rect.Width() / width, *this))
+    spare = 0;
   if (spare < 0 && !has_to_wrap && !place->fits_paper) {
     rect.left = std::max(place->farthest_left, std::min(rect.left, rect.right - width));
     spare = rect.Width() - width;
@@ -582,7 +625,8 @@ bool qvText::HasRoomToWrap(const qvRectF& box) const {
   layout.single_line = false;
   layout.box = box;
   const qvFormatText wrapped(settings_->text, GetTextFont(), layout);
-  return qvHasRoomBelow(*this, HeightOf(wrapped) - box.Height());
+  constexpr float rounding = 20;  // another font may set the line a little higher or lower
+  return qvHasRoomBelow(*this, HeightOf(wrapped) - box.Height() + rounding);
 }
 
 // Pages have Hebrew and Arabic from the left, but lines break in the order of reading.

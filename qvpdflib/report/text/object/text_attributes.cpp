@@ -378,11 +378,12 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 }
 
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
+  if (attribute.Id == Rows::TextFont.Id && NeedSettings().before) OnFontChanged();
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const std::shared_ptr<const qvRoomBelow> room = std::move(settings_->room);
   const bool is_text = Rows::IsText(attribute);
   if (attribute.Id == Rows::TextColor.Id) OnColorChanged();
-  if (attribute.Id == Rows::TextFont.Id && before) OnFontChanged();
+  if (attribute.Id == Rows::horizontal_scale) settings_->own_spacing.reset();
   if (attribute.Id == Rows::TextFontId.Id && before) OnFontIdChanged();
   OnTextAttributeChanged(attribute);
   const FString& former_text = settings_->former_text;
@@ -430,11 +431,57 @@ void qvText::OnColorChanged() {
   SetColors(nullptr, GetStrokeColor());
 }
 
-// The kerning of one face is nonsense in another.
+void qvText::Settings::KeepOwnSpacing(const qvString& font_key) {
+  if (own_spacing) return;
+  const std::span<const float> advances = text.GetAdvances();
+  own_spacing = {
+      font_key, text.GetPlainText(), {advances.begin(), advances.end()}, horizontal_scale};
+}
+
+namespace {
+
+// Few machines have the narrow faces of magazines. How narrow the one that takes the place of such
+// a face has to be, unless somebody has chosen it.
+float GetNarrowness(const qvText& text, const qvString& key_of_own_font) {
+  qvTextFont font = text.GetTextFont();
+  const auto now = qvParseFontKey(font.GetKey().ToWide()),
+             before = qvParseFontKey(key_of_own_font.ToWide());
+  if (!font.former || !now || !before || now->face_name != before->face_name) return 1;
+  const FString words(*text.GetText(), TextFormat());
+  qvTextLayout layout = text.GetTextLayout();
+  layout.single_line = true;
+  const float width = qvFormatText(words, font, layout).GetTextWidth();
+  font.own = std::exchange(font.former, nullptr)->AtSize(static_cast<float>(now->size) / 10'000);
+  font.key = {};
+  const float former = qvFormatText(words, font, layout).GetTextWidth();
+  constexpr float usual_growth = 1.1f;  // of bold letters
+  constexpr float clearly = 0.9f, least = 0.5f;
+  const float part = usual_growth * former / width;
+  return part < clearly ? std::max(part, least) : 1;
+}
+
+}  // namespace
+
+// The kerning of one face is nonsense in another, and comes back with its own.
 void qvText::OnFontChanged() {
   const qvRef<qvPDFFont> own = GetTextFont().own;
-  if (!own) settings_->text.CopyFloatArrayFrom({});
   qvTextStyle style = GetTextStyle();
+  auto& spacing = settings_->own_spacing;
+  if (spacing) settings_->horizontal_scale = spacing->horizontal_scale;
+  if (own && spacing && spacing->words.IsEqual(*GetText())) {
+    settings_->text.CopyFloatArrayFrom(spacing->advances);
+    if (spacing->font_key.IsEqual(style.font)) settings_->before->columns = {};
+  }
+  if (own) {
+    spacing.reset();
+  } else {
+    const qvString& former_key = settings_->before->style.font;
+    if (IsOwnFont(former_key)) settings_->KeepOwnSpacing(former_key);
+    settings_->text.CopyFloatArrayFrom({});
+    if (spacing) settings_->horizontal_scale *= GetNarrowness(*this, spacing->font_key);
+    qvKeepStepsBack(settings_->before->columns.places, settings_->text, GetTextFont(),
+                    GetTextLayout());
+  }
   style.font_name = own ? qvString::FromBytes(own->GetId()) : qvString();
   SetTextStyle(style);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <numbers>
+#include <utility>
 
 #include "fonts/glyph_gaps.h"
 #include "fonts/rich_text/rich_text.h"
@@ -225,16 +226,17 @@ void qvTextGlyphs::TellFormsOfLetters() const {
 
 // Nobody knows what it says, but a reader sees it.
 bool qvTextGlyphs::IsUnknownFigure(std::size_t glyph) const {
-  const auto& face = font_->GetFace();
-  const std::uint32_t index = face ? font_->GetGlyphIndex(codes_[glyph].code) : 0;
-  return index != 0 && !face->Outline(index)->IsEmpty();
+  const std::uint32_t code = codes_[glyph].code;
+  const bool is_missing = font_->GetFace() && font_->GetGlyphIndex(code) == 0;
+  return !is_missing && qvIsSeen(*font_, code);
 }
 
 std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
   if (font_->TakesText()) return {};
   std::vector<std::u16string> codes;
   bool has_any = false;
-  std::u16string usual;  // that of the last character
+  std::u16string usual;   // that of the last character
+  std::u16string before;  // of signs that nobody has named, at the beginning
   std::map<char16_t, bool> seen_blanks;
   const auto is_seen_blank = [&](char32_t character, char16_t code) {
     if (character > u' ' && character != u'\u00A0') return false;
@@ -247,7 +249,11 @@ std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
     if (codes_[i].code >= 0xFFFF) return {};
     const auto code = static_cast<char16_t>(codes_[i].code);
     if (text.empty()) {
-      if (codes.empty() || !IsUnknownFigure(i)) continue;
+      if (!IsUnknownFigure(i)) continue;
+      if (codes.empty()) {
+        before += code;
+        continue;
+      }
       auto shown = codes.rbegin();
       while (FString::IsShownByFormer(*shown))
         ++shown;
@@ -261,11 +267,11 @@ std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
     const char32_t character = NextCharacter(text, end);
     // Arabic letters take the form that their neighbours ask for.
     const bool comes_back =
-        !is_seen_blank(character, code) &&
+        before.empty() && !is_seen_blank(character, code) &&
         (character <= u' ' || character == u'\u00A0' || qvHasLettersToJoin(text) ||
          (end == text.size() && qvShowsAgain(*font_, character, code)));
     usual = code;
-    codes.push_back(comes_back ? u"" : usual);
+    codes.push_back(comes_back ? u"" : std::exchange(before, {}) + usual);
     codes.resize(codes.size() + text.size() - 1,
                  comes_back ? u"" : std::u16string(FString::kShownByFormer));
     has_any |= !comes_back;
@@ -275,15 +281,20 @@ std::vector<std::u16string> qvTextGlyphs::FindCodes() const {
 
 std::vector<float> qvTextGlyphs::GetTextOffsets() const {
   std::vector<float> offsets{0};
+  bool begins_with_sign = false;  // which belongs to the first letter
   for (std::size_t i = 0; i < codes_.size(); ++i) {
     const std::u16string text = TextOf(i);
     const float start = OffsetOf(places_[i]);
     if (text.empty()) {
-      if (offsets.size() > 1 && IsUnknownFigure(i))
+      if (!IsUnknownFigure(i)) continue;
+      if (offsets.size() == 1)
+        begins_with_sign = true;
+      else
         offsets.back() = std::max(offsets.back(), start + codes_[i].advance * along_);
       continue;
     }
-    (HasGapBefore(i) ? offsets.emplace_back() : offsets.back()) = start;
+    if (HasGapBefore(i)) offsets.emplace_back();
+    if (offsets.size() > 1 || !begins_with_sign) offsets.back() = start;
     // The letters of a ligature share its width; the second unit of a character has none.
     const float share = codes_[i].advance * along_ / static_cast<float>(text.size());
     for (std::size_t at = 0, next = 0; at < text.size(); at = next) {

@@ -32,6 +32,21 @@ struct qvText::Settings {
   std::int32_t hanging = 0;
   float leading = 0;  // em; 0 = as the font needs it
   qvLinePlaces line_places;
+  // How the text was spaced in its document's font, while it has another look.
+  struct OwnSpacing {
+    qvString font_key;
+    qvString words;
+    std::vector<float> advances;
+    float horizontal_scale;
+  };
+  std::optional<OwnSpacing> own_spacing;
+  void KeepOwnSpacing(const qvString& font_key);
+  // Changes nothing where letters would touch.
+  bool Tighten(float excess, const qvText& owner);
+  // Changes nothing where the letters would be hard to read.
+  bool Condense(float part, const qvText& owner);
+  // One of them, where other texts go on with it. Answers how much narrower it is then.
+  float GiveWay(float excess, float width, const qvText& owner);
   qvMatrix shape;
   bool single_line = false;
   bool auto_resize = false;

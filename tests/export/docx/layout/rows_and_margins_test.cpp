@@ -59,6 +59,19 @@ TEST(DocxRows, EachRowOfAFormFlowsInItsPlace) {
   }
 }
 
+// A reader's tab behind the dash would lead past the name, to the numbers.
+TEST(DocxRows, ADashBeforeANameIsNoLabelOfARow) {
+  std::string table;
+  for (int row = 0; row < 4; ++row) {
+    const int y = 220 + 16 * row;
+    table += ShowText(80, y, "-Houses") + ShowText(220, y, "35,784") + ShowText(320, y, "6.79") +
+             ShowText(420, y, "243,005");
+  }
+  const DocxFile file({{ShowProse(100, 6) + table + ShowProse(320, 6)}});
+  EXPECT_THAT(file.Attributes("w:numId", "w:val"), testing::IsEmpty());
+  EXPECT_THAT(file.Paragraphs(), Contains(HasSubstr("-Houses")));
+}
+
 // On a tinted ground, white rules part the rows.
 TEST(DocxRows, TwoRowsOnTintedGroundAreNoSentence) {
   std::string rows = "q .8 1 .9 rg 60 560 490 90 re f Q ";
@@ -104,6 +117,8 @@ TEST(DocxMargins, APictureInTheFootStaysThere) {
   } cases[] = {
       {"a logo", prose + ShowPicture(72, 700, 120, 40), true},
       {"a logo below its rule", prose + "72 82 m 540 82 l S " + ShowPicture(72, 716, 60, 30), true},
+      {"the tint of a text that goes on overleaf",
+       prose + "q .9 .9 1 rg 72 72 468 20 re f Q " + ShowText(300, 750, "7"), false},
       {"a signature", ShowProse(100, 8) + ShowPicture(72, 215, 120, 40), false},
   };
   for (const auto& row : cases) {

@@ -7,6 +7,8 @@ namespace {
 struct Bar {
   float left;
   float width;
+  float bottom = 0;
+  float top = 800;
 };
 
 // With the glyphs A, B, ... that have these bars.
@@ -15,7 +17,7 @@ std::string MakeFontOfBars(const std::vector<std::vector<Bar>>& glyphs) {
   for (const std::vector<Bar>& bars : glyphs) {
     qvPathBuilder path;
     for (const Bar& bar : bars)
-      path.AddRectangle({bar.left, 0, bar.left + bar.width, 800});
+      path.AddRectangle({bar.left, bar.bottom, bar.left + bar.width, bar.top});
     drawn.push_back({.name = std::string(1, static_cast<char>('A' + drawn.size() - 1)),
                      .outline = path.Finish(),
                      .width = 500});
@@ -35,7 +37,14 @@ TEST(DocxBarCodes, AreDrawnWhereNoOtherFaceHasThem) {
   } cases[] = {
       {"several bars", {{{0, 50}, {100, 100}, {300, 50}}, {{0, 100}, {200, 50}, {350, 50}}}, true},
       {"a bar each", {{{0, 60}}, {{0, 120}}, {{0, 180}}}, true},
+      {"a first glyph without bars",
+       {{{0, 400}}, {{0, 50}, {300, 100}}, {{0, 100}, {300, 50}}, {{0, 150}, {300, 50}}},
+       true},
+      {"those of the post",
+       {{{0, 60}}, {{0, 60, 300}}, {{0, 60, 0, 500}}, {{0, 60, 300, 500}}},
+       true},
       {"I and l", {{{50, 90}}, {{50, 80}}}, false},
+      {"I, l and an upright rule", {{{50, 90}}, {{50, 80}}, {{50, 60, -200, 850}}}, false},
   };
   for (const auto& row : cases) {
     const auto document = MakeSamplePdf(

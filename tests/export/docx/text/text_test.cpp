@@ -142,6 +142,18 @@ TEST(DocxRuns, ArabicOfNarrowFacesFitsAndHasRoom) {
   EXPECT_GE(std::stoi(file.Attributes("w:framePr", "w:w").at(0)), 2 * width);
 }
 
+// In letters of five sixths of an em. Readers' faces have a whole one, and room beside a digit.
+TEST(DocxRuns, KoreanOfNarrowFacesFits) {
+  for (const auto& [text, glyphs, percent] :
+       {std::tuple("D55CAD6DC5B4", "mmm", 83), {"C81C0031D638", "m1m", 74}}) {
+    const DocxFile file({{InText("/Span <</ActualText <FEFF" + std::string(text) + ">>> BDC (" +
+                                 glyphs + ") Tj EMC")}});
+    const auto scales = file.Attributes("w:w", "w:val");
+    ASSERT_EQ(scales.size(), 1u) << text;
+    EXPECT_NEAR(std::stoi(scales[0]), percent, 2) << text;
+  }
+}
+
 TEST(DocxRuns, InvisibleTextIsKeptWhenAskedFor) {
   const DocxFile file({{InText("3 Tr (recognised) Tj")}},
                       {{"Special:OCRFromPDFRenderingMode", "3"}});

@@ -114,20 +114,20 @@ TEST(Merge, AttachmentsOfOneNameStayApartInWhateverCharactersItStands) {
                     "<</Type/Pages/Count 1/MediaBox[0 0 9 9]/Kids[3 0 R]>>",
                     "<</Type/Page/Parent 2 0 R>>"});
   };
-  OpenedPDF twice(make("(a)<</F(b)>><FEFF0061>"));
-  const auto second = twice.FindEmbeddedFile(qvString::FromUTF8("a1"));
+  OpenedPDF twice(make("(a.b)<</F(b)>><FEFF0061002E0062>"));
+  const auto second = twice.FindEmbeddedFile(qvString::FromUTF8("a1.b"));
   EXPECT_TRUE(second && second->F == "a");
 
-  OpenedPDF document(make("(a)"));
+  OpenedPDF document(make("(a.b)"));
   for (int i = 0; i < 2; ++i) {
-    OpenedPDF other(make("<FEFF0061>"));
+    OpenedPDF other(make("<FEFF0061002E0062>"));
     ASSERT_TRUE(document.AppendDocument(other));
   }
   Reopen(document);
-  for (const char* name : {"a", "a1", "a2"}) {
+  for (const char* name : {"a.b", "a1.b", "a2.b"}) {
     const auto file = document.FindEmbeddedFile(qvString::FromUTF8(name));
     ASSERT_TRUE(file) << name;
-    EXPECT_EQ(file->F, std::string_view(name) == "a" ? "a" : "F");
+    EXPECT_EQ(file->F, std::string_view(name) == "a.b" ? "a" : "F");
   }
 }
 

@@ -132,11 +132,11 @@ TEST(Pages, AreScaledAndLocked) {
   Editing editing(2);
   const qvRef<qvPDFObject> line = editing.Create(qvObjectTypeLine, {200, 400, 800, 600}, 1);
   constexpr auto in_the_corner = Varkel::Folvane::IqvScalePageOption::qvScalePageNone;
-  ASSERT_EQ(editing->ScalePageContents(1, 50, in_the_corner), S_OK);
+  ASSERT_EQ(editing->ScalePageContents(0, 50, in_the_corner), S_OK);
   EXPECT_EQ(line->GetIntegerRect(), (qvRect{100, 200, 400, 300}));
   editing.undo.Undo();
   EXPECT_EQ(line->GetIntegerRect(), (qvRect{200, 400, 800, 600}));
-  EXPECT_EQ(editing->ScalePageContents(1, 0, in_the_corner), E_INVALIDARG);
+  EXPECT_EQ(editing->ScalePageContents(0, 0, in_the_corner), E_INVALIDARG);
 
   EXPECT_TRUE(qvMayChange(*editing.document, *line));
   ASSERT_EQ(editing->GetPage(0)->SetAttribute(u"Locked", 1), S_OK);

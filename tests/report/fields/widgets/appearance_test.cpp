@@ -158,13 +158,23 @@ TEST(FieldAppearance, AStateWithoutANameIsShownByOtherReaders) {
   const std::string keys =
       "/Type /XObject /Subtype /Form /BBox [0 0 60 20]"
       "/Resources << /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >>";
-  const auto form =
-      TestForm::Make("/Fields [10 0 R]", {"10 0 R"},
-                     {"/Subtype /Widget /T (a) /FT /Btn /F 4 /Rect [9 9 69 29]"
-                      "/AS /Off /AP << /N << / 11 0 R /Off 12 0 R >> >>",
-                      MakeStream("BT /F 12 Tf (marked) Tj ET", keys), MakeStream("", keys)});
+  const auto make = [&](const std::string& state) {
+    return TestForm::Make("/Fields [10 0 R]", {"10 0 R"},
+                          {"/Subtype /Widget /T (a) /FT /Btn /F 4 /Rect [9 9 69 29]" + state +
+                               " /AP << /N << / 11 0 R /Off 12 0 R >> >>",
+                           MakeStream("BT /F 12 Tf (marked) Tj ET", keys),
+                           MakeStream("BT /F 12 Tf (open) Tj ET", keys)});
+  };
+  const auto form = make("/AS /Off");
+  EXPECT_EQ(form->GetPageText(0), "open\n");
   EXPECT_EQ(form->Fill("a", "Yes"), S_OK);
   EXPECT_TRUE(FindWords(form->SaveChecked()).contains("marked"));
+
+  const auto checked = make("/AS /");
+  EXPECT_EQ(checked->GetPageText(0), "marked\n");
+  EXPECT_EQ(checked->ValueOf("a"), "Yes");
+  EXPECT_EQ(checked->Fill("a", "Off"), S_OK);
+  EXPECT_EQ(checked->GetPageText(0), "open\n");
 }
 
 // No installed font has this letter, but the list came with one: a red box, with an accent that

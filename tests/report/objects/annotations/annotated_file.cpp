@@ -46,7 +46,8 @@ std::string MakeFile(const AnnotatedText& text) {
       {10, MakeStream("FF00000000FF>",
                       "/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8"
                       "/Filter/ASCIIHexDecode")},
-      {11, MakeStream("0 1 0 rg 45 0 10 100 re f")}};
+      {11, MakeStream("0 1 0 rg 45 0 10 100 re f")},
+      {12, "1"}};
   std::string list;
   std::size_t number = 20;
   for (const std::string& keys : text.annotations) {

@@ -40,7 +40,7 @@ const std::string bare[] = {
     "/Subtype/Underline" + marked,
     "/Subtype/StrikeOut" + marked,
     "/Subtype/Squiggly" + marked,
-    "/Subtype/Link/Rect[20 30 80 70]/Border[0 0 2]/C[0 0 1]",
+    "/Subtype/Link/Rect[20 30 80 70]/Border[0 0 2]/C[0 0 12 0 R]",
     free_text + "/BS<</W 0>>/Rotate 180",
 };
 

@@ -36,7 +36,8 @@ Content ReadPlainText(std::string_view file, Allowance& allowance) {
 
   Content content;
   content.faces = {u"Courier New"};
-  content.tab_width = 200;
+  // Behind each eighth character, where those who typed columns saw them stand in line.
+  content.tab_distance = 8 * 120;
   Section& section = content.sections.emplace_back();
   // Lines are broken only where the paper ends, behind 84 characters.
   section.format.margins.right = 340;

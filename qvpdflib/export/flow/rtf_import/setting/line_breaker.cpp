@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "report/text/layout/format_text.h"
+#include "report/text/layout/ideographs.h"
 
 namespace rtf_import {
 
@@ -12,9 +12,7 @@ namespace {
 constexpr std::int32_t kNarrowestTab = 60;
 
 bool MayBreakBetween(char16_t before, char16_t next) {
-  constexpr std::u16string_view never_first = u" 、。，．）」』！？：；ー", never_last = u"（「『";
-  if (never_first.find(next) != never_first.npos || never_last.find(before) != never_last.npos)
-    return false;
+  if (qvStayOnOneLine(before, next)) return false;
   const auto stands_alone = [](char16_t c) {
     return qvIsIdeograph(c) || c == MeasuredText::object_sign;
   };
@@ -61,7 +59,6 @@ class LineBreaker {
  private:
   // Where the text behind it begins.
   float FollowTab(float x, std::size_t next) {
-    if (setting_.content.tab_width != 0) return x + static_cast<float>(setting_.content.tab_width);
     const TabStop stop = FindStop(static_cast<std::int32_t>(x + 0.5f) - room_.origin);
     const auto place = static_cast<float>(room_.origin + stop.position);
     if (stop.alignment == Alignment::Left) return place;
