@@ -51,10 +51,13 @@ TEST(ChangedLooks, OfAParagraphMoveWhatStandsBelow) {
     const int top = Box(below).top;
     const std::string font = "Courier,13,400,0,0,0,0";
     if (way == 0) looks.Enlarge("one two", 1.3);
-    if (way == 1) ASSERT_TRUE(paragraph.Attribute("TextFont").SetValue(font));
+    if (way == 1) {
+      ASSERT_TRUE(paragraph.Attribute("TextFont").SetValue(font));
+    }
     paragraph.SetSelected(true);
-    if (way > 1)
+    if (way > 1) {
       ASSERT_TRUE(looks.document.SetAttributeForMultipleSelection("TextFont", font, way == 2));
+    }
     EXPECT_GT(Box(paragraph).Height(), former.Height() + 200);
     EXPECT_GE(Box(below).top, Box(paragraph).bottom - 20);
     if (way == 3) continue;

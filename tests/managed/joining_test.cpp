@@ -170,10 +170,10 @@ TEST(Joining, AMergedDocumentIsShownAsItWas) {
                                                    {"PageLayout", 1},
                                                    {"DocumentLanguage", "en-GB"},
                                                    {"ViewerPreferences", "/HideMenubar true"}};
-  IqvDocument document = MakePages(1), paper = MakePages(1);
+  IqvDocument document = MakePages(1);
+  IqvDocument paper = SamplePage{.catalog_keys = "/Lang(de)"}.Open();
   for (const auto& [name, value] : view)
     ASSERT_TRUE(document.Attribute(name).SetValue(value)) << name;
-  paper.Attribute("DocumentLanguage").SetValue("de");
   std::vector<std::string> before, after;
   for (const auto& [name, value] : view)
     before.push_back(document.Attribute(name).Value().ToString());

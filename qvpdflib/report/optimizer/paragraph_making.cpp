@@ -314,10 +314,13 @@ class ParagraphMaker {
     return Measure(word.Mid(0, static_cast<int>(end)));
   }
 
+  // Beside a word of another language there may have been one.
   bool GoesOnWithoutBlank(std::size_t index) const {
     const FString& before = texts_[index - 1];
-    return IsFromContent() && qvMayBreakBetweenIdeographs(before.GetAt(before.GetLength() - 1),
-                                                          texts_[index].GetAt(0));
+    const char16_t last = before.GetAt(before.GetLength() - 1), next = texts_[index].GetAt(0);
+    if (!IsFromContent() || !qvMayBreakBetweenIdeographs(last, next)) return false;
+    const qvTextPiece& line = *lines_[index - 1];
+    return (qvIsIdeograph(last) && qvIsIdeograph(next)) || !line.glyphs || !line.HasBlankBehind();
   }
 
   // By so much, so that the next sign stays on its line.

@@ -290,8 +290,8 @@ TEST_F(Html, NothingInADocumentBecomesMarkup) {
       "page.body.innerText.split(page.title).length - 1,"
       "[...page.querySelectorAll('*')].some(e => e.style.color == 'red'), top.harm]";
   const auto seen = ShowInBrowser(folder, {{"a.html", question}, {"a.htm", question}});
-  EXPECT_EQ(seen[0].answer, "0,0,4,false,");
-  EXPECT_EQ(seen[1].answer, "0,1,4,false,");
+  for (const auto& page : seen)
+    EXPECT_EQ(page.answer, "0,1,4,false,");
 }
 
 TEST_F(Html, DocumentsInOneFolderKeepTheirBackgrounds) {

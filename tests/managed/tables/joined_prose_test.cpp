@@ -53,16 +53,24 @@ TEST(JoinedProse, GoesOnInLooseAndWidelySpacedLinesButListsDoNot) {
 }
 
 // Its letters stand for ideographs, and the point for a full stop.
+std::string InIdeographs(int x, int y, const std::string& text) {
+  return SampleText(x, y, "/E 10 Tf (" + text + ") Tj ");
+}
+
+IqvDocument OpenWithIdeographs(const std::string& content) {
+  return OpenWithNamedCodes(
+      content,
+      "1 beginbfchar <2e> <3002> endbfchar 1 beginbfrange <61> <7a> <4e00> endbfrange "
+      "1 beginbfchar <20> <0020>");
+}
+
 TEST(JoinedProse, OfIdeographsHasNoBlanksAndBreaksBetweenAnyTwo) {
-  const auto at = [](int y, const std::string& text) {
-    return SampleText(6, y, "/E 10 Tf (" + text + ") Tj ");
-  };
   for (const int distance : {11, 18}) {
-    IqvDocument document = OpenWithNamedCodes(
-        at(88, "abcdefghijklmnopqrst") + at(88 - distance, "uvwxyzabcdefghijklmn") +
-            at(88 - 2 * distance, "opqrstuvwxyzabcdefgh") + at(88 - 3 * distance, "ijk."),
-        "1 beginbfchar <2e> <3002> endbfchar 1 beginbfrange <61> <7a> <4e00> endbfrange "
-        "1 beginbfchar <20> <0020>");
+    IqvDocument document =
+        OpenWithIdeographs(InIdeographs(6, 88, "abcdefghijklmnopqrst") +
+                           InIdeographs(6, 88 - distance, "uvwxyzabcdefghijklmn") +
+                           InIdeographs(6, 88 - 2 * distance, "opqrstuvwxyzabcdefgh") +
+                           InIdeographs(6, 88 - 3 * distance, "ijk."));
     const Picture before = PictureOf(document);
     ASSERT_TRUE(document.OptimizeDocument(2));
     ASSERT_EQ(PageTextsOf(document.GetPage(1)).size(), 1u);
@@ -74,6 +82,17 @@ TEST(JoinedProse, OfIdeographsHasNoBlanksAndBreaksBetweenAnyTwo) {
     // The last line has gone up: its full stop ends the third one.
     EXPECT_THAT(SavedFile(document).Ask("pdftotext -raw -nopgbrk {} - | grep -c ."), "3\n");
   }
+}
+
+TEST(JoinedProse, LongerLinesOfIdeographsStayInTheirColumn) {
+  IqvDocument document = OpenWithIdeographs(
+      InIdeographs(6, 88, "abcdefghijklmn") + InIdeographs(6, 77, "opqrst.") +
+      InIdeographs(106, 88, "uvwxyzabcdefgh") + InIdeographs(106, 77, "ijklmnopqrstuv"));
+  const IqvObject line = document.GetPage(1).Objects()[1];
+  const std::string words = line.Attribute("Text").Value().ToString();
+  ASSERT_TRUE(line.Attribute("Text").SetValue(words + words + words));
+  EXPECT_LT(line.Coordinates().right, 106 * 20);
+  EXPECT_GT(line.Coordinates().Height(), 2 * 200);
 }
 
 // Marks for folding, drawings and pictures behind the words do; what stands below goes on.

@@ -118,11 +118,14 @@ void AssignWrap(zwDocxShapesGroupWriter& group) {
     const auto find_text = [&](int left, int right) {
       return page.runs.Collect({left, wrap.box.top, right, wrap.box.bottom});
     };
-    if (find_text(wrap.box.right, page.PageWidth()).empty()) wrap.side = Side::Left;
+    const std::vector<zwDocxTextWriter*> behind = find_text(wrap.box.right, page.PageWidth());
+    if (behind.empty()) wrap.side = Side::Left;
     constexpr int widest_distance = 360;
     wrap.distance = widest_distance;
     for (const zwDocxTextWriter* run : find_text(0, wrap.box.left))
       wrap.distance = std::min(wrap.distance, std::max(wrap.box.left - run->bounds.right, 0));
+    for (const zwDocxTextWriter* run : behind)
+      wrap.distance = std::min(wrap.distance, std::max(run->bounds.left - wrap.box.right, 0));
     // The last word wraps when a reader's face is wider by a hair.
     constexpr int play = 60;
     wrap.distance -= std::min(wrap.distance, play);

@@ -210,13 +210,24 @@ void zwDocxParagraphSetting::FitLongLines() {
   }
 }
 
+// The first ones, which begin behind a picture or a large capital.
+int zwDocxParagraphSetting::CountShortLines() const {
+  if (paragraph.IsDropCapBody()) return paragraph.dropCapLines;
+  if (paragraph.GetWrapType() != DocxWrapType::Square || is_from_right) return 0;
+  const auto below = std::ranges::find_if(paragraph.lines, [&](const zwDocxTextLine& line) {
+    return line.bounds.left < left + 2 * paragraph.averageSpaceWidth;
+  });
+  return below == paragraph.lines.end() ? 0 : static_cast<int>(below - paragraph.lines.begin());
+}
+
 // Sets the count of lines. False when they are more than were drawn, or a tab goes astray.
 bool zwDocxParagraphSetting::FillLines() {
   const zwDocxTextWriter& first = paragraph.FirstRun();
-  const bool starts_at_text = paragraph.IsMarkerEnabled() || paragraph.IsDropCapBody();
+  const int short_lines = CountShortLines();
+  const bool starts_at_text = paragraph.IsMarkerEnabled() || short_lines > 0;
   const int text_start = is_from_right ? left : first.bounds.left;
   LineFiller filler(starts_at_text ? text_start : left + first_line_indent,
-                    paragraph.IsDropCapBody() ? paragraph.dropCapLines : 1, left, right - 5);
+                    std::max(short_lines, 1), left, right - 5);
   char16_t before = u' ';
   for (const Item& item : items) {
     const zwDocxTextWriter& run = *item.run;

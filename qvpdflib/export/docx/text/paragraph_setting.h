@@ -81,6 +81,7 @@ class zwDocxParagraphSetting {
   void FitLongLines();
   std::vector<int> GetScales() const;
   void SetScales(std::span<const int> scales);
+  int CountShortLines() const;
   bool FillLines();
 
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to

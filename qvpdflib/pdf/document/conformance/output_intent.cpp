@@ -80,10 +80,10 @@ Bytes qvMakeScreenProfile() {
 }
 
 Bytes qvMakeGrayProfile() {
-  // Close to the curve of sRGB.
-  constexpr double gamma = 2.2;
+  constexpr double as_on_screen[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
   const auto free_curve = [](cmsToneCurve* curve) { cmsFreeToneCurve(curve); };
-  const std::unique_ptr<cmsToneCurve, decltype(free_curve)> curve(cmsBuildGamma(nullptr, gamma));
+  const std::unique_ptr<cmsToneCurve, decltype(free_curve)> curve(
+      cmsBuildParametricToneCurve(nullptr, 4, as_on_screen));
   return curve ? WriteProfile(Profile(cmsCreateGrayProfile(cmsD50_xyY(), curve.get()))) : Bytes();
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "platform/rounding.h"
 #include "platform/text.h"
@@ -174,7 +175,10 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
-  if (!material_.IsOnlyRead()) grid.LendWriting();
+  if (!material_.IsOnlyRead()) {
+    UncoverRules();
+    grid.LendWriting();
+  }
   return table;
 }
 
@@ -364,6 +368,27 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   if (!ground) return;
   cell.SetFill(qvFill::Solid(ground->color));
   cell.SetColors(ground->document_color, nullptr);
+  cells_with_ground_.push_back(&cell);
+}
+
+// Those that stay on the page lie under the cells; so does the ground, which is enough there.
+void qvTableConversion::UncoverRules() {
+  constexpr float hardly = 10;
+  const auto uncover = [&](const qvRect& line) {
+    const qvRectF rule = qvInFloats(line).Inflated(hardly, hardly);
+    std::erase_if(cells_with_ground_, [&](qvReportCell* cell) {
+      const bool covers = !cell->GetBoundRect().Intersected(rule).IsEmpty();
+      if (covers) cell->SetFill(qvFill::None());
+      return covers;
+    });
+  };
+  const std::set<const qvTableRule*> taken(taken_rules_.begin(), taken_rules_.end());
+  for (const qvTableRule& rule : material_.horizontal_rules) {
+    if (!taken.contains(&rule)) uncover({rule.start, rule.across, rule.end, rule.across});
+  }
+  for (const qvTableRule& rule : material_.vertical_rules) {
+    if (!taken.contains(&rule)) uncover({rule.across, rule.start, rule.across, rule.end});
+  }
 }
 
 // On a page, a rule stays that no borders of cells can show.

@@ -89,6 +89,7 @@ class qvTableConversion {
   qvRef<qvTable> CreateTable(qvReportDoc& document) const;
   void FillCell(qvReportCell& cell, const Entry& entry);
   void ApplyRules(qvTableGrid& grid, Direction direction);
+  void UncoverRules();
 
   // ---- Labels (table_labels.cpp) ----
   static Entry MakeEntry(const qvTurnedLabel& label, const qvCellRange& range);
@@ -106,6 +107,7 @@ class qvTableConversion {
   qvTableEdges row_edges_;
   std::vector<const qvTextPiece*> taken_pieces_;
   std::vector<const qvTableRule*> taken_rules_;
+  std::vector<qvReportCell*> cells_with_ground_;
 };
 
 // For a table among other text. It first looks for the band of the page in which texts stand in

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/text/item_label.h"
 #include "core/text/text_scan.h"
@@ -18,6 +19,7 @@
 #include "report/document/editing/room_below.h"
 #include "report/document/report_doc.h"
 #include "report/objects/outline_change.h"
+#include "report/text/layout/ideographs.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/kept_lines.h"
@@ -53,8 +55,11 @@ float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
   // The parts of an amount or a date must not come apart.
   if (qvIsNumberInTable(text.ToWide())) return laid_out.GetTextWidth();
   float widest = 0, width = 0;
+  char16_t before = u' ';
   for (std::size_t at = 0; at < static_cast<std::size_t>(text.GetLength()); ++at) {
-    width = qvIsBlankChar(text.GetAt(static_cast<int>(at))) ? 0 : width + laid_out.GetCharWidth(at);
+    const char16_t character = text.GetAt(static_cast<int>(at));
+    if (qvMayBreakBetweenIdeographs(std::exchange(before, character), character)) width = 0;
+    width = qvIsBlankChar(character) ? 0 : width + laid_out.GetCharWidth(at);
     widest = std::max(widest, width);
   }
   return widest;
@@ -440,7 +445,9 @@ void qvText::StretchGlyphs(const Before& before) {
 bool qvText::HasToMove(const Before& before, float width) const {
   if (!settings_->auto_resize || !HasValidText()) return false;
   const qvRectF former = GetBoundRect().Normalized();
-  return before.columns.HasAny() || qvFindExcessOfLine(*this, former, width - former.Width()) > 0 ||
+  return before.columns.HasAny() ||
+         (settings_->changes_font &&
+          qvFindExcessOfLine(*this, former, width - former.Width()) > 0) ||
          qvFindPlaceForLongLine(*this, *GetText(), width, GetWidestWord(*GetText(), FormatText()));
 }
 
@@ -511,7 +518,7 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   if (layout.single_line) {
     SetBoundRect(rect);
     float width = margins + layout.indentation + laid_out.GetTextWidth() + 1;
-    if (settings_->own_font && settings_->former_text.IsEmpty())
+    if (settings_->own_font && settings_->changes_font)
       width -= settings_->GiveWay(qvFindExcessOfLine(*this, former, width - former.Width()), width,
                                   *this);
     if (settings_->own_font && (StayInColumn(laid_out, width) || KeepEndOfRow(former, width)))
@@ -526,7 +533,7 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   SetBoundRect(rect);
   if (!settings_->own_font) return;  // a host knows what it wants
   qvPointF way = qvFindWayOntoPaper(*this, former);
-  const bool may_condense = layout.single_line && settings_->former_text.IsEmpty();
+  const bool may_condense = layout.single_line && settings_->changes_font;
   while (may_condense && way.x < 0 && settings_->Condense(1 + way.x / rect.Width(), *this)) {
     rect.right += way.x;
     SetBoundRect(rect);
@@ -584,14 +591,14 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   rect.right = place->right;
   float spare = rect.Width() - width;
   const auto length = static_cast<std::size_t>(GetText()->GetLength());
-  if (former.IsEmpty()
+  if (settings_->changes_font
           ? settings_->Tighten(-spare, *this)
           : qvTightenLine(settings_->text, 0, length, -spare, GetTextFont(), GetTextLayout()))
     spare = 0;
   const float distance = place->line_distance > 0 ? place->line_distance : laid_out.GetLineHeight();
   const float leading = std::exchange(settings_->leading, distance / em);
   const bool has_to_wrap = spare < 0 && HasRoomToWrap(rect);
-  if (spare < 0 && !has_to_wrap && former.IsEmpty() &&
+  if (spare < 0 && !has_to_wrap && settings_->changes_font &&
       settings_->Condense(rect.Width() / width, *this))
     spare = 0;
   if (spare < 0 && !has_to_wrap && !place->fits_paper) {

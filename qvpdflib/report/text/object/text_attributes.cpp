@@ -378,7 +378,8 @@ bool qvText::KeepsGlyphs(const Attribute& attribute, const AttributeValue& value
 }
 
 HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
-  if (attribute.Id == Rows::TextFont.Id && NeedSettings().before) OnFontChanged();
+  NeedSettings().changes_font = attribute.Id == Rows::TextFont.Id && settings_->before;
+  if (settings_->changes_font) OnFontChanged();
   const std::optional<Before> before = std::exchange(NeedSettings().before, std::nullopt);
   const std::shared_ptr<const qvRoomBelow> room = std::move(settings_->room);
   const bool is_text = Rows::IsText(attribute);
@@ -409,6 +410,7 @@ HRESULT qvText::OnAttributeChanged(const Attribute& attribute) {
     FitTo(FormatText());
   }
   settings_->former_text = {};
+  settings_->changes_font = false;
   if (room) room->Make();
   const HRESULT result = qvPDFObject::OnAttributeChanged(attribute);
   SetModified(true);

@@ -63,5 +63,6 @@ struct qvText::Settings {
   std::shared_ptr<const qvRoomBelow> room;
   // ... that bears on where characters stand.
   std::optional<Before> before;
-  FString former_text;  // while it gets another one
+  FString former_text;        // while it gets another one
+  bool changes_font = false;  // the same for its font
 };
