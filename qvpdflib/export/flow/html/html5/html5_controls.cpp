@@ -1,5 +1,6 @@
 // Form fields as the controls of a form, each in a tinted box that marks its area.
 #include <algorithm>
+#include <cmath>
 
 #include "core/vocabulary.h"
 #include "export/flow/html/html5/html5_dc.h"
@@ -62,6 +63,15 @@ Control MakeControl(const qvDC::FormField& field, std::u16string_view shown_text
   return {"textarea", {}, EscapeText(field.text)};
 }
 
+// Amounts stand at the right edge of their column.
+std::string_view AlignmentOf(const qvRectF& line, const qvRectF& box, float size) {
+  const float before = line.left - box.left;
+  const float behind = box.right - line.right;
+  if (before < size) return {};
+  if (behind < size / 2) return " text-align:right;";
+  return std::fabs(before - behind) < size / 4 ? " text-align:center;" : "";
+}
+
 }  // namespace
 
 // Ids have no blanks, and each stands once on a page; pages and clips have ids, too.
@@ -109,7 +119,8 @@ void qvHtml5DC::EndFormField() {
           << EscapeText(field.description.name)
           << "\" style=\"overflow:hidden; z-index:4; background-color:transparent; color:black; "
              "border:none; display:block; width:100%; height:100%; margin:0; padding:0; "
-             "font:inherit; resize:none;\">\n";
+             "font:inherit; resize:none;"
+          << (field.style ? AlignmentOf(field.first_line, box, field.style->size) : "") << "\">\n";
   // A line break at the end would be part of a text's value.
   if (control.tag != "input") markup_ << control.content << "</" << control.tag << ">\n";
   markup_ << "\n</div>\n";

@@ -86,6 +86,7 @@ class qvHtml5DC : public qvWebDC {
     FormField description;
     std::optional<qvDrawnStyle> style = {};
     std::u16string shown_text = {};
+    qvRectF first_line = {};
   };
 
   qvIOBasic& stream_;

@@ -26,7 +26,10 @@ void qvHtml5DC::WriteLine(qvDrawnLine line) {
   if (!field_) LinkWords(line);
   const qvDrawnRun& main = line.GetMainRun();
   if (field_) {
-    if (field_->style) field_->shown_text += u' ';
+    if (field_->style)
+      field_->shown_text += u' ';
+    else
+      field_->first_line = line.GetBounds();
     field_->shown_text += line.GetText();
     field_->style = main.style;
     return;
