@@ -156,8 +156,7 @@ TEST_F(Html, WhatIsReadFromTheRightKeepsItsPlaceAndLength) {
 }
 
 TEST_F(Html, FieldsAreLiveControls) {
-  const std::string fields[] = {"/FT/Tx/T(a\"b)/V(x </textarea> & y)",
-                                "/FT/Tx/T(sum)/Q 2/V(7)",
+  const std::string fields[] = {"/FT/Tx/T(a\"b)/Q 2/V(x </textarea> & y)",
                                 "/FT/Tx/T(secret)/Ff 8192/V(hunter2)",
                                 "/FT/Btn/T(on)/V/Yes/AS/Yes/AP<</N<</Yes 10 0 R>>>>",
                                 "/FT/Btn/T(off)/V/Off/AS/Off/AP<</N<</Yes 10 0 R>>>>",
@@ -185,8 +184,7 @@ TEST_F(Html, FieldsAreLiveControls) {
                               "Math.round(e.offsetWidth * 0.75) + e.style.textAlign].join())"},
                              {"form.html", "all('#Page_1 div:not(:has(*))', e => e.innerText)"}});
   EXPECT_EQ(seen[0].answer,
-            "a\"b,textarea,x%20%3C/textarea%3E%20%26%20y,,100|sum,textarea,7,,100right|"
-            "secret,password,97068,,100|"
+            "a\"b,textarea,x%20%3C/textarea%3E%20%26%20y,,100right|secret,password,97068,,100|"
             "on,checkbox,1,true,100|off,checkbox,0,,100|send,submit,Look,,100|"
             "list,select-one,C,2,100|none,select-one,,2,100|many,select-multiple,A,0+2,100");
   EXPECT_EQ(seen[1].answer, "Look");
