@@ -98,6 +98,7 @@ void qvExcelDC::StartTable(int, int x, int y) {
   table_.clear();
   notes_.clear();
   labels_.clear();
+  thousandths_.clear();
 }
 
 void qvExcelDC::StartRow(int height) {
@@ -106,6 +107,7 @@ void qvExcelDC::StartRow(int height) {
 
 void qvExcelDC::EndTable() {
   if (book_.sheets.empty()) return;
+  KeepThousandths();
   KeepNotes();
   KeepLabels();
   edges_ = FindEdges();
@@ -230,7 +232,9 @@ void qvExcelDC::EndCell() {
     const Note note{table_.size() - 1, cells.size() - 1, text_, format};
     if (number->may_be_note) notes_.push_back(note);
     if (number->may_be_label) labels_.push_back(note);
+    if (number->may_have_other_separator) thousandths_.push_back(note);
   } else if (!text_.runs.empty()) {
+    has_other_separator_ |= qvHasOtherSeparator(text_.characters, options_.decimal_separator);
     TakeText(std::move(text_), format, cell);
   } else {
     cell.cell.format = book_.GetCellFormatIndex(format);
@@ -296,6 +300,15 @@ void qvExcelDC::KeepLabels() {
     }
   }
   labels_.clear();
+}
+
+// A wrong guess would make a price a thousand times as high; as a text it stays what it was.
+void qvExcelDC::KeepThousandths() {
+  for (Note& number : thousandths_) {
+    if (has_other_separator_)
+      TakeText(std::move(number.text), number.format, table_[number.row].cells[number.column]);
+  }
+  thousandths_.clear();
 }
 
 // ---- Text ----

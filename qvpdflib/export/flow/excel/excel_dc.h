@@ -57,7 +57,8 @@ class qvExcelDC : public qvDC {
     std::vector<TableCell> cells = {};
   };
 
-  // What was taken for a number, but may be the mark of a note or the number of a section.
+  // What was taken for a number, but may be the mark of a note, the number of a section, or have
+  // another separator.
   struct Note {
     std::size_t row = 0;
     std::size_t column = 0;
@@ -93,6 +94,7 @@ class qvExcelDC : public qvDC {
   void TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell);
   void KeepNotes();
   void KeepLabels();
+  void KeepThousandths();
   void PlaceRow(std::size_t index);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
@@ -109,6 +111,8 @@ class qvExcelDC : public qvDC {
   std::vector<TableRow> table_;
   std::vector<Note> notes_;
   std::vector<Note> labels_;
+  std::vector<Note> thousandths_;
+  bool has_other_separator_ = false;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
   std::vector<std::int32_t> edges_;
