@@ -48,6 +48,19 @@ std::int32_t WidthOf(std::u16string_view number, std::int32_t font_height) {
   return MulDiv(halves * qvWorkbook::parts_of_character / 2, font_height, usual_height) + margins;
 }
 
+// Of the longest word, in a face like that of the page.
+std::int32_t WidthOfWord(std::u16string_view text, std::int32_t font_height) {
+  constexpr std::int32_t usual_height = 200, margins = 192, letter = 4, capital = 5;
+  std::int32_t longest = 0, word = 0;
+  for (const char16_t character : text) {
+    const bool is_capital = character >= u'A' && character <= u'Z';
+    word = character <= u' ' ? 0 : word + (is_capital ? capital : letter);
+    longest = std::max(longest, word);
+  }
+  return MulDiv(longest * qvWorkbook::parts_of_character / letter, font_height, usual_height) +
+         margins;
+}
+
 char16_t PlainCharacter(char16_t character) {
   switch (character) {
     case u'\u2019':
@@ -202,13 +215,16 @@ void qvExcelDC::TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat fo
 
 void qvExcelDC::TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell) {
   cell.begins_word = !text.characters.empty() && HasCase(text.characters[0]);
+  // A word that just fits on the page would be broken, and its end hidden by the next row.
+  const std::int32_t widest = PartsOf(cell.width) * 5 / 4;
+  cell.least_width =
+      tables_were_found ? std::min(WidthOfWord(text.characters, last_font_height_), widest) : 0;
   format.font = text.runs.front().font;
   format.is_from_right = qvIsReadFromRight(text.characters);
   text.runs.erase(text.runs.begin());
   cell.cell.format = book_.GetCellFormatIndex(format);
   cell.cell.kind = qvWorkbook::Cell::Kind::Text;
   cell.cell.value = static_cast<double>(book_.AddText(text));
-  cell.least_width = 0;
 }
 
 void qvExcelDC::EndCell() {

@@ -40,6 +40,12 @@ class qvExcelDC : public qvDC {
   bool tables_were_found = false;
 
  private:
+  // Columns count in digits of the usual font, which have so many twips on paper.
+  static std::int32_t PartsOf(std::int32_t twips) {
+    constexpr std::int32_t digit_width = 111;
+    return MulDiv(twips, qvWorkbook::parts_of_character, digit_width);
+  }
+
   // Cells wait until their table ends: only then is it known which of its columns hold something.
   struct TableCell {
     qvWorkbook::Cell cell;
