@@ -60,23 +60,11 @@ struct Bars {
 // of letters has hardly any others, and in several widths or heights.
 class FontOfBars {
  public:
-  explicit FontOfBars(const qvFontFace& face) : step_(static_cast<float>(face.UnitsPerEm()) / 10) {
-    constexpr int most_asked = 1024;
-    constexpr int enough = 8;  // to know a font of letters
-    for (int glyph = 1; glyph < std::min(face.GlyphCount(), most_asked); ++glyph) {
-      Add(*face.Outline(static_cast<std::uint32_t>(glyph)));
-      if (without_bars_ > with_bars_ + enough) return;
-    }
-  }
+  explicit FontOfBars(float em) : step_(em / 10) {}
 
-  bool IsOne() const {
-    if (with_bars_ <= 2 * without_bars_) return false;
-    return codes_ > without_bars_ || widest_ >= 2 * thinnest_ || heights_.size() >= kLeastOfCode;
-  }
-
- private:
-  void Add(const qvPath& figure) {
-    if (figure.IsEmpty()) return;
+  // False when enough are known.
+  bool Add(const qvPath& figure) {
+    if (figure.IsEmpty()) return true;
     const Bars bars(figure);
     ++(bars.all.empty() ? without_bars_ : with_bars_);
     codes_ += bars.all.size() >= kLeastOfCode;
@@ -85,8 +73,16 @@ class FontOfBars {
       widest_ = std::max(widest_, bar.Width());
     }
     if (bars.all.size() == 1 && !bars.has_others) AddSingle(bars.all.front());
+    constexpr int enough = 8;  // to know a font of letters
+    return without_bars_ <= with_bars_ + enough;
   }
 
+  bool IsOne() const {
+    if (with_bars_ <= 2 * without_bars_) return false;
+    return codes_ > without_bars_ || widest_ >= 2 * thinnest_ || heights_.size() >= kLeastOfCode;
+  }
+
+ private:
   // Those of the post differ by their heights only.
   void AddSingle(const qvRectF& bar) {
     const auto is_like = [&](const qvRectF& other) {
@@ -103,6 +99,22 @@ class FontOfBars {
 
 }  // namespace
 
+bool qvIsFontOfBars(int glyph_count, float em, const std::function<qvPathRef(int)>& get_outline) {
+  constexpr int most_asked = 1024;
+  FontOfBars font(em);
+  for (int glyph = 0; glyph < std::min(glyph_count, most_asked); ++glyph) {
+    if (!font.Add(*get_outline(glyph))) break;
+  }
+  return font.IsOne();
+}
+
+static bool IsFontOfBars(const qvFontFace& face) {
+  return qvIsFontOfBars(
+      face.GlyphCount() - 1, static_cast<float>(face.UnitsPerEm()), [&](int glyph) {
+        return face.Outline(static_cast<std::uint32_t>(glyph + 1));  // the first is the missing one
+      });
+}
+
 bool qvShowsBars(const qvPDFFont& font, std::span<const IqvLineFont::Code> text) {
   constexpr int most_asked = 3;  // a code may begin with a digit beside its bars
   const auto face = font.GetFace();
@@ -111,7 +123,7 @@ bool qvShowsBars(const qvPDFFont& font, std::span<const IqvLineFont::Code> text)
   for (const IqvLineFont::Code& letter : text) {
     if (letter.blank) continue;
     if (!Bars(*face->Outline(font.GetGlyphIndex(letter.code))).all.empty())
-      return FontOfBars(*face).IsOne();
+      return IsFontOfBars(*face);
     if (++asked == most_asked) break;
   }
   return false;

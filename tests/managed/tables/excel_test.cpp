@@ -215,6 +215,25 @@ TEST_F(Excel, NumbersOfSectionsAreTextAndThoseOfPricesAreNot) {
 }
 
 // The title ends between the left of the cells and that of the total.
+// Many fonts call their hyphen a soft one, which nobody would see in a cell.
+TEST_F(Excel, AmountsWithADecimalCommaKeepTheirMinusAndTheirThousandths) {
+  for (const bool has_comma : {true, false}) {
+    const std::string credit = has_comma ? "-5,15" : "-5.15";
+    std::string content = Word(10, 80, "Price") + Word(10, 68, "Credit") + Amount(190, 80, "6,393");
+    content += Amount(190, 68, credit);
+    content.replace(content.rfind("/F "), 3, "/X ");
+    document = SamplePage{.content = content,
+                          .fonts =
+                              "/X<</Type/Font/Subtype/Type1/BaseFont/Courier"
+                              "/Encoding<</Differences[45/sfthyphen]>>>>"}
+                   .Open();
+    const std::string price = has_comma ? "'6,393'" : "6393 #,##0";
+    const std::string returned = has_comma ? "'-5,15'" : "-5.15 0.00";
+    EXPECT_THAT(Read(), ElementsAre("0 0 0 'Price'", "0 0 1 " + price, "0 1 0 'Credit'",
+                                    "0 1 1 " + returned));
+  }
+}
+
 TEST_F(Excel, ATotalBelowRulesStandsInTheColumnOfItsAmounts) {
   std::string content =
       "0.5 w " + Word(75, 90, "Invoice 7") + Word(12, 24, "sum") + Amount(188, 24, "12");

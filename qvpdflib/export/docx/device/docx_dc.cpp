@@ -14,7 +14,6 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
-#include "fonts/bar_fonts.h"
 #include "pdf/document/pages/page.h"
 #include "platform/other_page_work.h"
 #include "report/content/targets/glyph_place.h"
@@ -357,7 +356,7 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
     AddWatermark(text);
     return true;
   }
-  if (qvShowsBars(text.font, text.codes)) {
+  if (bars_.Has(text, GetOwner())) {
     AddOutlines(text);
     return true;
   }
@@ -380,7 +379,16 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
   return true;
 }
 
+void zwDocxDC::DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                                  const qvMatrix& glyph_to_page) {
+  if (!GetOwner() || is_in_procedure_) return;
+  is_in_procedure_ = true;
+  RunGlyphProcedure(content, resources, glyph_to_page);
+  is_in_procedure_ = false;
+}
+
 void zwDocxDC::AddOutlines(const qvContentText& text) {
+  if (text.font.GetKind() == FontKind::Type3) return DrawCodes(text);
   qvGlyphOutlines outlines;
   text.font.LayoutGlyphRun(outlines, text.em_to_page, text.codes, text.places);
   if (outlines.IsEmpty() || !qvPaintsText(State().text_render_mode)) return;

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "dc/device.h"
+#include "dc/text/drawn_bars.h"
 #include "export/docx/device/drawing.h"
 
 class DocxPackage;
@@ -39,6 +40,8 @@ class zwDocxDC : public qvDC {
   void DrawImage(const qvDrawnImage& image) override;
   float DrawText(const qvTextRun& run) override { return TakeRun(run); }
   bool TakeText(const qvContentText& text) override;
+  void DrawGlyphProcedure(qvPDFCoreObject& content, qvPDFCoreObject* resources,
+                          const qvMatrix& glyph_to_page) override;
   void BeginActualText(std::u16string_view text) override;
   void EndActualText() override;
   bool BeginGroup(const Group& group) override;
@@ -70,6 +73,8 @@ class zwDocxDC : public qvDC {
   std::unique_ptr<zwDocxRecognition> recognition_;    // null without it
 
   qvRectF page_box_;
+  qvDrawnBars bars_;
+  bool is_in_procedure_ = false;
   bool is_in_actual_text_ = false;
   const zwDocxHyperlinkWriter* link_ = nullptr;  // of the object that is being drawn
   qvOpenGroups groups_{*this};

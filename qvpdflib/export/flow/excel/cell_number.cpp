@@ -62,7 +62,18 @@ bool HasLevels(std::u16string_view text) {
          !label->before.starts_with(u'0') && !label->sign.starts_with(u'0');
 }
 
+char16_t GetOther(char16_t separator) {
+  return separator == u'.' ? u',' : u'.';
+}
+
 }  // namespace
+
+bool qvHasOtherSeparator(std::u16string_view text, char16_t separator) {
+  constexpr std::size_t group = 3;
+  const auto number = qvReadWrittenNumber(text, GetOther(separator));
+  return number && (number->HasCents() || (number->whole == u"0" && !number->decimals.empty())) &&
+         number->decimals.size() != group && !qvReadWrittenNumber(text, separator);
+}
 
 std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t separator) {
   constexpr std::size_t most_significant = 15, cents = 2, longest_label = 5;
@@ -79,6 +90,9 @@ std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t 
   // More decimals than money has are those of an error, as "0.125 (0.013)".
   const bool is_in_books = number->sense == Sense::NegativeInBooks;
   if (is_in_books && number->decimals.size() > cents) return std::nullopt;
+  const bool has_group_only =
+      number->groups == qvWrittenNumber::Groups::Thousands && number->decimals.empty();
+  const auto other = has_group_only ? qvReadWrittenNumber(text, GetOther(separator)) : std::nullopt;
   const double value = is_percentage ? GetHundredth(*number) : number->GetValue();
   return qvCellNumber{.value = number->IsNegative() ? -value : value,
                       .has_decimals = is_percentage || !number->decimals.empty(),
@@ -88,5 +102,6 @@ std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t 
                       .may_be_label = number->kind == qvWrittenNumber::Kind::Plain &&
                                       number->sense == Sense::Positive &&
                                       text.size() <= longest_label && HasLevels(text),
+                      .may_have_other_separator = other && !other->decimals.empty(),
                       .format = GetFormat(*number)};
 }

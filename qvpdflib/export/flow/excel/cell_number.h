@@ -11,10 +11,15 @@ struct qvCellNumber {
   bool has_decimals = false;
   bool may_be_note = false;   // "(5)" is an amount only among others
   bool may_be_label = false;  // "7.10" is a section where it stands before words
-  std::u16string format;      // "#,##0.00"; empty = the general one
+  // "6,393" has thousandths where amounts like "5,15" stand beside it.
+  bool may_have_other_separator = false;
+  std::u16string format;  // "#,##0.00"; empty = the general one
 };
 
 // The separator of decimals is a point or a comma; the other of them, a blank or an apostrophe
 // parts groups of three digits. An amount may have its currency beside it, and be negative as in
 // books: "(5)" or "5-". Nothing for more digits than a spreadsheet keeps.
 std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t separator);
+
+// Whether the text is an amount with the other separator, whose decimals can't be a group.
+bool qvHasOtherSeparator(std::u16string_view text, char16_t separator);

@@ -8,9 +8,6 @@
 
 namespace {
 
-// Widths count in digits of the usual font; on paper such a one has so many twips.
-constexpr std::int32_t digit_width = 111;
-
 // As far as nothing else stands there: to the right, then downwards. Both are in the order of their
 // rows.
 void MergeFreeCells(std::span<const qvWorkbook::MergedArea> wanted,
@@ -127,7 +124,7 @@ void qvExcelDC::ArrangePart(const Part& part, std::size_t end_row,
   const qvSheetColumns::Grid& grid = columns_.GetGrid(part.table);
   for (std::size_t at = 0; at < grid.widths.size(); ++at) {
     std::int32_t& width = sheet.column_widths[static_cast<std::uint16_t>(grid.first + at)];
-    width = std::max(width, MulDiv(grid.widths[at], qvWorkbook::parts_of_character, digit_width));
+    width = std::max(width, PartsOf(grid.widths[at]));
   }
   // A number that has no room isn't shown at all.
   for (const auto& [columns, least] : part.least_widths) {

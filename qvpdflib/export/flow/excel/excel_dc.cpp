@@ -48,6 +48,19 @@ std::int32_t WidthOf(std::u16string_view number, std::int32_t font_height) {
   return MulDiv(halves * qvWorkbook::parts_of_character / 2, font_height, usual_height) + margins;
 }
 
+// Of the longest word, in a face like that of the page.
+std::int32_t WidthOfWord(std::u16string_view text, std::int32_t font_height) {
+  constexpr std::int32_t usual_height = 200, margins = 192, letter = 4, capital = 5;
+  std::int32_t longest = 0, word = 0;
+  for (const char16_t character : text) {
+    const bool is_capital = character >= u'A' && character <= u'Z';
+    word = character <= u' ' ? 0 : word + (is_capital ? capital : letter);
+    longest = std::max(longest, word);
+  }
+  return MulDiv(longest * qvWorkbook::parts_of_character / letter, font_height, usual_height) +
+         margins;
+}
+
 char16_t PlainCharacter(char16_t character) {
   switch (character) {
     case u'\u2019':
@@ -98,6 +111,7 @@ void qvExcelDC::StartTable(int, int x, int y) {
   table_.clear();
   notes_.clear();
   labels_.clear();
+  thousandths_.clear();
 }
 
 void qvExcelDC::StartRow(int height) {
@@ -106,6 +120,7 @@ void qvExcelDC::StartRow(int height) {
 
 void qvExcelDC::EndTable() {
   if (book_.sheets.empty()) return;
+  KeepThousandths();
   KeepNotes();
   KeepLabels();
   edges_ = FindEdges();
@@ -200,13 +215,16 @@ void qvExcelDC::TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat fo
 
 void qvExcelDC::TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell) {
   cell.begins_word = !text.characters.empty() && HasCase(text.characters[0]);
+  // A word that just fits on the page would be broken, and its end hidden by the next row.
+  const std::int32_t widest = PartsOf(cell.width) * 5 / 4;
+  cell.least_width =
+      tables_were_found ? std::min(WidthOfWord(text.characters, last_font_height_), widest) : 0;
   format.font = text.runs.front().font;
   format.is_from_right = qvIsReadFromRight(text.characters);
   text.runs.erase(text.runs.begin());
   cell.cell.format = book_.GetCellFormatIndex(format);
   cell.cell.kind = qvWorkbook::Cell::Kind::Text;
   cell.cell.value = static_cast<double>(book_.AddText(text));
-  cell.least_width = 0;
 }
 
 void qvExcelDC::EndCell() {
@@ -230,7 +248,9 @@ void qvExcelDC::EndCell() {
     const Note note{table_.size() - 1, cells.size() - 1, text_, format};
     if (number->may_be_note) notes_.push_back(note);
     if (number->may_be_label) labels_.push_back(note);
+    if (number->may_have_other_separator) thousandths_.push_back(note);
   } else if (!text_.runs.empty()) {
+    has_other_separator_ |= qvHasOtherSeparator(text_.characters, options_.decimal_separator);
     TakeText(std::move(text_), format, cell);
   } else {
     cell.cell.format = book_.GetCellFormatIndex(format);
@@ -296,6 +316,15 @@ void qvExcelDC::KeepLabels() {
     }
   }
   labels_.clear();
+}
+
+// A wrong guess would make a price a thousand times as high; as a text it stays what it was.
+void qvExcelDC::KeepThousandths() {
+  for (Note& number : thousandths_) {
+    if (has_other_separator_)
+      TakeText(std::move(number.text), number.format, table_[number.row].cells[number.column]);
+  }
+  thousandths_.clear();
 }
 
 // ---- Text ----

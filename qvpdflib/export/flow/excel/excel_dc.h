@@ -40,6 +40,12 @@ class qvExcelDC : public qvDC {
   bool tables_were_found = false;
 
  private:
+  // Columns count in digits of the usual font, which have so many twips on paper.
+  static std::int32_t PartsOf(std::int32_t twips) {
+    constexpr std::int32_t digit_width = 111;
+    return MulDiv(twips, qvWorkbook::parts_of_character, digit_width);
+  }
+
   // Cells wait until their table ends: only then is it known which of its columns hold something.
   struct TableCell {
     qvWorkbook::Cell cell;
@@ -57,7 +63,8 @@ class qvExcelDC : public qvDC {
     std::vector<TableCell> cells = {};
   };
 
-  // What was taken for a number, but may be the mark of a note or the number of a section.
+  // What was taken for a number, but may be the mark of a note, the number of a section, or have
+  // another separator.
   struct Note {
     std::size_t row = 0;
     std::size_t column = 0;
@@ -93,6 +100,7 @@ class qvExcelDC : public qvDC {
   void TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell);
   void KeepNotes();
   void KeepLabels();
+  void KeepThousandths();
   void PlaceRow(std::size_t index);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
@@ -109,6 +117,8 @@ class qvExcelDC : public qvDC {
   std::vector<TableRow> table_;
   std::vector<Note> notes_;
   std::vector<Note> labels_;
+  std::vector<Note> thousandths_;
+  bool has_other_separator_ = false;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
   std::vector<std::int32_t> edges_;

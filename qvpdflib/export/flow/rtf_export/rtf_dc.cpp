@@ -9,7 +9,6 @@
 #include "export/flow/rtf_export/markup/rtf_frames.h"
 #include "export/flow/rtf_export/markup/rtf_table.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
-#include "fonts/bar_fonts.h"
 #include "platform/system/clock.h"
 
 namespace {
@@ -100,6 +99,11 @@ void qvRtfDC::WritePageSetup() {
         "\r\n\\marglsxn0\\margrsxn0\\margtsxn0" +
         qvRtfWord("margbsxn", BottomMarginOf(page_size_->y)) +
         (page_size_->x > page_size_->y ? "\\lndscpsxn\r\n" : "\r\n"));
+}
+
+std::int32_t qvRtfDC::GetEndOfText() const {
+  constexpr std::int32_t thin_paragraphs = 4;  // that hold shapes, frames and the page's end
+  return page_size_->y - BottomMarginOf(page_size_->y) - thin_paragraphs * qvRtfThinParagraphHeight;
 }
 
 void qvRtfDC::StartPage(int width, int height) {
@@ -199,13 +203,12 @@ bool qvRtfDC::BeginGroup(const Group& group) {
 // ---- Text ----
 
 bool qvRtfDC::TakeText(const qvContentText& text) {
-  if (option_ != qvRtfExportOptions::Advanced) return qvPageTextDC::TakeText(text);
-  const TextRenderMode mode = State().text_render_mode;
-  if (!qvPaintsText(mode)) return true;
+  const bool has_bars = HasShapes() && !IsInTable() && bars_.Has(text, GetOwner());
+  if (option_ != qvRtfExportOptions::Advanced && !has_bars) return qvPageTextDC::TakeText(text);
+  if (!qvPaintsText(State().text_render_mode)) return true;
   if (IsInTable()) return qvPageTextDC::TakeText(text);
   const qvPointF along = text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0};
-  if (!qvShowsBars(text.font, text.codes) &&
-      qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
+  if (!has_bars && qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
     return qvPageTextDC::TakeText(CutTextAtClip(text, State().clip));
   DrawCodes(text);
   return true;

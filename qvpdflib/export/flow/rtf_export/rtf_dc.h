@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "dc/text/drawn_bars.h"
 #include "export/flow/rtf_export/graphics/rtf_graphics.h"
 #include "export/flow/rtf_export/markup/rtf_resources.h"
 #include "export/flow/rtf_export/rtf_export.h"
@@ -47,6 +48,8 @@ class qvRtfDC : public qvPageTextDC {
   void WritePlacedText(qvPageText text);
 
   bool HasShapes() const { return option_ != qvRtfExportOptions::RtfText; }
+  // Text that reaches further down goes on to the next page.
+  std::int32_t GetEndOfText() const;
   const qvRtfResources& GetResources() const { return resources_; }
   void Write(std::string_view markup);
   // Inside of a paragraph.
@@ -65,5 +68,6 @@ class qvRtfDC : public qvPageTextDC {
   qvOpenGroups groups_{*this};
   std::optional<qvPoint> page_size_;  // of the last page
   bool has_columns_on_page_ = false;
+  qvDrawnBars bars_;
   int glyph_depth_ = 0;
 };

@@ -10,8 +10,8 @@
 qvRtfLayoutRenderer::qvRtfLayoutRenderer(const qvLayoutManager& layout, qvRtfDC& dc)
     : qvFlowRenderer(layout), dc_(dc), reached_(qvRtfThinParagraphHeight) {}
 
-std::int32_t qvRtfLayoutRenderer::TakeRoomDownTo(std::int32_t top) {
-  const std::int32_t room = std::max(top - reached_, 0);
+std::int32_t qvRtfLayoutRenderer::TakeRoomAbove(std::int32_t top, std::int32_t height) {
+  const std::int32_t room = std::max(std::min(top, dc_.GetEndOfText() - height) - reached_, 0);
   reached_ += room;
   return room;
 }
@@ -80,8 +80,9 @@ void qvRtfLayoutRenderer::WriteRow(const std::vector<Piece>& pieces, const qvRec
   // A line takes a little more than its letters where there is room, and less where there is none.
   const std::int32_t height = std::clamp(box.bottom - reached_, std::max(box.Height() * 4 / 5, 1),
                                          box.Height() * 6 / 5 + 1);
-  std::string paragraph = "\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(box.bottom - height)) +
-                          "\\sa0" + qvRtfWord("sl", -height);
+  std::string paragraph = "\\pard\\plain" +
+                          qvRtfWord("sb", TakeRoomAbove(box.bottom - height, height)) + "\\sa0" +
+                          qvRtfWord("sl", -height);
   Advance(height);
   // A face that is a little wider than it was measured must not make the line wrap.
   constexpr std::int32_t spare = 200;
@@ -112,17 +113,18 @@ void qvRtfLayoutRenderer::WriteBlock(const qvTextBlock& paragraph) {
   for (const std::int32_t stop : stops)
     tabs += qvRtfWord("tx", stop - left_);
   text.AddBlock(paragraph, paragraph.box.right - left, stops);
-  dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomDownTo(top)) + "\\sa0" +
+  const std::int32_t taken = paragraph.box.bottom + height / 20 - top;
+  dc_.Write("\\pard\\plain" + qvRtfWord("sb", TakeRoomAbove(top, taken)) + "\\sa0" +
             qvRtfWord("li", left - left_) +
             qvRtfWord("ri", GetRightIndent(paragraph.box.right + spare)) +
             qvRtfWord("sl", -height) + tabs + qvRtfDirection(paragraph) +
             qvRtfAlignment(paragraph.alignment) + qvRtfFirstIndent(paragraph) + text.GetText() +
             "\\par\r\n");
-  Advance(paragraph.box.bottom + height / 20 - top);
+  Advance(taken);
 }
 
 void qvRtfLayoutRenderer::WriteDrawnTable(const qvDrawnTable& table) {
-  dc_.Write(qvFormatRtfSpacer(TakeRoomDownTo(table.box.top)));
+  dc_.Write(qvFormatRtfSpacer(TakeRoomAbove(table.box.top, table.box.Height())));
   dc_.Write(qvFormatFlowingRtfTable(table, dc_.GetResources(), table.box.left - left_));
   Advance(table.box.Height());
 }

@@ -20,7 +20,7 @@ class qvRtfLayoutRenderer : public qvFlowRenderer {
   void WriteDrawnTable(const qvDrawnTable& table) override;
   bool WriteFloatingBlock(const qvTextBlock& block) override;
 
-  std::int32_t TakeRoomDownTo(std::int32_t top);
+  std::int32_t TakeRoomAbove(std::int32_t top, std::int32_t height);
   void Advance(std::int32_t height);
   // Of a paragraph that ends there.
   std::int32_t GetRightIndent(std::int32_t right) const;

@@ -353,6 +353,8 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
       }
       FString text = qvGetTrimmedText(*piece);
       text.ReplaceChar(u'\t', u' ');  // it leads to no stop
+      // What a font calls soft is seen all the same, and often is a minus.
+      if (piece->glyphs) text.ReplaceChar(u'\u00AD', u'-');
       // A blank goes from the end of what is before it up to the next word.
       if (!std::exchange(has_blank_before, false) && !content.places.empty())
         content.places.pop_back();

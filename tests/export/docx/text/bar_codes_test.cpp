@@ -60,3 +60,29 @@ TEST(DocxBarCodes, AreDrawnWhereNoOtherFaceHasThem) {
     EXPECT_EQ(CountOf(body, "<v:shape "), row.is_code ? 1 : 0) << row.what;
   }
 }
+
+// Type 3 fonts draw their glyphs, in whatever way.
+TEST(DocxBarCodes, AreDrawnByProceduresAsWell) {
+  const struct {
+    std::string_view glyph;
+    bool is_code;
+  } cases[] = {
+      {"0 0 100 700 re 200 0 50 700 re 300 0 100 700 re f", true},
+      {"100 w 50 0 m 50 700 l S 50 w 225 0 m 225 700 l S 100 w 350 0 m 350 700 l S", true},
+      {"400 0 0 700 0 0 cm BI/W 8/H 2/IM true/BPC 1/D[1 0] ID \xCB\xCB EI", true},
+      {"400 0 0 700 0 0 cm BI/W 8/H 2/IM true/BPC 1/D[1 0] ID \xCB\xFF EI", false},
+      {"0 0 100 700 re 300 0 100 700 re f 0 300 m 400 300 l 400 400 l 200 450 l 0 400 l f", false},
+  };
+  for (const auto& [glyph, is_code] : cases) {
+    const auto document = MakeSamplePdf(
+        {{ShowText(72, 100, "AAAA", "/X 30") + ShowProse(200),
+          "/Resources<</Font<</F 3 0 R/X 10 0 R>>>>"}},
+        "",
+        {"<</Type/Font/Subtype/Type3/FontMatrix[.001 0 0 .001 0 0]/FontBBox[0 0 500 700]"
+         "/FirstChar 65/LastChar 65/Widths[500]/Encoding<</Differences[65/A]>>"
+         "/CharProcs<</A 11 0 R>>>>",
+         MakeStream("500 0 0 0 400 700 d1 " + std::string(glyph))});
+    const std::string body = DocxFile(*document).Body();
+    EXPECT_EQ(body.find("AAAA") == body.npos, is_code) << glyph;
+  }
+}

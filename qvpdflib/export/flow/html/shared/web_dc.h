@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "dc/text/drawn_bars.h"
 #include "export/flow/drawn_text/drawn_text_dc.h"
 #include "export/flow/html/shared/markup.h"
 #include "export/flow/html/shared/paper_clip.h"
@@ -110,6 +111,7 @@ class qvWebDC : public qvDrawnTextDC {
   PaperClip known_paper_clip_;
   bool is_in_actual_text_ = false;
   bool has_untranslated_text_ = false;
+  qvDrawnBars bars_;
   int glyph_depth_ = 0;
 };
 
