@@ -1,6 +1,7 @@
 #include "export/flow/excel/workbook.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "imaging/color/channels.h"
 
