@@ -327,6 +327,16 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
   return rest;
 }
 
+std::vector<qvPDFObject*> qvFindTextsBehind(const qvText& text, const qvRectF& former,
+                                            const qvReportPage& page) {
+  std::vector<qvPDFObject*> behind;
+  if (!qvMayHaveLines(page)) return behind;
+  for (const qvPushed& next :
+       RestOfLine(text, former, page, false).Push(unseen, qvMayWrap::No).pushed)
+    behind.push_back(next.object);
+  return behind;
+}
+
 float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth) {
   if (!text.IsInDocument() || !text.GetTurn().IsIdentity() || growth < unseen) return 0;
   const qvReportPage* const page =
