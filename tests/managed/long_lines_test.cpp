@@ -180,6 +180,38 @@ TEST(LongLines, ThatLeaveThePaperWrapWithWhatGoesOnBehindThem) {
   EXPECT_EQ(rest.Coordinates(), before);
 }
 
+TEST(LongLines, WrapBehindTheNumberOfTheirItem) {
+  IqvDocument document =
+      SamplePage{Word(10, 80, "1.") + Word(28, 80, "one") + Word(52, 80, "two three four five six")}
+          .Open();
+  ASSERT_TRUE(FindText(document, "one").Attribute("Text").SetValue("one and one"));
+  const IqvRectangle rest = FindText(document, "two three four five six").Coordinates();
+  EXPECT_NEAR(rest.left, 28 * 20, 5);
+  EXPECT_GT(rest.bottom, FindText(document, "one and one").Coordinates().bottom + 100);
+}
+
+TEST(LongLines, MoveBoxesWithAllTheirSides) {
+  IqvDocument document = SamplePage{Word(10, 85, "title") + Word(14, 42, "a") +
+                                    "10 40 156 .5 re f 10 49 156 .5 re f 165.5 40 .5 9.5 re f"}
+                             .Open();
+  const auto tops = [&] {
+    std::vector<int> all;
+    for (const IqvObject& object : document.GetPage(1).Objects())
+      if (object.Type() != qvObjectTypeText) all.push_back(object.Coordinates().top);
+    return all;
+  };
+  const std::vector<int> before = tops();
+  ASSERT_TRUE(FindText(document, "title")
+                  .Attribute("Text")
+                  .SetValue("a title of many words that has no room any more, and goes on, and on "
+                            "and on until the last line"));
+  const std::vector<int> now = tops();
+  ASSERT_EQ(now.size(), 3u);
+  EXPECT_GT(now[0], before[0] + 50);
+  for (std::size_t side : {1, 2})
+    EXPECT_NEAR(now[side] - before[side], now[0] - before[0], 5) << side;
+}
+
 TEST(LongLines, AreUnderlinedUpToTheirEnd) {
   IqvDocument document = SamplePage{Word(10, 80, "title") + "10 78 30 .5 re f " +
                                     Word(10, 60, "cell") + "10 57 180 .5 re f"}

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/text/font_names.h"
+#include "core/text/item_label.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
@@ -250,6 +251,20 @@ std::vector<Neighbour> FindOthersOnLine(const qvText& text, const qvRectF& forme
   return texts;
 }
 
+// Where the line begins, behind its bullet or number.
+float FindStartOfWords(const qvText& text, const qvRectF& former, const qvReportPage& page) {
+  const float begin = qvFindWholeLine(text, *text.GetText(), former, page).box.left;
+  const std::vector<Neighbour> others = FindOthersOnLine(text, former, page);
+  const auto first = std::ranges::find_if(
+      others, [&](const Neighbour& one) { return std::fabs(one.rect.left - begin) <= unseen; });
+  if (first == others.end()) return begin;
+  const std::u16string words = first->object->GetText()->ToWide();
+  const auto label = qvReadItemLabel(words);
+  if (!label || words.find_first_not_of(u' ', label->GetLength()) != words.npos) return begin;
+  const auto next = std::next(first);
+  return next == others.end() ? former.left : std::min(former.left, next->rect.left);
+}
+
 }  // namespace
 
 bool qvMayHaveLines(const qvReportPage& page) {
@@ -316,8 +331,7 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
     if (side.new_line > 0) {
       rest.line = side.line;
       rest.new_line = side.new_line;
-      // Below the words that begin the line.
-      const float start = qvFindWholeLine(text, *text.GetText(), former, page).box.left;
+      const float start = FindStartOfWords(text, former, page);
       for (qvPushed& pushed : rest.pushed)
         if (pushed.wraps) pushed.by += start - former.left;
     }
