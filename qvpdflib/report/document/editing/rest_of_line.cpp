@@ -43,6 +43,14 @@ qvRectF Mirrored(const qvRectF& rect) {
   return {-rect.right, rect.top, -rect.left, rect.bottom};
 }
 
+// No line begins with the blank that parts its words from those before.
+float GetWidthOfFirstBlank(const qvPDFObject& object) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  const std::u16string words = text ? text->GetText()->ToWide() : std::u16string();
+  const bool has_one = words.size() > 1 && words[0] == u' ' && words[1] != u' ';
+  return has_one ? text->FormatText().GetCharWidth(0) : 0;
+}
+
 class RestOfLine {
  public:
   RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left,
@@ -130,8 +138,9 @@ class RestOfLine {
     if (!BeginsWord(first)) first = beyond;
     qvRestOfLine rest;
     rest.pushed = std::move(pushed_);
+    const float left = first->left + GetWidthOfFirstBlank(*rest.pushed[first->index].object);
     for (std::size_t i = first->index; i < rest.pushed.size(); ++i)
-      rest.pushed[i] = {rest.pushed[i].object, former_.left - first->left, true};
+      rest.pushed[i] = {rest.pushed[i].object, former_.left - left, true};
     rest.line = former_;
     rest.line.right = end;
     rest.new_line = 1.05f * line_;
