@@ -384,13 +384,20 @@ float qvPDFFont::GetApparentEm() const {
   return any != 0 ? 2 * any : 1;
 }
 
+// The height above the baseline that a descriptor tells, or 0. No letters are as low as some
+// programs write for Chinese fonts, and nobody could click such a text.
+static double GetToldAscent(const qvPDFFontDescriptor* descriptor) {
+  if (!descriptor || descriptor->Ascent <= 0) return 0;
+  constexpr double least = 300;
+  const auto& box = descriptor->FontBBox;
+  const double top = box.GetCount() == 4 ? std::max(box[1], box[3]) : 0;
+  const double ascent = std::max(descriptor->Ascent, top);
+  return ascent < least ? 0 : ascent / 1000;
+}
+
 float qvPDFFont::GetAscent() const {
-  const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  if (descriptor && descriptor->Ascent > 0) {
-    const auto& box = descriptor->FontBBox;
-    const double top = box.GetCount() == 4 ? std::max(box[1], box[3]) : 0;
-    return static_cast<float>(std::max(descriptor->Ascent, top) / 1000);
-  }
+  const double told = GetToldAscent(GetDescendant().FontDescriptor.Get());
+  if (told > 0) return static_cast<float>(told);
   const auto& face = GetFace();
   if (!face) return GetBoxEdge(3);
   // The box of a face has its upper edge last.
@@ -400,7 +407,8 @@ float qvPDFFont::GetAscent() const {
 
 float qvPDFFont::GetDescent() const {
   const qvPDFFontDescriptor* const descriptor = GetDescendant().FontDescriptor.Get();
-  if (descriptor && descriptor->Descent != 0) {
+  if (descriptor && descriptor->Descent != 0 &&
+      (descriptor->Ascent <= 0 || GetToldAscent(descriptor) > 0)) {
     return static_cast<float>(std::fabs(descriptor->Descent) / 1000);
   }
   const auto& face = GetFace();

@@ -363,6 +363,19 @@ TEST(Font, IsNotBoldByForceWhereItsStemsAreThin) {
   }
 }
 
+// Nobody could click letters whose text is a third as high as they are.
+TEST(Font, IsAsHighAsItsLettersWhereItsDescriptorCannotBeTrue) {
+  const auto make = [](const std::string& heights) {
+    return MakeFont(
+        "/Subtype/TrueType/BaseFont/Arial/FontDescriptor<</Type/FontDescriptor/Flags 32" + heights +
+        ">>");
+  };
+  EXPECT_FLOAT_EQ(make("/Ascent 700/Descent -100")->GetAscent(), 0.7f);
+  const auto low = make("/Ascent 219/Descent -36/FontBBox[0 -36 1000 219]");
+  EXPECT_GT(low->GetAscent(), 0.7f);
+  EXPECT_GT(low->GetDescent(), 0.15f);
+}
+
 TEST(Font, KnowsItalicFacesByTheNamesOfTheirFamilies) {
   for (const auto& [name, is_italic] : {std::pair{"ABCDEF+cmti10", true},
                                         {"cmr10", false},

@@ -29,6 +29,9 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
       {Word(85, 80, "title") + Word(10, 50, "text"), "title", "a longer title", 58, 142},
       {Word(58, 80, "a longer title") + Word(10, 50, "text"), "a longer title", "title", 85, 115},
       {Word(10, 80, "begin"), "begin", "a longer begin", 10, 94},
+      // In the middle of its heading, which isn't that of the page.
+      {Word(20, 80, "long words") + Word(44, 69, "ab") + Word(10, 40, "text that goes on and on"),
+       "ab", "abcd", 38, 62},
       // A letter more in justified lines.
       {Word(25, 80, "aaaa bbbb cccc dddd eeeee") + Word(25, 68, "aaaa bbbb cccc ffff eeeee") +
            Word(25, 56, "aaaa bbbb cccc dddd eeeee"),
@@ -164,6 +167,66 @@ TEST(LongLines, PushWhatGoesOnWithThem) {
 }
 
 // The price has a text with blanks before it, and the row at the foot is a single text.
+TEST(LongLines, ThatLeaveThePaperWrapWithWhatGoesOnBehindThem) {
+  IqvDocument document =
+      SamplePage{Word(100, 80, "one two") + Word(142, 80, "x") + Word(10, 50, "text")}.Open();
+  const IqvObject line = FindText(document, "one two"), rest = FindText(document, "x");
+  const IqvRectangle before = rest.Coordinates();
+  ASSERT_TRUE(line.Attribute("Text").SetValue("one two three four five"));
+  EXPECT_LE(line.Coordinates().right, 4000);
+  EXPECT_NEAR(rest.Coordinates().bottom, line.Coordinates().bottom, 40);
+  EXPECT_THAT(SavedFile(document).Ask("pdftotext -layout {} -"), HasSubstr("fivex"));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(rest.Coordinates(), before);
+}
+
+TEST(LongLines, WrapBehindTheNumberOfTheirItem) {
+  IqvDocument document =
+      SamplePage{Word(10, 80, "1.") + Word(28, 80, "one") + Word(52, 80, "two three four five six")}
+          .Open();
+  ASSERT_TRUE(FindText(document, "one").Attribute("Text").SetValue("one and one"));
+  const IqvRectangle rest = FindText(document, "two three four five six").Coordinates();
+  EXPECT_NEAR(rest.left, 28 * 20, 5);
+  EXPECT_GT(rest.bottom, FindText(document, "one and one").Coordinates().bottom + 100);
+}
+
+TEST(LongLines, MoveBoxesWithAllTheirSides) {
+  IqvDocument document = SamplePage{Word(10, 85, "title") + Word(14, 42, "a") +
+                                    "10 40 156 .5 re f 10 49 156 .5 re f 165.5 40 .5 9.5 re f"}
+                             .Open();
+  const auto tops = [&] {
+    std::vector<int> all;
+    for (const IqvObject& object : document.GetPage(1).Objects())
+      if (object.Type() != qvObjectTypeText) all.push_back(object.Coordinates().top);
+    return all;
+  };
+  const std::vector<int> before = tops();
+  ASSERT_TRUE(FindText(document, "title")
+                  .Attribute("Text")
+                  .SetValue("a title of many words that has no room any more, and goes on, and on "
+                            "and on until the last line"));
+  const std::vector<int> now = tops();
+  ASSERT_EQ(now.size(), 3u);
+  EXPECT_GT(now[0], before[0] + 50);
+  for (std::size_t side : {1, 2})
+    EXPECT_NEAR(now[side] - before[side], now[0] - before[0], 5) << side;
+}
+
+TEST(LongLines, AreUnderlinedUpToTheirEnd) {
+  IqvDocument document = SamplePage{Word(10, 80, "title") + "10 78 30 .5 re f " +
+                                    Word(10, 60, "cell") + "10 57 180 .5 re f"}
+                             .Open();
+  std::vector<IqvObject> rules;
+  for (const IqvObject& object : document.GetPage(1).Objects())
+    if (object.Type() != qvObjectTypeText) rules.push_back(object);
+  ASSERT_EQ(rules.size(), 2u);
+  const IqvRectangle of_cell = rules[1].Coordinates();
+  ASSERT_TRUE(FindText(document, "title").Attribute("Text").SetValue("a longer title"));
+  EXPECT_NEAR(rules[0].Coordinates().right, 94 * 20, 25);
+  ASSERT_TRUE(FindText(document, "cell").Attribute("Text").SetValue("cells"));
+  EXPECT_EQ(rules[1].Coordinates(), of_cell);
+}
+
 TEST(LongLines, EndWhereTheirColumnEnds) {
   IqvDocument document =
       SamplePage{Word(96, 80, "$        ") + Word(150, 80, "100.00") + Word(96, 60, "$        ") +

@@ -8,6 +8,7 @@
 #include "dc/screen/windows_dc.h"
 #include "platform/rounding.h"
 #include "report/document/editing/room_below.h"
+#include "report/document/editing/shown_copies.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
@@ -158,6 +159,7 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   auto* const field = dynamic_cast<qvFieldWidget*>(object.get());
   if (!field) document->RecordUndo(*object);
   const qvRoomBelow room(*object);
+  const qvShownCopies copies(*object);
   const int alerts = document->topDocument().GetContainer()->GetAlertCount();
   bool is_taken = false;
   {
@@ -166,6 +168,7 @@ bool qvTextEdit::WriteBack(const Edit& edit) {
   }
   if (is_taken) {
     room.Make();
+    copies.Follow();
   } else if (field) {
     qvTellRefusal(*field, edit.buffer.GetText().GetPlainText(), alerts);
   }
@@ -206,11 +209,13 @@ bool qvTextEdit::UpdateObjectText() {
   const bool is_field = dynamic_cast<const qvFieldWidget*>(object.get()) != nullptr;
   if (!is_field) document->RecordUndo(*object);
   const qvRoomBelow room(*object);
+  const qvShownCopies copies(*object);
   {
     const qvUndoManager::Pause one_level(is_field ? nullptr : undo);
     edit->is_modified = !object->SetEditableText(text);
   }
   room.Make();
+  copies.Follow();
   return !edit->is_modified;
 }
 

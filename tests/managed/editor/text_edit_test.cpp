@@ -192,6 +192,29 @@ TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
               AllOf(HasSubstr("Bold"), testing::ContainsRegex(" y=\"(49.99|50)[^>]*c=\"l")));
 }
 
+// Some files make words bold by showing them several times, cut at other places.
+TEST(TextEdit, WritesIntoAllTextsThatShowAWord) {
+  const auto show = [](double x, const char* text) {
+    return "BT /F 10 Tf " + std::to_string(x) + " 80 Td (" + text + ") Tj ET ";
+  };
+  ShownDocument shown(
+      SamplePage{show(10.3, "12") + show(28.3, "EUR") + show(10, "12 EUR") + show(10, "a")}.Open());
+  shown.Design();
+  const std::vector<IqvObject> texts = shown.document.GetPage(1).Objects();
+  ASSERT_EQ(texts.size(), 4u);
+  const Picture before = SavedFile(shown.document).Show(Reader::Poppler);
+  shown.document.ActivateObject(texts[2].Name());
+  Type(shown, "{Home}{Del}{Del}750");
+  shown.document.ActivateObject("");
+  EXPECT_EQ(ValueOf(texts[2]), "750 EUR");
+  EXPECT_EQ(ValueOf(texts[0]), "750");
+  EXPECT_EQ(ValueOf(texts[1]), "EUR");
+  EXPECT_NEAR(texts[1].Coordinates().left, 34.3 * 20, 5);
+  EXPECT_EQ(ValueOf(texts[3]), "a");
+  ASSERT_TRUE(shown.document.Undo());
+  EXPECT_EQ(SavedFile(shown.document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
 TEST(TextEdit, GoesOnOnTheLineBehindARaisedNumber) {
   const std::string line = SampleText(10, 50, "(end) Tj") + SampleText(28, 54, "/F 5 Tf (12) Tj");
   ShownDocument shown(SamplePage{line}.Open());

@@ -87,7 +87,8 @@ class LongLine {
       if (near < 0 || near >= std::ssize(distances)) continue;
       const float distance = distances[static_cast<std::size_t>(near)];
       const auto is_same = [&](float other) { return IsAlike(other, distance); };
-      if (distance > own_.Height() / 2 && std::ranges::count_if(distances, is_same) > 1)
+      if (distance > own_.Height() / 2 && distance <= nearest_line_ + alike &&
+          std::ranges::count_if(distances, is_same) > 1)
         return distance;
     }
     return 0;
@@ -115,9 +116,10 @@ class LongLine {
     const float from_right = std::max(whole.right, std::min(column.right, until_others));
     if (whole_.has_more_texts) {
       const auto place = FindInLine(width, alignment, from_left, from_right);
-      // Only the last text of a line can wrap.
-      const bool is_last = !whole_.is_from_right && whole_.box.right <= own_.right + alike;
-      if (place || !is_last) return place;
+      // Only the last text of a line can wrap, or one that wouldn't end on the paper.
+      const bool is_last = whole_.box.right <= own_.right + alike;
+      const bool may_wrap = !whole_.is_from_right && (is_last || own_.left + width > paper_.right);
+      if (place || !may_wrap) return place;
     } else if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
       return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left, left};
@@ -228,8 +230,9 @@ class LongLine {
     const float lines_between =
         std::fabs(rect.top + rect.bottom - own_.top - own_.bottom) / 2 / own_.Height();
     if (lines_between <= 2.5f) near_texts_.push_back(rect);
-    if (IsProse(*text.GetText(), rect) && IsAlike(rect.Height(), own_.Height()) &&
-        rect.left < own_.right && rect.right > own_.left)
+    if (rect.left >= own_.right || rect.right <= own_.left) return;
+    nearest_line_ = std::min(nearest_line_, std::fabs(rect.bottom - own_.bottom));
+    if (IsProse(*text.GetText(), rect) && IsAlike(rect.Height(), own_.Height()))
       prose_ends_.push_back(rect.bottom);
   }
 
@@ -261,6 +264,9 @@ class LongLine {
                  ends_alike = IsAlike(line.right, own.right);
       begins_alike_ |= begins_alike && (!ends_alike || is_prose);
       ends_alike_ |= ends_alike && !begins_alike;
+      const float before = line.left - own.left, behind = own.right - line.right;
+      has_same_middle_ |=
+          std::fabs(before) > own.Height() / 2 && std::fabs(before - behind) <= own.Height() / 4;
     }
   }
 
@@ -391,7 +397,7 @@ class LongLine {
 
   bool IsInMiddleOf(float left, float right) const {
     const float before = whole_.box.left - left, behind = right - whole_.box.right;
-    return before > 2 * own_.Height() && std::fabs(before - behind) <= 3 * alike;
+    return before > 1.5f * own_.Height() && std::fabs(before - behind) <= 3 * alike;
   }
 
   Across FindAlignment(const Sides& column) {
@@ -399,14 +405,16 @@ class LongLine {
     if (given == Across::Right || given == Across::Center) return given;
     if (whole_.has_more_texts && whole_.is_from_right) return Across::Right;
     if (begins_alike_) return Across::Left;
+    if (has_same_middle_ && !ends_alike_) return Across::Center;
     const qvRectF& own = whole_.box;
     const float left = std::max(column.left, figures_.left);
     const float right = std::min(column.right, figures_.right);
-    const bool is_on_paper = !is_in_paragraphs_ && left == column.left && right == column.right;
-    if (is_on_paper
-            ? IsInMiddleOf(words_.left, words_.right) ||
-                  (!IsAlike(own.left, words_.left) && IsInMiddleOf(paper_.left, paper_.right))
-            : IsInMiddleOf(left, right))
+    const bool is_free = left == column.left && right == column.right;
+    const bool is_on_paper = !is_in_paragraphs_ && is_free;
+    const bool is_in_column =
+        is_on_paper ? IsInMiddleOf(words_.left, words_.right) : IsInMiddleOf(left, right);
+    if (is_in_column ||
+        (is_free && !IsAlike(own.left, words_.left) && IsInMiddleOf(paper_.left, paper_.right)))
       return Across::Center;
     if (whole_.is_from_right) return Across::Right;
     // Beyond the middle of its own room, or one number of many below each other.
@@ -438,13 +446,15 @@ class LongLine {
   qvRectF at_left_, at_right_;        // these figures
   bool begins_alike_ = false;         // as a line above or below
   bool ends_alike_ = false;
-  bool is_in_sum_ = false;  // ends as an amount, wherever that stands
-  bool is_late_ = false;    // begins beyond the middle of its room, and as no line near it
+  bool has_same_middle_ = false;  // and another width
+  bool is_in_sum_ = false;        // ends as an amount, wherever that stands
+  bool is_late_ = false;          // begins beyond the middle of its room, and as no line near it
   bool is_in_paragraphs_ = false;
   std::vector<const qvText*> paragraphs_;
   std::vector<qvRectF> high_figures_;
   std::vector<qvRectF> figures_beside_;
   std::vector<qvRectF> near_texts_;    // above and below
+  float nearest_line_ = infinite;      // how far the ends of two lines are from each other
   std::vector<float> prose_ends_;      // of whole lines of words there
   std::vector<qvRectF> next_texts_;    // to the right, and then those with which the line goes on
   std::vector<qvRectF> former_texts_;  // to the left

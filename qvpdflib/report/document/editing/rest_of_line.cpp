@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "core/text/font_names.h"
+#include "core/text/item_label.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
@@ -40,6 +41,14 @@ bool IsOnLineOf(const qvText& text, const qvText& other) {
 // What goes on at the left is seen in a mirror.
 qvRectF Mirrored(const qvRectF& rect) {
   return {-rect.right, rect.top, -rect.left, rect.bottom};
+}
+
+// No line begins with the blank that parts its words from those before.
+float GetWidthOfFirstBlank(const qvPDFObject& object) {
+  const auto* const text = dynamic_cast<const qvText*>(&object);
+  const std::u16string words = text ? text->GetText()->ToWide() : std::u16string();
+  const bool has_one = words.size() > 1 && words[0] == u' ' && words[1] != u' ';
+  return has_one ? text->FormatText().GetCharWidth(0) : 0;
 }
 
 class RestOfLine {
@@ -129,8 +138,9 @@ class RestOfLine {
     if (!BeginsWord(first)) first = beyond;
     qvRestOfLine rest;
     rest.pushed = std::move(pushed_);
+    const float left = first->left + GetWidthOfFirstBlank(*rest.pushed[first->index].object);
     for (std::size_t i = first->index; i < rest.pushed.size(); ++i)
-      rest.pushed[i] = {rest.pushed[i].object, former_.left - first->left, true};
+      rest.pushed[i] = {rest.pushed[i].object, former_.left - left, true};
     rest.line = former_;
     rest.line.right = end;
     rest.new_line = 1.05f * line_;
@@ -250,6 +260,20 @@ std::vector<Neighbour> FindOthersOnLine(const qvText& text, const qvRectF& forme
   return texts;
 }
 
+// Where the line begins, behind its bullet or number.
+float FindStartOfWords(const qvText& text, const qvRectF& former, const qvReportPage& page) {
+  const float begin = qvFindWholeLine(text, *text.GetText(), former, page).box.left;
+  const std::vector<Neighbour> others = FindOthersOnLine(text, former, page);
+  const auto first = std::ranges::find_if(
+      others, [&](const Neighbour& one) { return std::fabs(one.rect.left - begin) <= unseen; });
+  if (first == others.end()) return begin;
+  const std::u16string words = first->object->GetText()->ToWide();
+  const auto label = qvReadItemLabel(words);
+  if (!label || words.find_first_not_of(u' ', label->GetLength()) != words.npos) return begin;
+  const auto next = std::next(first);
+  return next == others.end() ? former.left : std::min(former.left, next->rect.left);
+}
+
 }  // namespace
 
 bool qvMayHaveLines(const qvReportPage& page) {
@@ -316,8 +340,7 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
     if (side.new_line > 0) {
       rest.line = side.line;
       rest.new_line = side.new_line;
-      // Below the words that begin the line.
-      const float start = qvFindWholeLine(text, *text.GetText(), former, page).box.left;
+      const float start = FindStartOfWords(text, former, page);
       for (qvPushed& pushed : rest.pushed)
         if (pushed.wraps) pushed.by += start - former.left;
     }
@@ -325,6 +348,16 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
   push(now.right - former.right, false);
   push(former.left - now.left, true);
   return rest;
+}
+
+std::vector<qvPDFObject*> qvFindTextsBehind(const qvText& text, const qvRectF& former,
+                                            const qvReportPage& page) {
+  std::vector<qvPDFObject*> behind;
+  if (!qvMayHaveLines(page)) return behind;
+  for (const qvPushed& next :
+       RestOfLine(text, former, page, false).Push(unseen, qvMayWrap::No).pushed)
+    behind.push_back(next.object);
+  return behind;
 }
 
 float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth) {

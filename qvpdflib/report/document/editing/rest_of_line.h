@@ -46,6 +46,10 @@ enum class qvMayWrap : bool { No, Yes };
 qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
                               qvMayWrap may_wrap);
 
+// The texts that go on with one that was a line, and has wrapped: they go behind its last word.
+std::vector<qvPDFObject*> qvFindTextsBehind(const qvText& text, const qvRectF& former,
+                                            const qvReportPage& page);
+
 // When the text gets so much wider, and other texts go on with it: how much of that the line has no
 // room for.
 float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth);

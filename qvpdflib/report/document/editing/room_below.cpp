@@ -117,6 +117,60 @@ void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pu
   }
 }
 
+// A line below the words, as long as these or as their whole line, stays that long.
+std::vector<qvShift> qvRoomBelow::FindUnderlines(const qvReportPage& page) const {
+  const float former_em = qvGetLargestEm(former_text_, font_);
+  const qvRectF now = paragraph_->GetBoundRect().Normalized();
+  if (former_em <= 0 || former_.Width() <= 0 || !qvMayHaveLines(page)) return {};
+  const qvRectF whole =
+      qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former_, page).box;
+  const auto baseline = static_cast<float>(paragraph_->MeasureTextHeight().y);
+  const float larger =
+      qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont()) / former_em;
+  const float blank = former_em / 4;
+  const auto ends_at = [&](float side, float own, float of_whole) {
+    return std::min(std::fabs(side - own), std::fabs(side - of_whole)) <= blank;
+  };
+  std::vector<qvShift> lines;
+  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    const auto type = object->GetType();
+    if (type != qvObjectTypeLine && type != qvObjectTypeFrame) continue;
+    const qvRectF rect = object->GetBoundRect().Normalized();
+    const float below = (rect.top + rect.bottom) / 2 - baseline;
+    const bool is_underline = rect.Height() <= former_em / 8 && below > 0 &&
+                              below < 0.35f * former_em &&
+                              ends_at(rect.left, former_.left, whole.left) &&
+                              ends_at(rect.right, former_.right, whole.right);
+    if (!is_underline || object->IsLocked()) continue;
+    const float down = below * (larger - 1);
+    lines.push_back(
+        {object.get(), {now.right - former_.right, down}, qvPointF{now.left - former_.left, down}});
+  }
+  return lines;
+}
+
+// Where the text was one of several in a line, and has wrapped.
+std::vector<qvShift> qvRoomBelow::FindShiftsBehind(const qvRectF& former,
+                                                   const qvReportPage& page) const {
+  if (!layout_.single_line || !paragraph_->IsJoinedParagraph()) return {};
+  const std::vector<qvPDFObject*> texts = qvFindTextsBehind(*paragraph_, former, page);
+  const auto length = static_cast<std::size_t>(paragraph_->GetText()->GetLength());
+  if (texts.empty() || length == 0) return {};
+  const qvFormatText laid_out = paragraph_->FormatText();
+  const std::vector<qvRectF> first = laid_out.GetTextRangeRects({0, 0});
+  const std::vector<qvRectF> last = laid_out.GetTextRangeRects({length - 1, length - 1});
+  if (first.empty() || last.empty()) return {};
+  std::vector<qvShift> shifts;
+  for (qvPDFObject* const text : texts)
+    shifts.push_back({text, {last[0].right - former.right, last[0].top - first[0].top}});
+  return shifts;
+}
+
+float qvRoomBelow::FindStartOfLine(const qvRectF& former, const qvReportPage& page) const {
+  const qvString& words = former_text_.GetPlainText();
+  return std::min(former.left, qvFindWholeLine(*paragraph_, words, former, page).box.left);
+}
+
 float qvRoomBelow::GetFormerLine() const {
   const float line = qvGetHeightOfLine({former_text_, font_, layout_});
   return std::min(line, qvGetHeightOfLine(paragraph_->FormatText()));
@@ -168,6 +222,7 @@ bool qvRoomBelow::MakeNow() const {
   std::optional<std::vector<qvShift>> shifts;
   bool has_room = true;
   if (pushes) {
+    const std::vector<qvShift> underlines = FindUnderlines(*page);
     qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::Yes);
     if (rest.new_line > 0) {
       shifts = FindShifts(*paragraph_, rest.line, GetFormerLine(), rest.new_line, marks_, *page);
@@ -179,6 +234,11 @@ bool qvRoomBelow::MakeNow() const {
       std::erase_if(*shifts, [&](const qvShift& shift) { return shift.object == object; });
       shifts->push_back({object, {to_right, wraps ? rest.new_line : 0}});
     }
+    for (const qvShift& line : underlines) {
+      const bool goes_along =
+          std::ranges::find(*shifts, line.object, &qvShift::object) != shifts->end();
+      if (!goes_along && rest.new_line == 0) shifts->push_back(line);
+    }
     has_room = rest.has_room;
     Apply(rest.leaders, document);
   }
@@ -189,10 +249,14 @@ bool qvRoomBelow::MakeNow() const {
     now = paragraph_->GetBoundRect().Normalized();
     marks_.Follow(*paragraph_);
   }
+  const std::vector<qvShift> behind = FindShiftsBehind(former, *page);
   const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
   if (by > qvUnseenShift && is_paragraph) {
+    // The new lines stand below their label, too, and not beside that of the next row.
+    if (layout_.single_line) former.left = FindStartOfLine(former, *page);
     shifts = FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, *page);
     if (shifts) qvApplyShifts(*shifts, document);
   }
-  return has_room;
+  qvApplyShifts(behind, document);
+  return has_room && behind.empty();
 }

@@ -13,6 +13,7 @@
 bool qvHasRoomBelow(const qvText& text, float growth);
 
 class qvReportPage;
+struct qvShift;
 
 class qvRoomBelow {
  public:
@@ -33,6 +34,9 @@ class qvRoomBelow {
   bool HasOtherLook() const;
   bool HasOtherWidth() const;
   void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
+  std::vector<qvShift> FindUnderlines(const qvReportPage& page) const;
+  std::vector<qvShift> FindShiftsBehind(const qvRectF& former, const qvReportPage& page) const;
+  float FindStartOfLine(const qvRectF& former, const qvReportPage& page) const;
   float GetFormerLine() const;
   float PartLines(qvReportPage& page) const;
   bool MakeNow() const;

@@ -188,6 +188,14 @@ bool qvRoomFinder::IsMarkOfPaper(const qvPageFigure& figure) const {
   if (figure.IsText() || figure.GetFirst().IsAnnotation() || inner_end > farthest ||
       rect.Width() > longest || rect.Height() > line_)
     return false;
+  // The side of a box isn't alone.
+  const bool is_of_box = std::ranges::any_of(figures_, [&](const qvPageFigure& other) {
+    const qvRectF near = other.rect.Inflated(qvUnseenShift, qvUnseenShift);
+    return &other != &figure && !other.IsText() && near.left <= rect.right &&
+           near.right >= rect.left && near.top <= rect.bottom && near.bottom >= rect.top &&
+           other.rect.Height() <= line_;
+  });
+  if (is_of_box) return false;
   return std::ranges::none_of(texts_, [&](const qvPageFigure* text) {
     const qvRectF& words = text->rect;
     const float apart = is_at_left ? words.left - rect.right : rect.left - words.right;
