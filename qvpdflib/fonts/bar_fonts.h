@@ -2,11 +2,21 @@
 // they show is drawn wherever a text would name its font only.
 #pragma once
 
+#include <map>
+#include <memory>
 #include <span>
 
 #include "fonts/line_font.h"
 
+class qvFontFace;
 class qvPDFFont;
 
-// Whether the text with these codes is a row of bars; its first glyph that paints something tells.
-bool qvShowsBars(const qvPDFFont& font, std::span<const IqvLineFont::Code> text);
+// Looks at the glyphs of each font once, however many texts are asked for.
+class qvBarFonts {
+ public:
+  // Whether the text with these codes is a row of bars; its first glyphs that paint something tell.
+  bool Show(const qvPDFFont& font, std::span<const IqvLineFont::Code> text);
+
+ private:
+  std::map<std::weak_ptr<const qvFontFace>, bool, std::owner_less<>> faces_;
+};

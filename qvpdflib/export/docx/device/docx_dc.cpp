@@ -14,7 +14,6 @@
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/links.h"
 #include "export/docx/text/text_reader.h"
-#include "fonts/bar_fonts.h"
 #include "pdf/document/pages/page.h"
 #include "platform/other_page_work.h"
 #include "report/content/targets/glyph_place.h"
@@ -357,7 +356,7 @@ bool zwDocxDC::TakeText(const qvContentText& text) {
     AddWatermark(text);
     return true;
   }
-  if (qvShowsBars(text.font, text.codes)) {
+  if (bar_fonts_.Show(text.font, text.codes)) {
     AddOutlines(text);
     return true;
   }

@@ -11,6 +11,7 @@
 
 #include "dc/device.h"
 #include "export/docx/device/drawing.h"
+#include "fonts/bar_fonts.h"
 
 class DocxPackage;
 class DocxPartStore;
@@ -69,6 +70,7 @@ class zwDocxDC : public qvDC {
   std::unique_ptr<zwInvisibleContentFilter> filter_;  // null when nothing is to be removed
   std::unique_ptr<zwDocxRecognition> recognition_;    // null without it
 
+  qvBarFonts bar_fonts_;
   qvRectF page_box_;
   bool is_in_actual_text_ = false;
   const zwDocxHyperlinkWriter* link_ = nullptr;  // of the object that is being drawn

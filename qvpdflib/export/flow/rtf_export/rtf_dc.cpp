@@ -9,7 +9,6 @@
 #include "export/flow/rtf_export/markup/rtf_frames.h"
 #include "export/flow/rtf_export/markup/rtf_table.h"
 #include "export/flow/rtf_export/markup/rtf_words.h"
-#include "fonts/bar_fonts.h"
 #include "platform/system/clock.h"
 
 namespace {
@@ -204,7 +203,7 @@ bool qvRtfDC::TakeText(const qvContentText& text) {
   if (!qvPaintsText(mode)) return true;
   if (IsInTable()) return qvPageTextDC::TakeText(text);
   const qvPointF along = text.font.IsUpright() ? qvPointF{0, -1} : qvPointF{1, 0};
-  if (!qvShowsBars(text.font, text.codes) &&
+  if (!bar_fonts_.Show(text.font, text.codes) &&
       qvRtfCanTurnBy(qvAngleOfDirection(text.em_to_page.ApplyVector(along))))
     return qvPageTextDC::TakeText(CutTextAtClip(text, State().clip));
   DrawCodes(text);

@@ -9,6 +9,7 @@
 #include "export/flow/rtf_export/graphics/rtf_graphics.h"
 #include "export/flow/rtf_export/markup/rtf_resources.h"
 #include "export/flow/rtf_export/rtf_export.h"
+#include "fonts/bar_fonts.h"
 
 class qvRtfDC : public qvPageTextDC {
  public:
@@ -62,6 +63,7 @@ class qvRtfDC : public qvPageTextDC {
   qvRtfExportOptions option_;
   qvRtfResources resources_;
   qvRtfGraphics graphics_;
+  qvBarFonts bar_fonts_;
   qvOpenGroups groups_{*this};
   std::optional<qvPoint> page_size_;  // of the last page
   bool has_columns_on_page_ = false;

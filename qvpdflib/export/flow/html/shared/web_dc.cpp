@@ -5,7 +5,6 @@
 
 #include "dc/drawing_owner.h"
 #include "dc/text/glyph_outlines.h"
-#include "fonts/bar_fonts.h"
 #include "fonts/codes/glyph_names.h"
 #include "platform/rounding.h"
 #include "report/export/export_links.h"
@@ -254,7 +253,7 @@ bool qvWebDC::HasCharacters(const qvContentText& text, std::size_t index) {
 bool qvWebDC::TakeText(const qvContentText& text) {
   const TextRenderMode mode = State().text_render_mode;
   if (!qvPaintsText(mode)) return true;
-  const bool is_for_machines = DrawsOutlines() && qvShowsBars(text.font, text.codes);
+  const bool is_for_machines = DrawsOutlines() && bar_fonts_.Show(text.font, text.codes);
   const auto is_written = [&](std::size_t index) {
     if (is_for_machines) return false;
     return is_in_actual_text_ || HasCharacters(text, index) || !DrawsOutlines();

@@ -10,6 +10,7 @@
 #include "export/flow/html/shared/markup.h"
 #include "export/flow/html/shared/paper_clip.h"
 #include "export/flow/html/shared/site_files.h"
+#include "fonts/bar_fonts.h"
 
 namespace html {
 
@@ -104,6 +105,7 @@ class qvWebDC : public qvDrawnTextDC {
 
   Links targets_;
   std::vector<LinkArea> link_areas_;
+  qvBarFonts bar_fonts_;
   std::vector<OpenGroup> groups_;
   std::size_t layer_count_ = 0;
   std::optional<qvClipRef> known_clip_;
