@@ -167,9 +167,9 @@ TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
   document.Attribute("DefaultFont").SetValue("A}\\b;x,12,400,0,0,0,0");
   for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF}) {
     EXPECT_THAT(ExportedAs(document, option),
-                AllOf(HasSubstr(R"({\title \}\{\\field x\}})"), HasSubstr(R"(\author Zo\u235k})"),
+                AllOf(HasSubstr(R"({\title \}\{\\field x\}})"), HasSubstr(R"(\author Zo\'eb})"),
                       HasSubstr(R"( A\}\\b x;})"), HasSubstr(R"(\{\\par\})"),
-                      HasSubstr(R"(\u20013k)"), HasSubstr(R"(\u-21504k)")));
+                      HasSubstr(R"(\u20013\'6b)"), HasSubstr(R"(\u-21504\'6b)")));
   }
 }
 
