@@ -25,7 +25,8 @@ void DescribeLines(const qvCFFValues& info, std::uint32_t units_per_em, Bytes& p
   };
   const auto units_of = [&](std::string_view key) {
     const double value = value_of(key);
-    return std::lround(std::clamp(std::fabs(value) < 1 ? value * units_per_em : value, -most, most));
+    return std::lround(
+        std::clamp(std::fabs(value) < 1 ? value * units_per_em : value, -most, most));
   };
   qvSet32(post, 4, std::lround(std::clamp(value_of("ItalicAngle"), -steepest, steepest) * 65536));
   qvSet16(post, 8, units_of("UnderlinePosition"));

@@ -115,15 +115,17 @@ static bool IsFontOfBars(const qvFontFace& face) {
       });
 }
 
-bool qvShowsBars(const qvPDFFont& font, std::span<const IqvLineFont::Code> text) {
+bool qvBarFonts::Show(const qvPDFFont& font, std::span<const IqvLineFont::Code> text) {
   constexpr int most_asked = 3;  // a code may begin with a digit beside its bars
   const auto face = font.GetFace();
   if (!face || font.TakesText()) return false;
+  const auto [known, is_new] = faces_.try_emplace(face);
+  if (is_new) known->second = IsFontOfBars(*face);
+  if (!known->second) return false;
   int asked = 0;
   for (const IqvLineFont::Code& letter : text) {
     if (letter.blank) continue;
-    if (!Bars(*face->Outline(font.GetGlyphIndex(letter.code))).all.empty())
-      return IsFontOfBars(*face);
+    if (!Bars(*face->Outline(font.GetGlyphIndex(letter.code))).all.empty()) return true;
     if (++asked == most_asked) break;
   }
   return false;

@@ -78,7 +78,9 @@ std::set<std::uint32_t> ReadCIDs(const qvVariant& list, qvPDFSource* source) {
   link.SetValue(list);
   const qvPDFStreamBody* const body = link.Get() ? link->FindBody() : nullptr;
   const Bytes bits = body ? body->GetData().value_or(Bytes()) : Bytes();
+  constexpr std::size_t longest = 0x10000 / 8;  // no font has more
   std::set<std::uint32_t> cids;
+  if (bits.size() > longest) return cids;
   for (std::uint32_t cid = 0; cid < 8 * bits.size(); ++cid) {
     if (bits[cid / 8] & 0x80 >> cid % 8) cids.insert(cids.end(), cid);
   }

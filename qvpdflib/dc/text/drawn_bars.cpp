@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "dc/device.h"
-#include "fonts/bar_fonts.h"
 #include "fonts/font.h"
 
 namespace {
@@ -99,7 +98,7 @@ bool AreProceduresBars(const qvPDFFont& font, IqvDrawingOwner* owner) {
 
 bool qvDrawnBars::Has(const qvContentText& text, IqvDrawingOwner* owner) {
   const qvPDFFont& font = text.font.GetRoot();
-  if (font.GetKind() != FontKind::Type3) return qvShowsBars(text.font, text.codes);
+  if (font.GetKind() != FontKind::Type3) return programs_.Show(text.font, text.codes);
   if (!owner) return false;
   const auto [place, is_new] = procedures_.try_emplace(&font);
   if (is_new)

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "dc/text/text_run.h"
+#include "fonts/bar_fonts.h"
 #include "fonts/font.h"
 
 class IqvDrawingOwner;
@@ -20,4 +21,5 @@ class qvDrawnBars {
     bool has_bars = false;
   };
   std::map<const qvPDFFont*, Judgement> procedures_;
+  qvBarFonts programs_;
 };

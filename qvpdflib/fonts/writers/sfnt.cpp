@@ -53,7 +53,7 @@ Bytes qvReadFontTable(const qvFontFace& face, std::string_view tag) {
   return table;
 }
 
-static std::uint32_t Checksum(ByteView data) {
+std::uint32_t qvSumFontData(ByteView data) {
   std::uint32_t sum = 0;
   for (std::size_t at = 0; at < data.size(); at += 4) {
     for (std::size_t byte = 0; byte < 4 && at + byte < data.size(); ++byte) {
@@ -63,9 +63,15 @@ static std::uint32_t Checksum(ByteView data) {
   return sum;
 }
 
+static constexpr std::size_t sum_of_file = 8;  // its place in "head"
+
+void qvSumFontFile(Bytes& file, std::size_t head) {
+  qvSet32(file, head + sum_of_file, 0);
+  qvSet32(file, head + sum_of_file, std::int64_t{0xB1B0AFBA} - qvSumFontData(file));
+}
+
 Bytes qvWriteFontFile(qvFontTables tables, bool is_truetype) {
-  constexpr std::size_t adjustment = 8;  // place of the whole file's checksum in "head"
-  qvSet32(tables["head"], adjustment, 0);
+  qvSet32(tables["head"], sum_of_file, 0);
   Bytes file;
   const std::size_t count = tables.size();
   std::size_t power = 0;
@@ -82,7 +88,7 @@ Bytes qvWriteFontFile(qvFontTables tables, bool is_truetype) {
   for (const auto& [tag, data] : tables) {
     if (tag == "head") head = offset;
     file.insert(file.end(), tag.begin(), tag.end());
-    qvPut32(file, Checksum(data));
+    qvPut32(file, qvSumFontData(data));
     qvPut32(file, static_cast<std::int64_t>(offset));
     qvPut32(file, static_cast<std::int64_t>(data.size()));
     offset += (data.size() + 3) / 4 * 4;
@@ -92,7 +98,7 @@ Bytes qvWriteFontFile(qvFontTables tables, bool is_truetype) {
     file.insert(file.end(), data.begin(), data.end());
     file.resize((file.size() + 3) / 4 * 4);
   }
-  qvSet32(file, head + adjustment, std::int64_t{0xB1B0AFBA} - Checksum(file));
+  qvSumFontFile(file, head);
   return file;
 }
 

@@ -27,6 +27,11 @@ using qvFontTables = std::map<std::string, Bytes>;
 // The file with these tables and their checksums.
 Bytes qvWriteFontFile(qvFontTables tables, bool is_truetype);
 
+// As the list of tables has it for each.
+std::uint32_t qvSumFontData(ByteView data);
+// Notes that of the whole file, once this is complete, in the table "head", which begins there.
+void qvSumFontFile(Bytes& file, std::size_t head);
+
 // The numbers of the glyphs that a piece of "glyf" is put together from.
 std::vector<std::uint32_t> qvPartsOfGlyph(ByteView glyph);
 

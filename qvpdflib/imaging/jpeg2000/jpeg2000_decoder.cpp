@@ -240,9 +240,9 @@ bool Jpeg2000Reader::ChooseChannels(std::size_t count) {
   for (const opj_image_comp_t& component : std::span(image_->comps, image_->numcomps)) {
     if (component.alpha == 0 && HasSamples(component)) components_.push_back(&component);
   }
-  const bool knows_better = (count == 1 && components_.size() >= 3) ||
-                            (count == 3 && components_.size() >= 4 &&
-                             image_->color_space == OPJ_CLRSPC_CMYK);
+  const bool knows_better =
+      (count == 1 && components_.size() >= 3) ||
+      (count == 3 && components_.size() >= 4 && image_->color_space == OPJ_CLRSPC_CMYK);
   if (knows_better || components_.size() < count) return false;
   components_.resize(count);
   colours_ = count == 4 ? Jp2Colours::CMYK : count == 3 ? Jp2Colours::RGB : Jp2Colours::Gray;

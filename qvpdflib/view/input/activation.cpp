@@ -94,6 +94,12 @@ qvString qvFindHyperLink(const qvViewHit& hit) {
       {static_cast<float>(hit.place.x), static_cast<float>(hit.place.y)});
 }
 
+qvPicture* qvFindVacantPicture(qvPDFObject& object) {
+  auto* const picture =
+      object.GetType() == qvObjectTypePicture ? dynamic_cast<qvPicture*>(&object) : nullptr;
+  return picture && picture->IsVacant() ? picture : nullptr;
+}
+
 bool qvChoosePictureFile(qvReportViewWnd& view, qvPicture& picture) {
   const std::optional<std::filesystem::path> file =
       qvFileOpenDialog(view, "Insert Picture", view.GetDocument().GetFilePath().parent_path(),
@@ -112,15 +118,14 @@ bool qvChoosePictureFile(qvReportViewWnd& view, qvPicture& picture) {
 bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object, ActivatedBy by) {
   qvReportDoc& document = view.GetDocument();
   const qvRef<qvPDFObject> alive(&object);
-  auto* const picture = dynamic_cast<qvPicture*>(&object);
-  const bool is_vacant = picture && object.GetType() == qvObjectTypePicture && picture->IsVacant();
-  if (!object.CanActivate() && !is_vacant) return false;
+  qvPicture* const frame = qvFindVacantPicture(object);
+  if (!object.CanActivate() && !frame) return false;
   if (!qvMayChange(document, object) && !qvIsEditableByReader(object)) return false;
   if (!document.GetContainer()->Fire_ActivateObject(&object)) return false;
   document.DisactivateAllObjects(&object);
   object.SetSelected(false);
   if (!object.IsInDocument()) return false;
-  if (is_vacant) return qvChoosePictureFile(view, *picture);
+  if (frame) return qvChoosePictureFile(view, *frame);
   // Readers give any widget the focus, also one without an editor.
   if (!document.IsEditing() && dynamic_cast<qvFieldWidget*>(&object)) object.SetActive(true);
   return object.IsInDocument() &&

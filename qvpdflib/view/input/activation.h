@@ -11,6 +11,8 @@ enum class ActivatedBy { Click, DoubleClick };
 // False when the object, the host or the document's rights refuse.
 bool qvActivateObject(qvReportViewWnd& view, qvPDFObject& object,
                       ActivatedBy by = ActivatedBy::Click);
+// The object, if it is the frame for a picture that is still to come; else null.
+qvPicture* qvFindVacantPicture(qvPDFObject& object);
 // Asks for a file to fill it with. False when it stays as it is.
 bool qvChoosePictureFile(qvReportViewWnd& view, qvPicture& picture);
 // A reader's press, or an editor's double click.

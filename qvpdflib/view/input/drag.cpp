@@ -196,7 +196,7 @@ class DrawingDrag : public qvDrag {
     if (answer == 0) document.DeleteObject(*object);
     if (answer != 1 || !object->IsInDocument()) return;
     RecordWithPicture(*object);
-    if (!FindVacantPicture(*object) && IsActivatedAtOnce(document, object->GetType()))
+    if (!qvFindVacantPicture(*object) && IsActivatedAtOnce(document, object->GetType()))
       view_.ActivateObject(*object);
   }
 
@@ -214,19 +214,14 @@ class DrawingDrag : public qvDrag {
     return polygon && polygon->OnMouseEvent(event, AsPointF(to_));
   }
 
-  qvPicture* FindVacantPicture(qvPDFObject& object) const {
-    auto* const picture =
-        type_ == qvObjectTypePicture ? dynamic_cast<qvPicture*>(&object) : nullptr;
-    return picture && picture->IsVacant() ? picture : nullptr;
-  }
-
   // One step for both. Who chooses no file is asked again by a double click on the frame.
   void RecordWithPicture(qvPDFObject& object) {
     qvUndoManager* const undo = view_.GetDocument().GetUndoManager();
     const qvUndoManager::Step step(undo);
     if (undo) undo->RecordAddObject(object);
     object.Invalidate(qvReportView::Reason::qvRefreshObjectCreated);
-    if (qvPicture* const picture = FindVacantPicture(object)) qvChoosePictureFile(view_, *picture);
+    if (qvPicture* const picture = qvFindVacantPicture(object))
+      qvChoosePictureFile(view_, *picture);
   }
 
   qvRef<qvPDFObject> MakeObject(qvReportDoc& document) const {

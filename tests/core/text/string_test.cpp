@@ -36,7 +36,8 @@ TEST(String, CopiesShareUntilOneChanges) {
 TEST(String, AppendingMovesTheTextRarely) {
   qvString text = Narrow("x");
   int moves = 0;
-  for (const char* last = text.Bytes().data(); text.GetLength() < 100'000; last = text.Bytes().data()) {
+  for (const char* last = text.Bytes().data(); text.GetLength() < 100'000;
+       last = text.Bytes().data()) {
     text.AppendA("x");
     moves += text.Bytes().data() != last;
   }

@@ -5,6 +5,7 @@
 #include "export/docx/text/characters.h"
 #include "export/docx/text/paragraph_setting.h"
 #include "export/docx/text/typed_order.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 
@@ -182,9 +183,8 @@ bool zwDocxParagraphSetting::EndsInSoftHyphen(const zwDocxTextWriter& line_end,
 bool zwDocxParagraphSetting::GoesOnWithBlank(const Item& item, const zwDocxTextWriter& next) {
   std::u16string text = item.run->text;
   if (item.run->is_from_right) std::ranges::reverse(text);
-  const bool has_no_blanks = text.back() >= 0x2E80 && text.back() < 0xAC00;
   const char16_t before = item.has_blank ? u' ' : u'x';
-  return !has_no_blanks && !qvEndsWithinWord(before + text, next.text);
+  return !qvIsIdeograph(text.back()) && !qvEndsWithinWord(before + text, next.text);
 }
 
 void zwDocxParagraphSetting::CollectItems() {

@@ -7,6 +7,7 @@
 #include "export/docx/text/characters.h"
 #include "export/docx/text/paragraph_setting.h"
 #include "platform/text.h"
+#include "report/text/layout/format_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -95,7 +96,7 @@ class LineFiller {
     x_ = std::max(x_, std::exchange(cell_end_, 0.0f));
   }
   void Add(char16_t character, float width) {
-    const bool is_ideograph = character >= 0x2E80 && character < 0xAC00;  // Korean has words
+    const bool is_ideograph = qvIsIdeograph(character);
     if (is_ideograph) word_ = 0;
     if (character != u' ' && x_ + width > right_ && x_ > line_start_) {
       const float carried = x_ - word_ > line_start_ + 1 ? word_ : 0;

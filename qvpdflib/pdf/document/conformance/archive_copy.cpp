@@ -89,7 +89,6 @@ qvPDFArchiveCopy::qvPDFArchiveCopy(const PlainFile& file, int part) : file_(file
   roles_.resize(size);
   is_needed_.resize(size);
   is_unclean_.resize(size);
-  is_null_.resize(size);
   last_number_ = size - 1;
 }
 
@@ -162,7 +161,6 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
     }
     CleanStream(number, content);
   }
-  is_null_[number] = content.value.IsEmpty() && !content.body;
   MendBookmark(number, content.value);
   Clean(content.value, roles_[number]);
 }

@@ -79,7 +79,6 @@ class qvPDFArchiveCopy {
   int part_;
   std::vector<Role> roles_;  // by number
   std::vector<bool> is_needed_;
-  std::vector<bool> is_null_;
   std::vector<bool> is_unclean_;                     // contents that change
   std::map<std::uint32_t, qvDictionary> bookmarks_;  // the keys by which they lead to each other
   std::vector<std::uint32_t> open_;

@@ -66,6 +66,28 @@ bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
   return true;
 }
 
+// False when the next file can't show its glyphs by itself.
+bool PrepareFont(qvPDFDocument& document, qvPDFFont& font, const qvPDFFont::ShownCodes& shown,
+                 Log& log) {
+  if (!qvIsEmbeddedInSave(font)) {
+    const bool is_embedded = qvEmbedForSave(document, font, shown);
+    log.Say(is_embedded ? "Info: Changed the embedding of font " + font.GetBaseName() +
+                              " from Not Embedded to Partially Embedded"
+                        : "Error: No font program for " + font.GetBaseName());
+    return is_embedded;
+  }
+  qvPDFSaveSettings& settings = document.GetSaveSettings();
+  if (qvMakeProgramAgree(document, font, shown, settings.archive_part) == qvAgreement::Mended) {
+    log.Say("Info: Drew the font " + font.GetBaseName() +
+            " anew, which has other glyphs or widths than the document says");
+  } else if (qvHasWrongList(font, settings.archive_part == 1)) {
+    const qvRef<qvPDFFontDescriptor> descriptor(font.GetDescendant().FontDescriptor.Get());
+    if (font.StandsInPlace()) settings.alternates.Of(font);  // what holds it is written
+    qvListSubset(font, settings.alternates.Of(*descriptor));
+  }
+  return true;
+}
+
 }  // namespace
 
 std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& log_text) {
@@ -113,27 +135,8 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
 
   qvShownCodes shown(*this, qvShownCodes::Fonts::All);
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    if (qvIsEmbeddedInSave(*font)) {
-      const qvAgreement agreement =
-          qvMakeProgramAgree(*this, *font, shown.Of(*font), save_settings_.archive_part);
-      if (agreement == qvAgreement::Mended) {
-        log.Say("Info: Drew the font " + font->GetBaseName() +
-                " anew, which has other glyphs or widths than the document says");
-        continue;
-      }
-      if (!qvHasWrongList(*font, save_settings_.archive_part == 1)) continue;
-      const qvRef<qvPDFFontDescriptor> descriptor(font->GetDescendant().FontDescriptor.Get());
-      if (font->StandsInPlace()) save_settings_.alternates.Of(*font);  // what holds it is written
-      qvListSubset(*font, save_settings_.alternates.Of(*descriptor));
-      continue;
-    }
-    if (qvEmbedForSave(*this, *font, shown.Of(*font))) {
-      log.Say("Info: Changed the embedding of font " + font->GetBaseName() +
-              " from Not Embedded to Partially Embedded");
-      continue;
-    }
+    if (PrepareFont(*this, *font, shown.Of(*font), log)) continue;
     result |= ConvertFontFailed;
-    log.Say("Error: No font program for " + font->GetBaseName());
     if (!goes_on) break;
   }
   return result;

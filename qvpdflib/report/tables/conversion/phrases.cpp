@@ -6,7 +6,6 @@
 
 #include "core/text/text_scan.h"
 #include "fonts/appearance_fonts.h"
-#include "fonts/bar_fonts.h"
 #include "fonts/glyph_gaps.h"
 #include "fonts/rich_text/rich_text_names.h"
 #include "platform/rounding.h"
@@ -299,18 +298,19 @@ std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
   return std::move(finder.phrases);
 }
 
-bool qvCanBeWritten(const qvPhrase& phrase) {
-  return std::ranges::all_of(phrase.pieces, [](const qvTextPiece* piece) {
+bool qvCanBeWritten(const qvPhrase& phrase, qvBarFonts& bar_fonts) {
+  return std::ranges::all_of(phrase.pieces, [&](const qvTextPiece* piece) {
     return !piece->glyphs ||
            (piece->glyphs->GetFont()->GetKind() != FontKind::Type3 &&
-            !qvShowsBars(*piece->glyphs->GetFont(), piece->GetLetters().codes) &&
+            !bar_fonts.Show(*piece->glyphs->GetFont(), piece->GetLetters().codes) &&
             (piece->CanLayOutAgain(qvLigatures::MayDissolve) ||
              std::ranges::any_of(piece->text->GetText()->ToWide(), qvIsRightToLeft)));
   });
 }
 
-qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs_places) {
-  const qvTextPiece& model = ChooseModel(phrases);
+// All but its words.
+static qvCellContent DescribeContent(std::span<const qvPhrase* const> phrases,
+                                     const qvTextPiece& model, bool needs_places) {
   qvCellContent content;
   content.style = model.text->GetTextStyle();
   content.font = model.text->GetTextFont().own;
@@ -323,16 +323,32 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
                      .color = content.style.color};
     content.font = nullptr;
   }
-
   if (phrases.size() == 1 && model.kind == qvTextPiece::Kind::Lines) content.paragraph = model.text;
+  if (!needs_places) return content;
+  content.shown = FindShownArea(phrases);
+  content.colors = FindColors(phrases);
+  content.outline = FindOutline(phrases);
+  return content;
+}
 
+static FString GetTextForCell(const qvTextPiece& piece) {
+  FString text = qvGetTrimmedText(piece);
+  text.ReplaceChar(u'\t', u' ');  // it leads to no stop
+  // What a font calls soft is seen all the same, and often is a minus.
+  if (piece.glyphs) text.ReplaceChar(u'\u00AD', u'-');
+  const int last = text.GetLength() - 1;
+  if (const auto size = FindApparentSize(piece))
+    text.SetAttribute(0, last, TextAttribute::Size, *size);
+  if (!piece.link.IsEmpty())
+    text.SetAttribute(0, last, TextAttribute::Name, qvRegisterFontName(piece.link.ToWide()));
+  return text;
+}
+
+qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs_places) {
+  const qvTextPiece& model = ChooseModel(phrases);
+  qvCellContent content = DescribeContent(phrases, model, needs_places);
   const bool has_faces = needs_places && content.font && HasSeveralFaces(phrases);
   qvFaceList faces;
-  if (needs_places) {
-    content.shown = FindShownArea(phrases);
-    content.colors = FindColors(phrases);
-    content.outline = FindOutline(phrases);
-  }
   bool shows_its_letters = true, knows_places = needs_places;
   const qvPhrase* former = nullptr;
   for (const qvPhrase* const phrase : phrases) {
@@ -351,21 +367,12 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
         line.AppendPlain(qvString::FromBytes(" "));
         has_blank_before = true;
       }
-      FString text = qvGetTrimmedText(*piece);
-      text.ReplaceChar(u'\t', u' ');  // it leads to no stop
-      // What a font calls soft is seen all the same, and often is a minus.
-      if (piece->glyphs) text.ReplaceChar(u'\u00AD', u'-');
+      FString text = GetTextForCell(*piece);
       // A blank goes from the end of what is before it up to the next word.
       if (!std::exchange(has_blank_before, false) && !content.places.empty())
         content.places.pop_back();
       knows_places = knows_places && AppendPlaces(*piece, text.GetLength(), content.places);
-      if (const auto size = FindApparentSize(*piece))
-        text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Size, *size);
       if (has_faces) KeepFace(text, *piece, faces);
-      if (!piece->link.IsEmpty()) {
-        text.SetAttribute(0, text.GetLength() - 1, TextAttribute::Name,
-                          qvRegisterFontName(piece->link.ToWide()));
-      }
       // The kerning of one face is nonsense in another.
       if (piece != &model || !content.font) text.CopyFloatArrayFrom({});
       Raise(text, *piece, baseline);

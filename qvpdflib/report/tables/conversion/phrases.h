@@ -2,6 +2,7 @@
 // gap or a rule between them, whatever their fonts, with the marks of footnotes above them.
 #pragma once
 
+#include "fonts/bar_fonts.h"
 #include "fonts/rich_text/rich_text.h"
 #include "report/tables/conversion/table_material.h"
 
@@ -18,7 +19,7 @@ struct qvPhrase {
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material);
 
 // Whether a layout of its characters would show them again.
-bool qvCanBeWritten(const qvPhrase& phrase);
+bool qvCanBeWritten(const qvPhrase& phrase, qvBarFonts& bar_fonts);
 
 // What a cell holds of one or more phrases, which are in the order in which they are read.
 struct qvCellContent {

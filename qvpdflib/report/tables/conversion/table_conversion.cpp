@@ -211,7 +211,7 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
     }
     const auto is_hidden = [&](const auto* piece) { return material_.IsHidden(*piece); };
     if (!material_.IsOnlyRead() &&
-        (!qvCanBeWritten(phrase) || std::ranges::any_of(phrase.pieces, is_hidden)))
+        (!qvCanBeWritten(phrase, bar_fonts_) || std::ranges::any_of(phrase.pieces, is_hidden)))
       continue;
     const auto place = [&](std::int32_t row, std::int32_t column) {
       return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),

@@ -105,6 +105,7 @@ class qvTableConversion {
   Sweep rows_;
   qvTableEdges column_edges_;
   qvTableEdges row_edges_;
+  qvBarFonts bar_fonts_;
   std::vector<const qvTextPiece*> taken_pieces_;
   std::vector<const qvTableRule*> taken_rules_;
   std::vector<qvReportCell*> cells_with_ground_;

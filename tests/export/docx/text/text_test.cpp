@@ -65,6 +65,19 @@ TEST(DocxParagraphs, ALineThatNeedsItHasAStretchOfItsOwn) {
   EXPECT_THAT(shown, ElementsAre(HasSubstr("WWW WWW WWWW WWW WWW\n")));
 }
 
+// The first line ends with a comma.
+TEST(DocxParagraphs, OfIdeographsHaveNoBlanks) {
+  const auto show = [](double y, int signs, const std::string& last) {
+    std::string text;
+    for (int i = 1; i < signs; ++i)
+      text += "4E00";
+    return "/Span <</ActualText <FEFF" + text + last + ">>> BDC " +
+           ShowText(72, y, std::string(signs, 'x'), "/M 10") + "EMC ";
+  };
+  const DocxFile file({{show(100, 78, "FF0C") + show(114, 78, "4E00") + show(128, 20, "3002")}});
+  EXPECT_THAT(file.Paragraphs(), ElementsAre(Not(HasSubstr(" "))));
+}
+
 TEST(DocxRuns, PiecesBecomeWords) {
   const struct {
     const char* what;

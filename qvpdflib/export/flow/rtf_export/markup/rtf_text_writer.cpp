@@ -6,6 +6,7 @@
 
 #include "export/flow/rtf_export/markup/rtf_words.h"
 #include "platform/rounding.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 
@@ -67,8 +68,7 @@ RowJoint JointAfter(const qvTextBlock& block, const qvTextBlock::Row& row,
                                                           : RowJoint::Nothing;
   }
   if (qvEndsWithinWord(text, following)) return RowJoint::Nothing;
-  const auto has_no_blanks = [](char16_t unit) { return unit >= 0x2E80 && unit < 0xAC00; };
-  return has_no_blanks(last) && has_no_blanks(first) ? RowJoint::Nothing : RowJoint::Blank;
+  return qvIsIdeograph(last) && qvIsIdeograph(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
 
 constexpr std::int32_t kSameStop = 40;
