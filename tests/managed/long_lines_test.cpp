@@ -68,6 +68,27 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
   }
 }
 
+// Some programs draw all borders of a table in one go.
+TEST(LongLines, StayInTheirCellHoweverItsBordersAreDrawn) {
+  const std::string words =
+      Word(10, 70, "pens") + Word(60, 70, "3") + Word(10, 55, "ink") + Word(60, 55, "4");
+  const auto show = [&](const std::string& next) {
+    const std::string borders = "8 80 m 90 80 l" + next + "8 65 m 90 65 l" + next +
+                                "8 50 m 90 50 l" + next + "8 50 m 8 80 l" + next +
+                                "50 50 m 50 80 l" + next + "90 50 m 90 80 l S ";
+    IqvDocument document = SamplePage{borders + words}.Open();
+    const Picture before = SavedFile(document).Show(Reader::Poppler);
+    EXPECT_TRUE(FindText(document, "pens").Attribute("Text").SetValue("pens and ink"));
+    EXPECT_TRUE(FindText(document, "4").Attribute("Text").SetValue("400000"));
+    const Picture after = SavedFile(document).Show(Reader::Poppler);
+    while (document.UndoLevels() > 0)
+      EXPECT_TRUE(document.Undo());
+    EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+    return after;
+  };
+  EXPECT_EQ(show(" ").Difference(show(" S ")), IqvRectangle());
+}
+
 TEST(LongLines, TakeRoomFromTheDotsBehindThem) {
   const std::string dots(20, '.');
   IqvDocument document =

@@ -8,6 +8,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/page_figures.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
@@ -22,6 +23,7 @@ constexpr float unprintable = 240;  // at the edge of the paper
 struct Neighbour {
   qvPDFObject* object;
   qvRectF rect;
+  bool is_part = false;  // of an object that has more
 };
 
 float GetEm(const qvText& text) {
@@ -50,8 +52,8 @@ class RestOfLine {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
-    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
-      const qvRectF rect = seen(object->GetBoundRect().Normalized());
+    const auto add = [&](const qvRef<qvPDFObject>& object, const qvRectF& on_page, bool is_part) {
+      const qvRectF rect = seen(on_page);
       const float middle = (rect.top + rect.bottom) / 2;
       if (IsHigher(*object, rect)) {
         const float border = rect.left <= former.left + unseen ? rect.right : rect.left;
@@ -65,14 +67,20 @@ class RestOfLine {
       const float top = former.top + (is_text ? 0 : former.Height() / 5);
       const bool is_behind = middle > top && middle < former.bottom + line_ / 4 &&
                              (begins_behind || rect.left >= former.right - line_ / 4);
-      if (object.get() == &text || !is_behind || rect.left >= end) continue;
+      if (object.get() == &text || !is_behind || rect.left >= end) return;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
       if (!other) {
-        others_.push_back({object.get(), rect});
+        others_.push_back({object.get(), rect, is_part});
       } else if (IsOnLineOf(text, *other)) {
         const qvRectF words = seen(qvGetBoxOfWords(*other));
         texts_.push_back({object.get(), words.Width() > 0 ? words : rect});
       }
+    };
+    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+      const std::vector<qvRectF> borders = qvGetBorders(*object);
+      for (const qvRectF& border : borders)
+        add(object, border, borders.size() > 1);
+      if (borders.empty()) add(object, object->GetBoundRect().Normalized(), false);
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
@@ -156,7 +164,8 @@ class RestOfLine {
     const float blank = line_ / 4;
     float end = former_.right;
     for (std::size_t at = 0; at < texts_.size(); ++at) {
-      const auto& [object, rect] = texts_[at];
+      qvPDFObject* const object = texts_[at].object;
+      const qvRectF& rect = texts_[at].rect;
       const float gap = rect.left - end;
       const float growth = push > 0 ? std::max(push - std::max(gap - blank, 0.0f), 0.0f) : push;
       if (const auto change = FindLeaderChange(at, growth)) {
@@ -215,7 +224,8 @@ class RestOfLine {
     for (const Neighbour& other : others_) {
       const bool is_of_text =
           other.rect.left >= rect.left - unseen && other.rect.right <= rect.right + unseen;
-      if (is_of_text && !other.object->IsLocked()) pushed_.push_back({other.object, push});
+      if (is_of_text && !other.is_part && !other.object->IsLocked())
+        pushed_.push_back({other.object, push});
     }
   }
 

@@ -128,7 +128,10 @@ float qvRoomBelow::PartLines(qvReportPage& page) const {
   const float former_em = qvGetLargestEm(former_text_, font_);
   const float em = qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont());
   if (em < former_em + 1) return 0;
-  const auto [above, below] = qvFindCovered(*paragraph_, former_em, page);
+  const auto [above, below, rule] = qvFindCovered(*paragraph_, former_em, page);
+  // What goes on with it has moved along.
+  qvRectF on_line = former_;
+  on_line.right = std::max(former_.right, paragraph_->GetBoundRect().Normalized().right);
   const auto move = [&](float from, float by) {
     qvRectF edge = former_;
     edge.top = edge.bottom = from;
@@ -138,14 +141,14 @@ float qvRoomBelow::PartLines(qvReportPage& page) const {
       if (object != paragraph_ && !goes_along)
         finder.Add(*object);
       else if (object == paragraph_ && from < former_.bottom)
-        finder.Add(*object, former_);
+        finder.Add(*object, on_line);
     }
     const auto shifts = finder.Find();
     if (shifts) qvApplyShifts(*shifts, *paragraph_->GetDocument());
     return shifts.has_value();
   };
   if (below > 0) move(former_.bottom, below);
-  return above > 0 && move(former_.top, above) ? std::ceil(above) : 0;
+  return above > 0 && move(std::max(former_.top, rule + 1), above) ? std::ceil(above) : 0;
 }
 
 bool qvRoomBelow::Make() const {
