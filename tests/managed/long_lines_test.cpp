@@ -184,6 +184,24 @@ TEST(LongLines, PushWhatGoesOnWithThem) {
   EXPECT_EQ(places(), before);
 }
 
+// One in the midst of a line, that has no room for it alone.
+TEST(LongLines, GoOnBelowWithWhatStoodBehindThem) {
+  IqvDocument document = SamplePage{Word(10, 80, "one ") + Word(34, 80, "two ") +
+                                    Word(58, 80, "three") + Word(10, 66, "below")}
+                             .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  const IqvObject text = FindText(document, "two "), next = FindText(document, "three");
+  const int left = FindText(document, "one ").Coordinates().left, top = next.Coordinates().top;
+  ASSERT_TRUE(text.Attribute("Text").SetValue("two words or more than that, in all "));
+  EXPECT_EQ(FindText(document, "one ").Coordinates().left, left);
+  EXPECT_GT(next.Coordinates().top, top + 180);
+  EXPECT_GE(FindText(document, "below").Coordinates().top, next.Coordinates().bottom - 30);
+  EXPECT_THAT(SavedFile(document).Ask("pdftotext -layout {} - | tr -s ' \\n' ' '"),
+              HasSubstr("in all three below"));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+}
+
 // The price has a text with blanks before it, and the row at the foot is a single text.
 TEST(LongLines, EndWhereTheirColumnEnds) {
   IqvDocument document =

@@ -122,9 +122,10 @@ class LongLine {
     const float from_right = std::max(whole.right, std::min(column.right, until_others));
     if (whole_.has_more_texts) {
       const auto place = FindInLine(width, alignment, from_left, from_right);
-      // Only the last text of a line can wrap.
-      const bool is_last = !whole_.is_from_right && whole_.box.right <= own_.right + alike;
-      if (place || !is_last) return place;
+      // Before others, a text wraps only where it is too long for the paper itself.
+      const bool is_last = whole_.box.right <= own_.right + alike;
+      const bool fits = !is_last && own_.left + width <= paper_.right - unprintable;
+      if (place || fits || whole_.is_from_right) return place;
     } else if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
       return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left, left};

@@ -100,6 +100,32 @@ class RestOfLine {
     return rest;
   }
 
+  qvRestOfLine GoOnBehind(const qvRectF& first_line, const qvRectF& last_word, float side) {
+    float end = former_.right;
+    for (const Neighbour& next : texts_) {
+      const bool goes_on = !qvIsWideGap(next.rect.left - end, line_, line_ / 4) &&
+                           !qvFindLeaderChange(*next.object, 0) &&
+                           next.object->GetTurn().IsIdentity() && !next.object->IsLocked();
+      if (!goes_on) break;
+      end = std::max(end, next.rect.right);
+      Add(*next.object, next.rect, 0);
+    }
+    qvRestOfLine rest;
+    if (pushed_.empty()) return rest;
+    rest.pushed = std::move(pushed_);
+    rest.down = last_word.top - first_line.top;
+    const bool ends_blank = text_.GetText()->ToWide().ends_with(u' ');
+    float to_right = last_word.right + (ends_blank ? line_ / 4 : 0) - former_.right;
+    if (end + to_right > side + line_ / 4) {
+      to_right = first_line.left - texts_.front().rect.left;
+      rest.new_line = last_word.Height();
+      rest.down += rest.new_line;
+    }
+    for (qvPushed& pushed : rest.pushed)
+      pushed.by = to_right;
+    return rest;
+  }
+
   // Of its cell, or of the line up to the next column. 0 where nothing goes on with the text there.
   float FindExcess(float growth) const {
     const float blank = line_ / 4;
@@ -335,6 +361,19 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
   push(now.right - former.right, false);
   push(former.left - now.left, true);
   return rest;
+}
+
+qvRestOfLine qvFindRestOfWrapped(const qvText& text, const qvRectF& former,
+                                 const qvReportPage& page) {
+  const std::u16string words = text.GetText()->ToWide();
+  const std::size_t last = words.find_last_not_of(u' ');
+  if (last == words.npos || !qvMayHaveLines(page)) return {};
+  const qvFormatText laid_out = text.FormatText();
+  const std::vector<qvRectF> first_word = laid_out.GetTextRangeRects({0, 0});
+  const std::vector<qvRectF> last_word = laid_out.GetTextRangeRects({last, last});
+  if (first_word.empty() || last_word.empty()) return {};
+  return RestOfLine(text, former, page, false)
+      .GoOnBehind(first_word.front(), last_word.back(), text.GetBoundRect().Normalized().right);
 }
 
 float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth) {

@@ -192,10 +192,20 @@ bool qvRoomBelow::MakeNow() const {
     now = paragraph_->GetBoundRect().Normalized();
     marks_.Follow(*paragraph_);
   }
-  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
-  if (by > qvUnseenShift && is_paragraph) {
-    shifts = FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, *page);
-    if (shifts) qvApplyShifts(*shifts, document);
+  if (!is_paragraph) return has_room;
+  qvRestOfLine rest;
+  qvRectF line = former;
+  if (layout_.single_line) {
+    rest = qvFindRestOfWrapped(*paragraph_, former, *page);
+    line = qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former, *page).box;
   }
+  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()) +
+                             rest.new_line);
+  if (by > qvUnseenShift)
+    shifts = FindShifts(*paragraph_, line, GetFormerLine(), by, marks_, *page);
+  if (!shifts) shifts.emplace();
+  for (const qvPushed& pushed : rest.pushed)
+    shifts->push_back({pushed.object, {pushed.by, rest.down}});
+  qvApplyShifts(*shifts, document);
   return has_room;
 }
