@@ -44,6 +44,10 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
       {Word(10, 80, "title") + "40 80 130 .5 re f" + Word(176, 80, "12"), "title", "title and more",
        10, 94},
+      // Empty lines are texts, too, and give way.
+      {Word(10, 60, "a") + Word(40, 60, "b") + Word(10, 49, " ") + Word(10, 38, " ") +
+           Word(10, 27, "cc"),
+       "a", "a bb cc", 10, 34, 2},
       // Without room below, they run over what stands beside them.
       {Word(10, 20, "a") + Word(40, 20, "b") + Word(10, 9, "cc"), "a", "a bb cc", 10, 52},
   };

@@ -342,20 +342,17 @@ TEST(Optimizer, WhatStandsBelowAParagraphMakesRoomForItsWords) {
     std::string others;
     int distance;  // by which the last object moves, and the lower edge of the first one
     int lower = 0;
-  } cases[] = {
-      {At(6, "below", 50), 220},
-      {At(6, "far below", 30), 0},
-      {"0 45 110 54 re S" + At(6, "in its frame", 50), 220, 220},
-      {At(6, "item", 50) + At(110, "its sum", 50), 220},
-      // All rules of a row, however it is drawn.
-      {"190 46 1 14 re f 100 60 90 .5 re f 4 60 96 .5 re f 4 46 1 14 re f" +
-           At(110, "another", 77) + At(110, "cell", 50),
-       220, 220},
-      {At(120, "beside", 77) + At(120, "below that", 50), 0},
-      // Closer to each other on a full page.
-      {At(6, "a", 51) + At(6, "b", 30) + At(6, "page 1", 2), 0},
-      // Empty lines are texts, too, and give way.
-      {At(0, " ", 40) + At(0, " ", 19) + At(6, "a", 51) + At(6, "b", 30) + At(6, "page 1", 2), 0}};
+  } cases[] = {{At(6, "below", 50), 220},
+               {At(6, "far below", 30), 0},
+               {"0 45 110 54 re S" + At(6, "in its frame", 50), 220, 220},
+               {At(6, "item", 50) + At(110, "its sum", 50), 220},
+               // All rules of a row, however it is drawn.
+               {"190 46 1 14 re f 100 60 90 .5 re f 4 60 96 .5 re f 4 46 1 14 re f" +
+                    At(110, "another", 77) + At(110, "cell", 50),
+                220, 220},
+               {At(120, "beside", 77) + At(120, "below that", 50), 0},
+               // Closer to each other on a full page.
+               {At(6, "a", 51) + At(6, "b", 30) + At(6, "page 1", 2), 0}};
   for (const auto& [others, distance, lower] : cases) {
     SCOPED_TRACE(others);
     IqvDocument document = SamplePage{paragraph + others}.Open();

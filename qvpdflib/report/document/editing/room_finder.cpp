@@ -161,8 +161,19 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   return shifts || row_ == column_ ? shifts : FindShifts(column_);
 }
 
+// Fonts of bullets and other signs may have boxes of several lines.
+qvRectF qvRoomFinder::GetPlaceOnLine(const qvPageFigure& figure) const {
+  qvRectF rect = figure.rect;
+  constexpr int longest_sign = 2;
+  const float excess = rect.Height() - line_;
+  if (figure.IsText() && excess > line_ / 2 &&
+      figure.GetFirst().GetText()->GetLength() <= longest_sign)
+    rect = rect.Inflated(0, -excess / 2);
+  return rect;
+}
+
 void qvRoomFinder::Place(const qvPageFigure& figure) {
-  const qvRectF& rect = figure.rect;
+  const qvRectF rect = GetPlaceOnLine(figure);
   if (figure.parts.size() == 1 && qvCanStretch(figure.GetFirst())) {
     const std::vector<qvRectF> borders = qvGetBorders(figure.GetFirst());
     if (borders.size() > 1) return PlaceBorders(figure, borders);

@@ -62,6 +62,7 @@ class qvRoomFinder {
   // In which of many stripes of the paper something stands so far.
   class Reach;
 
+  qvRectF GetPlaceOnLine(const qvPageFigure& figure) const;
   void Place(const qvPageFigure& figure);
   void PlaceBorders(const qvPageFigure& figure, std::span<const qvRectF> borders);
   void KeepBeside(const qvPageFigure& figure, const qvRectF& rect);
