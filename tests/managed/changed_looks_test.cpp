@@ -171,6 +171,11 @@ TEST(ChangedLooks, OfALineAreTreatedLikeMoreWords) {
       // Larger letters reach into the line above.
       {Line(10, 80, "above") + Line(10, 70, "text") + Line(10, 60, "below"), "text", 10, 46,
        "below", 0, 3},
+      // What goes on with them goes down, too, and the border above stays there.
+      {Line(10, 80, "above") + Line(10, 70, "a text") + Line(50, 70, "that goes on"), "a text", 10,
+       64, "that goes on", 17, 3},
+      {"5 79 150 .5 re f" + Line(10, 70, "text") + Line(10, 58, "below"), "text", 10, 46, "below",
+       0, 2},
       // Files make words bold by showing them twice.
       {Line(10, 80, "twice") + Line(10, 80, "twice") + Line(10, 50, "text"), "twice", 10, 55,
        "text", 0, 0},

@@ -47,6 +47,10 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
       {Word(10, 80, "title") + "40 80 130 .5 re f" + Word(176, 80, "12"), "title", "title and more",
        10, 94},
+      // Empty lines are texts, too, and give way.
+      {Word(10, 60, "a") + Word(40, 60, "b") + Word(10, 49, " ") + Word(10, 38, " ") +
+           Word(10, 27, "cc"),
+       "a", "a bb cc", 10, 34, 2},
       // Without room below, they run over what stands beside them.
       {Word(10, 20, "a") + Word(40, 20, "b") + Word(10, 9, "cc"), "a", "a bb cc", 10, 52},
   };
@@ -69,6 +73,27 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
     ASSERT_TRUE(document.Undo());
     EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
   }
+}
+
+// Some programs draw all borders of a table in one go.
+TEST(LongLines, StayInTheirCellHoweverItsBordersAreDrawn) {
+  const std::string words =
+      Word(10, 70, "pens") + Word(60, 70, "3") + Word(10, 55, "ink") + Word(60, 55, "4");
+  const auto show = [&](const std::string& next) {
+    const std::string borders = "8 80 m 90 80 l" + next + "8 65 m 90 65 l" + next +
+                                "8 50 m 90 50 l" + next + "8 50 m 8 80 l" + next +
+                                "50 50 m 50 80 l" + next + "90 50 m 90 80 l S ";
+    IqvDocument document = SamplePage{borders + words}.Open();
+    const Picture before = SavedFile(document).Show(Reader::Poppler);
+    EXPECT_TRUE(FindText(document, "pens").Attribute("Text").SetValue("pens and ink"));
+    EXPECT_TRUE(FindText(document, "4").Attribute("Text").SetValue("400000"));
+    const Picture after = SavedFile(document).Show(Reader::Poppler);
+    while (document.UndoLevels() > 0)
+      EXPECT_TRUE(document.Undo());
+    EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
+    return after;
+  };
+  EXPECT_EQ(show(" ").Difference(show(" S ")), IqvRectangle());
 }
 
 TEST(LongLines, TakeRoomFromTheDotsBehindThem) {
@@ -164,6 +189,24 @@ TEST(LongLines, PushWhatGoesOnWithThem) {
     EXPECT_NEAR(now[i] - before[i], i > 0 && i < 5 ? 600 : 0, 5) << i;
   ASSERT_TRUE(document.Undo());
   EXPECT_EQ(places(), before);
+}
+
+// One in the midst of a line, that has no room for it alone.
+TEST(LongLines, GoOnBelowWithWhatStoodBehindThem) {
+  IqvDocument document = SamplePage{Word(10, 80, "one ") + Word(34, 80, "two ") +
+                                    Word(58, 80, "three") + Word(10, 66, "below")}
+                             .Open();
+  const Picture before = SavedFile(document).Show(Reader::Poppler);
+  const IqvObject text = FindText(document, "two "), next = FindText(document, "three");
+  const int left = FindText(document, "one ").Coordinates().left, top = next.Coordinates().top;
+  ASSERT_TRUE(text.Attribute("Text").SetValue("two words or more than that, in all "));
+  EXPECT_EQ(FindText(document, "one ").Coordinates().left, left);
+  EXPECT_GT(next.Coordinates().top, top + 180);
+  EXPECT_GE(FindText(document, "below").Coordinates().top, next.Coordinates().bottom - 30);
+  EXPECT_THAT(SavedFile(document).Ask("pdftotext -layout {} - | tr -s ' \\n' ' '"),
+              HasSubstr("in all three below"));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_EQ(SavedFile(document).Show(Reader::Poppler).Difference(before), IqvRectangle());
 }
 
 // The price has a text with blanks before it, and the row at the foot is a single text.

@@ -5,6 +5,7 @@
 #include "core/text/font_names.h"
 #include "fonts/rich_text/rich_text.h"
 #include "platform/units.h"
+#include "report/document/editing/page_figures.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 
@@ -14,6 +15,7 @@ namespace {
 constexpr float height_of_letters = 0.74f;
 constexpr float depth_of_letters = 0.22f;
 constexpr float hardly_seen = 20;  // twips
+constexpr float thickest_rule = 60;
 
 struct Ink {
   float top;
@@ -43,12 +45,30 @@ class CoveredLines {
       if (text->HasValidText() && text->GetTurn().IsIdentity()) Compare(GetInk(*text, rect));
     } else if (object.GetType() == qvObjectTypePicture) {
       Compare({rect.top, rect.bottom});
+    } else if (object.GetPen().IsVisible() || rect.Height() <= thickest_rule) {
+      AddRules(object, rect);
     }
   }
 
   qvCovered Get() const { return covered_; }
 
  private:
+  // Of the cell, or of a heading above.
+  void AddRules(const qvPDFObject& object, const qvRectF& rect) {
+    if (!qvCanStretch(object)) return;
+    std::vector<qvRectF> borders = qvGetBorders(object);
+    if (borders.empty()) borders = {rect};
+    for (const qvRectF& border : borders) {
+      const bool is_above = border.left < box_.right - hardly_seen &&
+                            border.right > box_.left + hardly_seen &&
+                            border.Width() > thickest_rule;
+      const float y = border.Height() <= thickest_rule ? border.bottom : border.top;
+      if (!is_above || y >= former_.top || y <= now_.top) continue;
+      Compare({y, y});
+      covered_.rule = std::max(covered_.rule, y);
+    }
+  }
+
   static Ink GetInk(const qvText& text, const qvRectF& rect) {
     const float em =
         qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(), text.GetTextFont());

@@ -12,6 +12,7 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/page_figures.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
@@ -56,6 +57,8 @@ class LongLine {
       AddText(*text);
     else if (MayStandInTheWay(object))
       AddFigure(object.GetCoveredRect());
+    else if (IsSeen(object))
+      std::ranges::for_each(qvGetBorders(object), std::bind_front(&LongLine::AddFigure, this));
   }
 
   // What only shows the width of the page and its columns.
@@ -63,7 +66,11 @@ class LongLine {
     if (&object == &line_) return;
     const qvRectF rect = object.GetBoundRect().Normalized();
     if (object.GetType() != qvObjectTypeText) {
-      if (rect.Height() > own_.Height() / 2) high_figures_.push_back(rect);
+      if (rect.Height() <= own_.Height() / 2) return;
+      std::vector<qvRectF> figures = qvGetBorders(object);
+      if (figures.empty()) figures = {rect};
+      const auto is_high = [&](const qvRectF& one) { return one.Height() > own_.Height() / 2; };
+      std::ranges::copy_if(figures, std::back_inserter(high_figures_), is_high);
       return;
     }
     words_.left = std::min(words_.left, rect.left);
@@ -116,10 +123,10 @@ class LongLine {
     const float from_right = std::max(whole.right, std::min(column.right, until_others));
     if (whole_.has_more_texts) {
       const auto place = FindInLine(width, alignment, from_left, from_right);
-      // Only the last text of a line can wrap, or one that wouldn't end on the paper.
+      // Before others, a text wraps only where it is too long for the paper itself.
       const bool is_last = whole_.box.right <= own_.right + alike;
-      const bool may_wrap = !whole_.is_from_right && (is_last || own_.left + width > paper_.right);
-      if (place || !may_wrap) return place;
+      const bool fits = !is_last && own_.left + width <= paper_.right - unprintable;
+      if (place || fits || whole_.is_from_right) return place;
     } else if (alignment == Across::Right) {
       const float left = std::max(std::min(from_left, own_.right - word), paper_.left);
       return qvLongLine{left, own_.right, alignment, own_.right - width >= paper_.left, left};
@@ -175,17 +182,20 @@ class LongLine {
   };
   static constexpr float unprintable = 360;  // at the edges of the paper
 
-  // Links and marks lie on words, and what isn't straight belongs to a drawing.
-  static bool MayStandInTheWay(const qvPDFObject& object) {
+  static bool IsSeen(const qvPDFObject& object) {
     constexpr COLORREF white = 0xFFFFFF;
     const qvFill& fill = object.GetFill();
-    const bool is_seen = object.GetPen().IsVisible() || (fill.IsVisible() && fill.color != white);
+    return object.GetPen().IsVisible() || (fill.IsVisible() && fill.color != white);
+  }
+
+  // Links and marks lie on words, and what isn't straight belongs to a drawing.
+  static bool MayStandInTheWay(const qvPDFObject& object) {
     switch (object.GetType()) {
       case qvObjectTypeLine:
-        return is_seen && std::min(std::fabs(object.GetBoundRect().Width()),
-                                   std::fabs(object.GetBoundRect().Height())) <= alike;
+        return IsSeen(object) && std::min(std::fabs(object.GetBoundRect().Width()),
+                                          std::fabs(object.GetBoundRect().Height())) <= alike;
       case qvObjectTypeFrame:
-        return is_seen;
+        return IsSeen(object);
       case qvObjectTypePicture:
       case qvObjectTypeField:
       case qvObjectTypeCheckBox:

@@ -32,18 +32,34 @@ bool IsBoxOfPoints(std::span<const qvPointF> points) {
   return follows_edges || std::fabs(area) >= with_round_corners * width * height;
 }
 
-bool IsBox(const qvPolygon& polygon) {
-  constexpr std::size_t most_points = 100;
-  if (const qvPathRef& path = polygon.GetPath()) {
-    return path->Points().size() <= most_points &&
-           std::ranges::all_of(path->Flattened(hairline), [](const qvPath::Polygon& figure) {
-             return IsBoxOfPoints(figure.points);
-           });
+qvRectF GetBoxOf(std::span<const qvPointF> points) {
+  const auto [left, right] = std::ranges::minmax(points, {}, &qvPointF::x);
+  const auto [top, bottom] = std::ranges::minmax(points, {}, &qvPointF::y);
+  return {left.x, top.y, right.x, bottom.y};
+}
+
+// Nothing when one of them is something else.
+std::vector<qvRectF> FindBoxes(const qvPolygon& polygon) {
+  constexpr std::size_t most_points = 100, most_of_straight = 2000;
+  if (!polygon.GetPath()) {
+    std::vector<qvPointF> points;
+    for (std::size_t i = 0; i < std::min(polygon.GetPointCount(), most_points); ++i)
+      points.push_back(polygon.GetPoint(i));
+    if (points.empty() || !IsBoxOfPoints(points)) return {};
+    return {GetBoxOf(points)};
   }
-  std::vector<qvPointF> points;
-  for (std::size_t i = 0; i < std::min(polygon.GetPointCount(), most_points); ++i)
-    points.push_back(polygon.GetPoint(i));
-  return !points.empty() && IsBoxOfPoints(points);
+  const qvPathRef path = polygon.GetFigure();
+  const std::size_t count = path->Points().size();
+  if (count > most_of_straight ||
+      (count > most_points && std::ranges::count(path->Verbs(), qvPath::Verb::CurveTo) > 0))
+    return {};
+  std::vector<qvRectF> boxes;
+  for (const qvPath::Polygon& figure : path->Flattened(hairline)) {
+    if (figure.points.empty()) continue;
+    if (!IsBoxOfPoints(figure.points)) return {};
+    boxes.push_back(GetBoxOf(figure.points));
+  }
+  return boxes;
 }
 
 // The window of a comment lies over all columns as it likes.
@@ -197,10 +213,17 @@ bool qvCanStretch(const qvPDFObject& object) {
       return std::min(std::fabs(object.GetBoundRect().Width()),
                       std::fabs(object.GetBoundRect().Height())) <= hairline;
     case qvObjectTypePolygon:
-      return IsBox(static_cast<const qvPolygon&>(object));
+      return !FindBoxes(static_cast<const qvPolygon&>(object)).empty();
     default:
       return false;
   }
+}
+
+std::vector<qvRectF> qvGetBorders(const qvPDFObject& object) {
+  if (object.GetType() != qvObjectTypePolygon || object.IsAnnotation() ||
+      !object.GetTurn().IsIdentity())
+    return {};
+  return FindBoxes(static_cast<const qvPolygon&>(object));
 }
 
 bool qvPageFigure::IsLocked() const {

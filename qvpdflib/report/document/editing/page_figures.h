@@ -11,6 +11,10 @@
 
 bool qvCanStretch(const qvPDFObject& object);
 
+// Some programs draw all borders of a table as one polygon. These one by one, or the only box that
+// a polygon is; nothing for all else.
+std::vector<qvRectF> qvGetBorders(const qvPDFObject& object);
+
 // One object of a page, or several that follow each other there and are one drawing.
 struct qvPageFigure {
   std::span<const qvRef<qvPDFObject>> parts;

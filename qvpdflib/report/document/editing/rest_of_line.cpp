@@ -9,6 +9,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/units.h"
 #include "report/content/reading/page_content.h"
+#include "report/document/editing/page_figures.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
@@ -23,6 +24,7 @@ constexpr float unprintable = 240;  // at the edge of the paper
 struct Neighbour {
   qvPDFObject* object;
   qvRectF rect;
+  bool is_part = false;  // of an object that has more
 };
 
 float GetEm(const qvText& text) {
@@ -59,8 +61,8 @@ class RestOfLine {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
-    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
-      const qvRectF rect = seen(object->GetBoundRect().Normalized());
+    const auto add = [&](const qvRef<qvPDFObject>& object, const qvRectF& on_page, bool is_part) {
+      const qvRectF rect = seen(on_page);
       const float middle = (rect.top + rect.bottom) / 2;
       if (IsHigher(*object, rect)) {
         const float border = rect.left <= former.left + unseen ? rect.right : rect.left;
@@ -74,14 +76,20 @@ class RestOfLine {
       const float top = former.top + (is_text ? 0 : former.Height() / 5);
       const bool is_behind = middle > top && middle < former.bottom + line_ / 4 &&
                              (begins_behind || rect.left >= former.right - line_ / 4);
-      if (object.get() == &text || !is_behind || rect.left >= end) continue;
+      if (object.get() == &text || !is_behind || rect.left >= end) return;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
       if (!other) {
-        others_.push_back({object.get(), rect});
+        others_.push_back({object.get(), rect, is_part});
       } else if (IsOnLineOf(text, *other)) {
         const qvRectF words = seen(qvGetBoxOfWords(*other));
         texts_.push_back({object.get(), words.Width() > 0 ? words : rect});
       }
+    };
+    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+      const std::vector<qvRectF> borders = qvGetBorders(*object);
+      for (const qvRectF& border : borders)
+        add(object, border, borders.size() > 1);
+      if (borders.empty()) add(object, object->GetBoundRect().Normalized(), false);
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
@@ -98,6 +106,32 @@ class RestOfLine {
     rest.pushed = std::move(pushed_);
     rest.leaders = std::move(leaders_);
     rest.has_room = has_room;
+    return rest;
+  }
+
+  qvRestOfLine GoOnBehind(const qvRectF& first_line, const qvRectF& last_word, float side) {
+    float end = former_.right;
+    for (const Neighbour& next : texts_) {
+      const bool goes_on = !qvIsWideGap(next.rect.left - end, line_, line_ / 4) &&
+                           !qvFindLeaderChange(*next.object, 0) &&
+                           next.object->GetTurn().IsIdentity() && !next.object->IsLocked();
+      if (!goes_on) break;
+      end = std::max(end, next.rect.right);
+      Add(*next.object, next.rect, 0);
+    }
+    qvRestOfLine rest;
+    if (pushed_.empty()) return rest;
+    rest.pushed = std::move(pushed_);
+    rest.down = last_word.top - first_line.top;
+    const bool ends_blank = text_.GetText()->ToWide().ends_with(u' ');
+    float to_right = last_word.right + (ends_blank ? line_ / 4 : 0) - former_.right;
+    if (end + to_right > side + line_ / 4) {
+      to_right = first_line.left - texts_.front().rect.left;
+      rest.new_line = last_word.Height();
+      rest.down += rest.new_line;
+    }
+    for (qvPushed& pushed : rest.pushed)
+      pushed.by = to_right;
     return rest;
   }
 
@@ -166,7 +200,8 @@ class RestOfLine {
     const float blank = line_ / 4;
     float end = former_.right;
     for (std::size_t at = 0; at < texts_.size(); ++at) {
-      const auto& [object, rect] = texts_[at];
+      qvPDFObject* const object = texts_[at].object;
+      const qvRectF& rect = texts_[at].rect;
       const float gap = rect.left - end;
       const float growth = push > 0 ? std::max(push - std::max(gap - blank, 0.0f), 0.0f) : push;
       if (const auto change = FindLeaderChange(at, growth)) {
@@ -225,7 +260,8 @@ class RestOfLine {
     for (const Neighbour& other : others_) {
       const bool is_of_text =
           other.rect.left >= rect.left - unseen && other.rect.right <= rect.right + unseen;
-      if (is_of_text && !other.object->IsLocked()) pushed_.push_back({other.object, push});
+      if (is_of_text && !other.is_part && !other.object->IsLocked())
+        pushed_.push_back({other.object, push});
     }
   }
 
@@ -350,14 +386,17 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
   return rest;
 }
 
-std::vector<qvPDFObject*> qvFindTextsBehind(const qvText& text, const qvRectF& former,
-                                            const qvReportPage& page) {
-  std::vector<qvPDFObject*> behind;
-  if (!qvMayHaveLines(page)) return behind;
-  for (const qvPushed& next :
-       RestOfLine(text, former, page, false).Push(unseen, qvMayWrap::No).pushed)
-    behind.push_back(next.object);
-  return behind;
+qvRestOfLine qvFindRestOfWrapped(const qvText& text, const qvRectF& former,
+                                 const qvReportPage& page) {
+  const std::u16string words = text.GetText()->ToWide();
+  const std::size_t last = words.find_last_not_of(u' ');
+  if (last == words.npos || !qvMayHaveLines(page)) return {};
+  const qvFormatText laid_out = text.FormatText();
+  const std::vector<qvRectF> first_word = laid_out.GetTextRangeRects({0, 0});
+  const std::vector<qvRectF> last_word = laid_out.GetTextRangeRects({last, last});
+  if (first_word.empty() || last_word.empty()) return {};
+  return RestOfLine(text, former, page, false)
+      .GoOnBehind(first_word.front(), last_word.back(), text.GetBoundRect().Normalized().right);
 }
 
 float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth) {

@@ -41,14 +41,15 @@ struct qvRestOfLine {
   // Where the last texts wrap: the whole line as it was, and how high the new one is.
   qvRectF line = {};
   float new_line = 0;
+  float down = 0;  // what is pushed, behind a text that has wrapped itself
 };
 enum class qvMayWrap : bool { No, Yes };
 qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
                               qvMayWrap may_wrap);
 
-// The texts that go on with one that was a line, and has wrapped: they go behind its last word.
-std::vector<qvPDFObject*> qvFindTextsBehind(const qvText& text, const qvRectF& former,
-                                            const qvReportPage& page);
+// Of a line that has become several: what went on with it goes on behind its last one, or below.
+qvRestOfLine qvFindRestOfWrapped(const qvText& text, const qvRectF& former,
+                                 const qvReportPage& page);
 
 // When the text gets so much wider, and other texts go on with it: how much of that the line has no
 // room for.

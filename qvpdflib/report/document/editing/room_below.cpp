@@ -149,28 +149,6 @@ std::vector<qvShift> qvRoomBelow::FindUnderlines(const qvReportPage& page) const
   return lines;
 }
 
-// Where the text was one of several in a line, and has wrapped.
-std::vector<qvShift> qvRoomBelow::FindShiftsBehind(const qvRectF& former,
-                                                   const qvReportPage& page) const {
-  if (!layout_.single_line || !paragraph_->IsJoinedParagraph()) return {};
-  const std::vector<qvPDFObject*> texts = qvFindTextsBehind(*paragraph_, former, page);
-  const auto length = static_cast<std::size_t>(paragraph_->GetText()->GetLength());
-  if (texts.empty() || length == 0) return {};
-  const qvFormatText laid_out = paragraph_->FormatText();
-  const std::vector<qvRectF> first = laid_out.GetTextRangeRects({0, 0});
-  const std::vector<qvRectF> last = laid_out.GetTextRangeRects({length - 1, length - 1});
-  if (first.empty() || last.empty()) return {};
-  std::vector<qvShift> shifts;
-  for (qvPDFObject* const text : texts)
-    shifts.push_back({text, {last[0].right - former.right, last[0].top - first[0].top}});
-  return shifts;
-}
-
-float qvRoomBelow::FindStartOfLine(const qvRectF& former, const qvReportPage& page) const {
-  const qvString& words = former_text_.GetPlainText();
-  return std::min(former.left, qvFindWholeLine(*paragraph_, words, former, page).box.left);
-}
-
 float qvRoomBelow::GetFormerLine() const {
   const float line = qvGetHeightOfLine({former_text_, font_, layout_});
   return std::min(line, qvGetHeightOfLine(paragraph_->FormatText()));
@@ -182,7 +160,10 @@ float qvRoomBelow::PartLines(qvReportPage& page) const {
   const float former_em = qvGetLargestEm(former_text_, font_);
   const float em = qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont());
   if (em < former_em + 1) return 0;
-  const auto [above, below] = qvFindCovered(*paragraph_, former_em, page);
+  const auto [above, below, rule] = qvFindCovered(*paragraph_, former_em, page);
+  // What goes on with it has moved along.
+  qvRectF on_line = former_;
+  on_line.right = std::max(former_.right, paragraph_->GetBoundRect().Normalized().right);
   const auto move = [&](float from, float by) {
     qvRectF edge = former_;
     edge.top = edge.bottom = from;
@@ -192,14 +173,14 @@ float qvRoomBelow::PartLines(qvReportPage& page) const {
       if (object != paragraph_ && !goes_along)
         finder.Add(*object);
       else if (object == paragraph_ && from < former_.bottom)
-        finder.Add(*object, former_);
+        finder.Add(*object, on_line);
     }
     const auto shifts = finder.Find();
     if (shifts) qvApplyShifts(*shifts, *paragraph_->GetDocument());
     return shifts.has_value();
   };
   if (below > 0) move(former_.bottom, below);
-  return above > 0 && move(former_.top, above) ? std::ceil(above) : 0;
+  return above > 0 && move(std::max(former_.top, rule + 1), above) ? std::ceil(above) : 0;
 }
 
 bool qvRoomBelow::Make() const {
@@ -249,14 +230,20 @@ bool qvRoomBelow::MakeNow() const {
     now = paragraph_->GetBoundRect().Normalized();
     marks_.Follow(*paragraph_);
   }
-  const std::vector<qvShift> behind = FindShiftsBehind(former, *page);
-  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
-  if (by > qvUnseenShift && is_paragraph) {
-    // The new lines stand below their label, too, and not beside that of the next row.
-    if (layout_.single_line) former.left = FindStartOfLine(former, *page);
-    shifts = FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, *page);
-    if (shifts) qvApplyShifts(*shifts, document);
+  if (!is_paragraph) return has_room;
+  qvRestOfLine rest;
+  qvRectF line = former;
+  if (layout_.single_line) {
+    rest = qvFindRestOfWrapped(*paragraph_, former, *page);
+    line = qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former, *page).box;
   }
-  qvApplyShifts(behind, document);
-  return has_room && behind.empty();
+  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()) +
+                             rest.new_line);
+  if (by > qvUnseenShift)
+    shifts = FindShifts(*paragraph_, line, GetFormerLine(), by, marks_, *page);
+  if (!shifts) shifts.emplace();
+  for (const qvPushed& pushed : rest.pushed)
+    shifts->push_back({pushed.object, {pushed.by, rest.down}});
+  qvApplyShifts(*shifts, document);
+  return has_room;
 }

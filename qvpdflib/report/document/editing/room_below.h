@@ -35,8 +35,6 @@ class qvRoomBelow {
   bool HasOtherWidth() const;
   void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
   std::vector<qvShift> FindUnderlines(const qvReportPage& page) const;
-  std::vector<qvShift> FindShiftsBehind(const qvRectF& former, const qvReportPage& page) const;
-  float FindStartOfLine(const qvRectF& former, const qvReportPage& page) const;
   float GetFormerLine() const;
   float PartLines(qvReportPage& page) const;
   bool MakeNow() const;

@@ -8,12 +8,21 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
+#include "report/objects/shapes/polygon.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/ideographs.h"
 #include "report/text/object/text.h"
 
 void qvShift::Apply() const {
+  if (!parts.empty()) {
+    return static_cast<qvPolygon*>(object)->MovePoints([this](qvPointF point) {
+      const auto part = std::ranges::find_if(parts, [&](const Part& one) {
+        return point.y >= one.top - 1 && point.y <= one.bottom + 1;
+      });
+      return part == parts.end() ? point : qvPointF{point.x, point.y + part->by};
+    });
+  }
   if (!of_corner) return object->Move(by.x, by.y);
   qvRectF rect = object->GetBoundRect();
   const bool is_mirrored = rect.right < rect.left, is_upside_down = rect.bottom < rect.top;
@@ -72,6 +81,11 @@ bool IsFooter(const qvPDFObject& object, float line) {
   qvReportDoc& document = *object.GetDocument();
   return IsOnPage(object, document.PeekPage(index + 1)) ||
          (index > 0 && IsOnPage(object, document.PeekPage(index - 1)));
+}
+
+bool IsBlank(const qvPageFigure& figure) {
+  return figure.IsText() &&
+         figure.GetFirst().GetText()->ToWide().find_first_not_of(u' ') == std::u16string::npos;
 }
 
 // Above that, nothing belongs to the foot of a page.
@@ -147,11 +161,26 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   return shifts || row_ == column_ ? shifts : FindShifts(column_);
 }
 
+// Fonts of bullets and other signs may have boxes of several lines.
+qvRectF qvRoomFinder::GetPlaceOnLine(const qvPageFigure& figure) const {
+  qvRectF rect = figure.rect;
+  constexpr int longest_sign = 2;
+  const float excess = rect.Height() - line_;
+  if (figure.IsText() && excess > line_ / 2 &&
+      figure.GetFirst().GetText()->GetLength() <= longest_sign)
+    rect = rect.Inflated(0, -excess / 2);
+  return rect;
+}
+
 void qvRoomFinder::Place(const qvPageFigure& figure) {
-  const qvRectF& rect = figure.rect;
+  const qvRectF rect = GetPlaceOnLine(figure);
+  if (figure.parts.size() == 1 && qvCanStretch(figure.GetFirst())) {
+    const std::vector<qvRectF> borders = qvGetBorders(figure.GetFirst());
+    if (borders.size() > 1) return PlaceBorders(figure, borders);
+  }
   // Letters reach a little into the line above.
   if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
-    if (!LiesBehindWords(figure)) things_.push_back({&figure, rect});
+    if (!LiesBehindWords(figure)) things_.push_back({&figure, rect, false, false, IsBlank(figure)});
   } else if (rect.bottom > paragraph_.bottom + qvUnseenShift && rect.bottom < end_of_paper_ &&
              !figure.IsText()) {
     const bool can_stretch = figure.parts.size() == 1 && qvCanStretch(figure.GetFirst());
@@ -160,12 +189,44 @@ void qvRoomFinder::Place(const qvPageFigure& figure) {
     else if (IsHolder(rect))
       holder_end_ = std::min(holder_end_, rect.bottom);
   }
+  KeepBeside(figure, rect);
+}
+
+// All that lies at one height goes down together, with the ends of the upright rules there.
+void qvRoomFinder::PlaceBorders(const qvPageFigure& figure, std::span<const qvRectF> borders) {
+  constexpr float thickest_rule = 60;
+  std::vector<qvRectF> levels;
+  for (const qvRectF& border : borders) {
+    KeepBeside(figure, border);
+    if (border.Height() <= thickest_rule) {
+      levels.push_back(border);
+    } else {
+      levels.push_back({border.left, border.top, border.right, border.top});
+      levels.push_back({border.left, border.bottom, border.right, border.bottom});
+    }
+  }
+  std::ranges::sort(levels, {}, &qvRectF::top);
+  const std::size_t first = things_.size();
+  for (const qvRectF& level : levels) {
+    if (level.top + level.Height() / 2 < paragraph_.bottom) continue;
+    if (things_.size() > first && level.top <= things_.back().rect.bottom + qvUnseenShift) {
+      qvRectF& last = things_.back().rect;
+      last = {std::min(last.left, level.left), last.top, std::max(last.right, level.right),
+              std::max(last.bottom, level.bottom)};
+    } else {
+      things_.push_back({&figure, level, false, true});
+    }
+  }
+}
+
+// No column reaches into what stands beside the paragraph.
+void qvRoomFinder::KeepBeside(const qvPageFigure& figure, const qvRectF& rect) {
   const bool is_beside =
       rect.top < paragraph_.bottom - qvUnseenShift && rect.bottom > paragraph_.top + qvUnseenShift;
   // The bullet or number of the paragraph is no column of its own.
   if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
   for (qvRectF* const room : {&column_, &row_}) {
-    if (room == &row_ && IsOfRow(figure)) continue;
+    if (room == &row_ && IsOfRow(figure, rect)) continue;
     // Other lines of a column of words may reach a little further than the one beside.
     const float apart = figure.IsText() ? 0.5f : 1;
     if (rect.left >= paragraph_.right - qvUnseenShift)
@@ -238,8 +299,8 @@ bool qvRoomFinder::LiesBehindWords(const qvPageFigure& figure) {
 }
 
 // A few words on the first line of the paragraph, or the rule before them.
-bool qvRoomFinder::IsOfRow(const qvPageFigure& figure) const {
-  if (!figure.IsText()) return figure.rect.Width() < line_ / 2;
+bool qvRoomFinder::IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const {
+  if (!figure.IsText()) return rect.Width() < line_ / 2;
   constexpr int most_words = 4;
   return std::fabs(figure.rect.top - paragraph_.top) <= qvUnseenShift &&
          figure.rect.Height() < 2 * line_ &&
@@ -251,7 +312,8 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindShifts(const qvRectF& colu
   std::vector<float> gaps;  // across the column, above each of them
   float bottom = paragraph_.bottom;
   for (const Thing* const thing : below_) {
-    gaps.push_back(std::max(thing->rect.top - bottom, 0.0f));
+    gaps.push_back(thing->is_blank ? 0 : std::max(thing->rect.top - bottom, 0.0f));
+    if (thing->is_blank) continue;
     bottom = std::max(bottom, thing->rect.bottom);
   }
   // Letters of the last line may reach a little into the foot of the page.
@@ -278,6 +340,14 @@ std::vector<qvShift> qvRoomFinder::MakeShifts(std::size_t count, GetDistance get
   std::vector<qvShift> shifts;
   for (std::size_t index = 0; index < count; ++index) {
     const float by = get_distance(index);
+    if (below_[index]->is_part) {
+      const qvRectF& rect = below_[index]->rect;
+      qvPDFObject* const object = &below_[index]->figure->GetFirst();
+      auto shift = std::ranges::find(shifts, object, &qvShift::object);
+      if (shift == shifts.end()) shift = shifts.insert(shift, {object, {}});
+      shift->parts.push_back({rect.top, rect.bottom, by});
+      continue;
+    }
     for (const qvRef<qvPDFObject>& part : below_[index]->figure->parts) {
       shifts.push_back({part.get(), {0, by}});
       if (below_[index]->is_edge) shifts.back().of_corner = qvPointF();
@@ -308,8 +378,8 @@ void qvRoomFinder::CollectBelow(const qvRectF& column) {
 // As a page number is.
 bool qvRoomFinder::IsAtFoot(const Thing& thing) {
   constexpr int most_looks = 200;
-  return !thing.is_edge && thing.rect.top >= GetHighestFoot(paper_) && looks_ < most_looks &&
-         ++looks_ && IsFooter(thing.figure->GetFirst(), line_);
+  return !thing.is_edge && !thing.is_blank && thing.rect.top >= GetHighestFoot(paper_) &&
+         looks_ < most_looks && ++looks_ && IsFooter(thing.figure->GetFirst(), line_);
 }
 
 void qvRoomFinder::LeaveRuleAtFoot() {

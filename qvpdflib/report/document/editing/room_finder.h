@@ -25,6 +25,12 @@ struct qvShift {
   qvPointF by;
   // Its upper left corner moves by that, and the other one as above.
   std::optional<qvPointF> of_corner = {};
+  // Of the borders of a table that are one polygon: what of it goes down alone, and how far.
+  struct Part {
+    float top, bottom;
+    float by;
+  };
+  std::vector<Part> parts = {};
 
   void Apply() const;
 };
@@ -49,16 +55,21 @@ class qvRoomFinder {
   struct Thing {
     const qvPageFigure* figure;
     qvRectF rect;
-    bool is_edge = false;  // the lower one of what stands around or beside the paragraph
+    bool is_edge = false;   // the lower one of what stands around or beside the paragraph
+    bool is_part = false;   // of the borders of a table that are one polygon
+    bool is_blank = false;  // as empty paragraphs are: what stands above may cover it
   };
   // In which of many stripes of the paper something stands so far.
   class Reach;
 
+  qvRectF GetPlaceOnLine(const qvPageFigure& figure) const;
   void Place(const qvPageFigure& figure);
+  void PlaceBorders(const qvPageFigure& figure, std::span<const qvRectF> borders);
+  void KeepBeside(const qvPageFigure& figure, const qvRectF& rect);
   bool IsMarkOfPaper(const qvPageFigure& figure) const;
   bool IsHolder(const qvRectF& rect) const;
   bool LiesBehindWords(const qvPageFigure& figure);
-  bool IsOfRow(const qvPageFigure& figure) const;
+  bool IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const;
   std::optional<std::vector<qvShift>> FindInRowOrColumn();
   std::optional<std::vector<qvShift>> FindShifts(const qvRectF& column);
   template <class GetDistance>

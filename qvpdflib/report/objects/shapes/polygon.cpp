@@ -235,6 +235,44 @@ void qvPolygon::Transform(const qvMatrix& matrix) {
   }
 }
 
+void qvPolygon::MovePoints(const std::function<qvPointF(qvPointF)>& move) {
+  const qvPathRef figure = MakeFigure();
+  if (!figure) return;
+  qvPathBuilder moved;
+  std::span<const qvPointF> points = figure->Points();
+  const auto take = [&] {
+    const qvPointF point = move(points.front());
+    points = points.subspan(1);
+    return point;
+  };
+  for (const qvPath::Verb verb : figure->Verbs()) {
+    switch (verb) {
+      case qvPath::Verb::MoveTo:
+        moved.MoveTo(take());
+        break;
+      case qvPath::Verb::LineTo:
+        moved.LineTo(take());
+        break;
+      case qvPath::Verb::CurveTo: {
+        const qvPointF first = take(), second = take();
+        moved.CurveTo(first, second, take());
+        break;
+      }
+      case qvPath::Verb::Close:
+        moved.Close();
+        break;
+    }
+  }
+  const qvPathRef path = moved.Finish();
+  qvShape::Move(path->Bounds());
+  SetPath(path, GetFillRule());
+  lists_.Reset();
+  rotation_ = 0;
+  SetModified(true);
+  if (GetDocument()) GetDocument()->ObjectChanged(*this);
+  Invalidate(Varkel::Folvane::qvRefreshEventReasons::qvRefreshObjectMoved);
+}
+
 std::size_t qvPolygon::GetPointCount() const {
   NeedPoints();
   return std::min(lists_->x.size(), lists_->y.size());

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -30,6 +31,9 @@ class qvPolygon : public qvShape {
   void AddPoint(qvPointF point, std::int32_t operation, bool even_if_same = false);
   std::size_t GetPointCount() const;
   qvPointF GetPoint(std::size_t index) const;  // on the page, as it is drawn
+  // The same as a path. Its points can go elsewhere one by one.
+  qvPathRef GetFigure() const { return MakeFigure(); }
+  void MovePoints(const std::function<qvPointF(qvPointF)>& move);
   // So many corners on the ellipse in the rectangle, the first in the middle of the left side.
   void MakeRegularPolygon(int corners);
 

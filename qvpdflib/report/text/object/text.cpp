@@ -491,10 +491,12 @@ bool qvText::Settings::Tighten(float excess, const qvText& owner) {
 
 float qvText::Settings::GiveWay(float excess, float width, const qvText& owner) {
   if (excess <= 0) return 0;
-  // What goes on with larger letters may also take a line more.
+  // What goes on with larger letters may also take a line more, where the page has room for it.
   const bool is_larger =
       !own_spacing || SizeOf(own_spacing->font_key) < SizeOf(owner.GetTextStyle().font);
-  const float most = is_larger ? 0.1f : 0.3f;
+  const bool may_wrap =
+      is_larger && qvHasRoomBelow(owner, owner.GetBoundRect().Normalized().Height());
+  const float most = may_wrap ? 0.1f : 0.3f;
   const bool gives_way =
       Tighten(excess, owner) || (excess < most * width && Condense(1 - excess / width, owner));
   return gives_way ? excess : 0;
