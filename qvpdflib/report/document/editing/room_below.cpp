@@ -6,6 +6,7 @@
 
 #include "report/content/reading/page_content.h"
 #include "report/document/editing/larger_letters.h"
+#include "report/document/editing/long_line.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/room_finder.h"
 #include "report/document/editing/undo_manager.h"
@@ -156,13 +157,39 @@ void qvRoomBelow::MakeUnrecorded() const {
   if (IsPaused()) MakeNow();
 }
 
+// On a full page, words in another look stand closer together rather than on others.
+void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
+  const auto get_growth = [&] {
+    const qvRectF now = paragraph_->GetBoundRect().Normalized();
+    return std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
+  };
+  const auto find_shifts = [&]() -> std::optional<std::vector<qvShift>> {
+    const float by = get_growth();
+    if (by <= qvUnseenShift) return std::vector<qvShift>();
+    return FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, page);
+  };
+  qvReportDoc& document = *paragraph_->GetDocument();
+  auto shifts = find_shifts();
+  if (!shifts && HasOtherLook()) {
+    if (qvUndoManager* const undo = document.GetUndoManager())
+      undo->RecordChange({paragraph_.get()});
+    while (!shifts && paragraph_->Squeeze())
+      shifts = find_shifts();
+    if (!shifts) {
+      const qvPointF way = qvFindWayOntoPaper(*paragraph_, former);
+      paragraph_->Move(way.x, way.y);
+    }
+    marks_.Follow(*paragraph_);
+  }
+  if (shifts) qvApplyShifts(*shifts, document);
+}
+
 bool qvRoomBelow::MakeNow() const {
   if (!paragraph_ || !paragraph_->IsInDocument()) return true;
   qvReportDoc& document = *paragraph_->GetDocument();
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
   if (!page || !page->Pdf()) return true;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  qvRectF now = paragraph_->GetBoundRect().Normalized();
   const bool pushes = !is_paragraph && HasOtherWidth();
   marks_.Follow(*paragraph_);
   std::optional<std::vector<qvShift>> shifts;
@@ -186,13 +213,8 @@ bool qvRoomBelow::MakeNow() const {
   qvRectF former = former_;
   if (const float down = PartLines(*page); down > 0) {
     former = former.Offset(0, down);
-    now = paragraph_->GetBoundRect().Normalized();
     marks_.Follow(*paragraph_);
   }
-  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()));
-  if (by > qvUnseenShift && is_paragraph) {
-    shifts = FindShifts(*paragraph_, former, GetFormerLine(), by, marks_, *page);
-    if (shifts) qvApplyShifts(*shifts, document);
-  }
+  if (is_paragraph) MakeBelow(former, *page);
   return has_room;
 }

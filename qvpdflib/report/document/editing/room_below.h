@@ -35,6 +35,7 @@ class qvRoomBelow {
   void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
   float GetFormerLine() const;
   float PartLines(qvReportPage& page) const;
+  void MakeBelow(const qvRectF& former, qvReportPage& page) const;
   bool MakeNow() const;
 
   qvRef<qvText> paragraph_;  // or a line; null for all else
