@@ -172,6 +172,20 @@ TEST(ChangedLooks, LeaveSignsThatTheNewFontLacks) {
   EXPECT_EQ(SavedFile(looks.document).Show(Reader::Mu).Difference(before), IqvRectangle());
 }
 
+// Set in a tenth of a point, as the font's unit is a pixel.
+TEST(ChangedLooks, OfABitmapFontAreAsLargeAsItsLetters) {
+  Looks looks({.content = SampleText(10, 50, "/S .1 Tf (mmmm) Tj"),
+               .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 60 60]/FontMatrix[1 0 0 1 0 0]"
+                           "/FirstChar 109/LastChar 109/Widths[60]/Encoding<</Differences[109/m]>>"
+                           "/CharProcs<</m 11 0 R>>>>",
+                           MakeStream("60 0 d0 0 0 50 50 re f")},
+               .fonts = "/S 10 0 R"});
+  const int width = Box(looks.Find("mmmm")).Width();
+  looks.Select("mmmm");
+  ASSERT_TRUE(looks.Do(qvCommandToolBold));
+  EXPECT_GT(Box(looks.Find("mmmm")).Width(), width / 2);
+}
+
 // Each glyph is 6 points wide, and larger ones 9.
 TEST(ChangedLooks, OfALineAreTreatedLikeMoreWords) {
   const struct {
