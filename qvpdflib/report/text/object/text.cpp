@@ -517,16 +517,17 @@ bool qvText::Settings::Condense(float part, const qvText& owner) {
 }
 
 bool qvText::Squeeze() {
-  constexpr float step = 0.95f, narrowest = 0.8f, least_leading = 1.02f;
+  constexpr float narrower = 0.95f, narrowest = 0.7f, closer = 0.98f, closest = 1.02f;
   if (!IsJoinedParagraph() || !settings_->own_font) return false;
   settings_->KeepOwnSpacing(GetTextStyle().font);
-  if (settings_->horizontal_scale * step >= narrowest * settings_->own_spacing->horizontal_scale)
-    settings_->horizontal_scale *= step;
-  else if (const qvTextFont font = GetTextFont();
-           settings_->leading * step >= least_leading * (font.own ? font.own->GetApparentEm() : 1))
-    settings_->leading *= step;
-  else
-    return false;
+  const qvTextFont font = GetTextFont();
+  const float least_scale = narrowest * settings_->own_spacing->horizontal_scale;
+  const float least_leading = closest * (font.own ? font.own->GetApparentEm() : 1);
+  const bool gets_narrower = settings_->horizontal_scale * narrower >= least_scale;
+  const bool gets_closer = settings_->leading * closer >= least_leading;
+  if (gets_narrower) settings_->horizontal_scale *= narrower;
+  if (gets_closer) settings_->leading *= closer;
+  if (!gets_narrower && !gets_closer) return false;
   qvRectF rect = GetBoundRect().Normalized();
   rect.bottom = rect.top + HeightOf(FormatText());
   SetBoundRect(rect);
