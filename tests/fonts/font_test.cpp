@@ -150,6 +150,12 @@ TEST(Font, ReadsAndWritesTextOfCompositeFonts) {
   EXPECT_TRUE(font->LookupCharCode(u'本', code));
   EXPECT_EQ(code, 0x967bu);
 
+  const auto without_map = MakeFont(
+      "/Subtype/Type0/BaseFont/Any/Encoding/Identity-V/DescendantFonts[<</Type/Font"
+      "/Subtype/CIDFontType0/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]");
+  EXPECT_TRUE(without_map->LookupCharCode(u'あ', code));
+  EXPECT_EQ(code, 843u);  // not the narrow one
+
   // Upright glyphs hang below their place, in the middle.
   struct Target : IqvGlyphTarget {
     void DrawGlyphs(const std::shared_ptr<const qvFontFace>&, const qvMatrix&,

@@ -69,6 +69,26 @@ TEST(ChangedLooks, OfAParagraphMoveWhatStandsBelow) {
   }
 }
 
+TEST(ChangedLooks, OfAParagraphSetItCloserOnAFullPage) {
+  Looks looks({Line(10, 85, "one two three four five six") +
+               Line(10, 74, "seven eight nine ten eleven") + Line(10, 63, "and so on") +
+               Line(10, 42, "below") + Line(10, 22, "last")});
+  ASSERT_TRUE(looks.document.OptimizeDocument(2));
+  const IqvObject paragraph = looks.Find("one two"), below = looks.Find("below");
+  const IqvRectangle former = Box(paragraph), former_below = Box(below);
+  looks.Enlarge("one two", 1.4);
+  EXPECT_GT(Box(paragraph).Height(), former.Height() + 200);
+  EXPECT_EQ(Box(paragraph).left, former.left);
+  EXPECT_GE(Box(below).top, Box(paragraph).bottom - 20);
+  EXPECT_GE(Box(looks.Find("last")).top, Box(below).bottom - 20);
+  looks.Enlarge("one two", 1 / 1.4);
+  EXPECT_NEAR(Box(paragraph).Height(), former.Height(), 20);
+  ASSERT_TRUE(looks.document.Undo());
+  ASSERT_TRUE(looks.document.Undo());
+  EXPECT_EQ(Box(paragraph), former);
+  EXPECT_EQ(Box(below), former_below);
+}
+
 TEST(ChangedLooks, LeaveTheColumnsOfARowWhereTheyAre) {
   Looks looks({"BT /F 10 Tf 10 80 Td [(pens) -4000 (ink)] TJ ET"});
   const auto find_ink = [&] {
@@ -152,6 +172,20 @@ TEST(ChangedLooks, LeaveSignsThatTheNewFontLacks) {
   EXPECT_EQ(SavedFile(looks.document).Show(Reader::Mu).Difference(before), IqvRectangle());
 }
 
+// Set in a tenth of a point, as the font's unit is a pixel.
+TEST(ChangedLooks, OfABitmapFontAreAsLargeAsItsLetters) {
+  Looks looks({.content = SampleText(10, 50, "/S .1 Tf (mmmm) Tj"),
+               .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 60 60]/FontMatrix[1 0 0 1 0 0]"
+                           "/FirstChar 109/LastChar 109/Widths[60]/Encoding<</Differences[109/m]>>"
+                           "/CharProcs<</m 11 0 R>>>>",
+                           MakeStream("60 0 d0 0 0 50 50 re f")},
+               .fonts = "/S 10 0 R"});
+  const int width = Box(looks.Find("mmmm")).Width();
+  looks.Select("mmmm");
+  ASSERT_TRUE(looks.Do(qvCommandToolBold));
+  EXPECT_GT(Box(looks.Find("mmmm")).Width(), width / 2);
+}
+
 // Each glyph is 6 points wide, and larger ones 9.
 TEST(ChangedLooks, OfALineAreTreatedLikeMoreWords) {
   const struct {
@@ -177,7 +211,7 @@ TEST(ChangedLooks, OfALineAreTreatedLikeMoreWords) {
       {"5 79 150 .5 re f" + Line(10, 70, "text") + Line(10, 58, "below"), "text", 10, 46, "below",
        0, 2},
       // Files make words bold by showing them twice.
-      {Line(10, 80, "twice") + Line(10, 80, "twice") + Line(10, 50, "text"), "twice", 10, 55,
+      {Line(10, 80, "twice") + Line(10, 80, "twice ") + Line(10, 50, "text"), "twice", 10, 55,
        "text", 0, 0},
   };
   for (const auto& [content, text, left, right, other, other_left, other_top] : cases) {
@@ -191,8 +225,8 @@ TEST(ChangedLooks, OfALineAreTreatedLikeMoreWords) {
     EXPECT_NEAR(moved.left - before.left, other_left * 20, 25);
     EXPECT_GE(moved.top - before.top, other_top * 20);
     for (const IqvObject& object : looks.document.GetPage(1).Objects()) {
-      if (object.Attribute("Text").Value().ToString() == text) {
-        EXPECT_EQ(Box(object).right, now.right);
+      if (object.Attribute("Text").Value().ToString().starts_with(text)) {
+        EXPECT_EQ(Box(object).Height(), now.Height());
       }
     }
     ASSERT_TRUE(looks.document.Undo());

@@ -276,6 +276,14 @@ std::vector<std::uint32_t> CompositeCodes::ListCodes() const {
       --left;
     }
   });
+  // The narrow hiragana of computer terminals stand before those that texts have.
+  constexpr std::uint32_t first_narrow = 516, last_narrow = 598;
+  if (collection_ == "Adobe-Japan1") {
+    std::ranges::stable_partition(codes, [&](std::uint32_t code) {
+      const std::uint32_t cid = map_->GetCID(code);
+      return cid < first_narrow || cid > last_narrow;
+    });
+  }
   return codes;
 }
 

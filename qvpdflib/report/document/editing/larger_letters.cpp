@@ -106,7 +106,7 @@ float qvGetLargestEm(const FString& text, const qvTextFont& font) {
     const auto first = static_cast<std::size_t>(text.GetRun(i).first);
     largest = std::max(largest, qvGetEmAt(text, first, size));
   }
-  return largest;
+  return font.own ? largest * font.own->GetApparentEm() : largest;
 }
 
 qvCovered qvFindCovered(const qvText& text, float former_em, const qvReportPage& page) {

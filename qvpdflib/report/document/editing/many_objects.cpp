@@ -20,6 +20,13 @@ qvPointF GetOffset(const qvPDFObject& from, const qvPDFObject& to) {
   return {b.left - a.left, b.top - a.top};
 }
 
+// Only one of them may have the blank behind its words.
+std::u16string GetWords(const qvPDFObject& text) {
+  std::u16string words = text.GetText()->ToWide();
+  words.resize(words.find_last_not_of(u' ') + 1);
+  return words;
+}
+
 std::vector<CopyOfText> FindCopies(qvReportDoc& document, const qvReportPage::Objects& objects) {
   const std::set<const qvPDFObject*> given = [&] {
     std::set<const qvPDFObject*> all;
@@ -30,7 +37,7 @@ std::vector<CopyOfText> FindCopies(qvReportDoc& document, const qvReportPage::Ob
   std::map<std::int32_t, std::multimap<std::u16string, qvPDFObject*>> originals;  // by pages
   for (const qvRef<qvPDFObject>& object : objects) {
     if (object->GetType() == qvObjectTypeText && object->HasValidText() && !object->IsAnnotation())
-      originals[object->GetPage()].emplace(object->GetText()->ToWide(), object.get());
+      originals[object->GetPage()].emplace(GetWords(*object), object.get());
   }
   std::vector<CopyOfText> copies;
   for (const auto& [index, texts] : originals) {
@@ -39,7 +46,7 @@ std::vector<CopyOfText> FindCopies(qvReportDoc& document, const qvReportPage::Ob
       if (object->GetType() != qvObjectTypeText || given.contains(object.get()) ||
           object->IsLocked() || !object->HasValidText())
         continue;
-      const auto [first, end] = texts.equal_range(object->GetText()->ToWide());
+      const auto [first, end] = texts.equal_range(GetWords(*object));
       const auto original = std::find_if(first, end, [&](const auto& text) {
         const qvPointF offset = GetOffset(*text.second, *object);
         const float near = text.second->GetBoundRect().Normalized().Height() / 5;

@@ -28,8 +28,10 @@ struct Neighbour {
 };
 
 float GetEm(const qvText& text) {
-  const auto font = qvParseFontKey(text.GetTextFont().GetKey().ToWide());
-  return font ? qvPointsToTwips(static_cast<float>(font->size) / 10'000) : 0;
+  const qvTextFont font = text.GetTextFont();
+  const auto record = qvParseFontKey(font.GetKey().ToWide());
+  const float apparent = font.own ? font.own->GetApparentEm() : 1;
+  return record ? apparent * qvPointsToTwips(static_cast<float>(record->size) / 10'000) : 0;
 }
 
 // Many fonts have boxes that reach far into the lines around theirs. An index stands less than half

@@ -6,6 +6,7 @@
 
 #include "report/content/reading/page_content.h"
 #include "report/document/editing/larger_letters.h"
+#include "report/document/editing/long_line.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/room_finder.h"
 #include "report/document/editing/undo_manager.h"
@@ -191,13 +192,46 @@ void qvRoomBelow::MakeUnrecorded() const {
   if (IsPaused()) MakeNow();
 }
 
+// On a full page, words in another look stand closer together rather than on others.
+void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
+  qvRestOfLine rest;
+  const auto find_shifts = [&]() -> std::optional<std::vector<qvShift>> {
+    qvRectF line = former;
+    if (layout_.single_line) {
+      rest = qvFindRestOfWrapped(*paragraph_, former, page);
+      line = qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former, page).box;
+    }
+    const qvRectF now = paragraph_->GetBoundRect().Normalized();
+    const float growth = std::min(now.bottom - former.bottom, now.Height() - former.Height());
+    const float by = std::ceil(growth + rest.new_line);
+    if (by <= qvUnseenShift) return std::vector<qvShift>();
+    return FindShifts(*paragraph_, line, GetFormerLine(), by, marks_, page);
+  };
+  qvReportDoc& document = *paragraph_->GetDocument();
+  auto shifts = find_shifts();
+  if (!shifts && HasOtherLook()) {
+    if (qvUndoManager* const undo = document.GetUndoManager())
+      undo->RecordChange({paragraph_.get()});
+    while (!shifts && paragraph_->Squeeze())
+      shifts = find_shifts();
+    if (!shifts) {
+      const qvPointF way = qvFindWayOntoPaper(*paragraph_, former);
+      paragraph_->Move(way.x, way.y);
+    }
+    marks_.Follow(*paragraph_);
+  }
+  if (!shifts) shifts.emplace();
+  for (const qvPushed& pushed : rest.pushed)
+    shifts->push_back({pushed.object, {pushed.by, rest.down}});
+  qvApplyShifts(*shifts, document);
+}
+
 bool qvRoomBelow::MakeNow() const {
   if (!paragraph_ || !paragraph_->IsInDocument()) return true;
   qvReportDoc& document = *paragraph_->GetDocument();
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
   if (!page || !page->Pdf()) return true;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  qvRectF now = paragraph_->GetBoundRect().Normalized();
   const bool pushes = !is_paragraph && HasOtherWidth();
   marks_.Follow(*paragraph_);
   std::optional<std::vector<qvShift>> shifts;
@@ -227,23 +261,8 @@ bool qvRoomBelow::MakeNow() const {
   qvRectF former = former_;
   if (const float down = PartLines(*page); down > 0) {
     former = former.Offset(0, down);
-    now = paragraph_->GetBoundRect().Normalized();
     marks_.Follow(*paragraph_);
   }
-  if (!is_paragraph) return has_room;
-  qvRestOfLine rest;
-  qvRectF line = former;
-  if (layout_.single_line) {
-    rest = qvFindRestOfWrapped(*paragraph_, former, *page);
-    line = qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former, *page).box;
-  }
-  const float by = std::ceil(std::min(now.bottom - former.bottom, now.Height() - former.Height()) +
-                             rest.new_line);
-  if (by > qvUnseenShift)
-    shifts = FindShifts(*paragraph_, line, GetFormerLine(), by, marks_, *page);
-  if (!shifts) shifts.emplace();
-  for (const qvPushed& pushed : rest.pushed)
-    shifts->push_back({pushed.object, {pushed.by, rest.down}});
-  qvApplyShifts(*shifts, document);
+  if (is_paragraph) MakeBelow(former, *page);
   return has_room;
 }

@@ -37,6 +37,7 @@ class qvRoomBelow {
   std::vector<qvShift> FindUnderlines(const qvReportPage& page) const;
   float GetFormerLine() const;
   float PartLines(qvReportPage& page) const;
+  void MakeBelow(const qvRectF& former, qvReportPage& page) const;
   bool MakeNow() const;
 
   qvRef<qvText> paragraph_;  // or a line; null for all else

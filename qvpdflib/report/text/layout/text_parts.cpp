@@ -18,6 +18,13 @@ namespace {
 
 constexpr std::int32_t bold_weight = 700;
 
+// Makers of bitmap fonts choose any unit, and their texts may be set in a tenth of a point.
+std::int32_t GetVisibleSize(std::int32_t size, const qvPDFFont& font) {
+  constexpr std::int32_t point = 10'000;
+  const float apparent = size < point ? font.GetApparentEm() : 1;
+  return apparent > 1 ? static_cast<std::int32_t>(static_cast<float>(size) * apparent) : size;
+}
+
 // The fonts of the formats in one text, each made once.
 class FormatFonts {
  public:
@@ -50,7 +57,10 @@ class FormatFonts {
     const qvRef<qvPDFFont>& model = fonts.own      ? fonts.own
                                     : fonts.former ? fonts.former
                                                    : source_.own;
-    if (model) record.face_name = qvFindSimilarFamily(*model, record.face_name);
+    if (model) {
+      record.face_name = qvFindSimilarFamily(*model, record.face_name);
+      record.size = GetVisibleSize(record.size, *model);
+    }
     fonts.installed =
         source_.document->CreateAppearanceFont(qvString::FromWide(qvMakeFontKey(record)));
     return fonts.installed;

@@ -51,6 +51,12 @@ float HeightOf(const qvFormatText& laid_out) {
   return (lines - 1) * laid_out.GetLineHeight() + laid_out.GetTallestHeight();
 }
 
+// As large as its letters look.
+float GetApparentEm(const qvTextFont& font) {
+  const float em = qvPointsToTwips(SizeOf(font.GetKey()) / 10'000);
+  return font.own ? em * font.own->GetApparentEm() : em;
+}
+
 float GetWidestWord(const qvString& text, const qvFormatText& laid_out) {
   // The parts of an amount or a date must not come apart.
   if (qvIsNumberInTable(text.ToWide())) return laid_out.GetTextWidth();
@@ -491,11 +497,11 @@ bool qvText::Settings::Tighten(float excess, const qvText& owner) {
 
 float qvText::Settings::GiveWay(float excess, float width, const qvText& owner) {
   if (excess <= 0) return 0;
-  // What goes on with larger letters may also take a line more, where the page has room for it.
+  // What goes on with larger letters may also take a line more, where the page has that.
   const bool is_larger =
       !own_spacing || SizeOf(own_spacing->font_key) < SizeOf(owner.GetTextStyle().font);
   const bool may_wrap =
-      is_larger && qvHasRoomBelow(owner, owner.GetBoundRect().Normalized().Height());
+      is_larger && qvHasRoomBelow(owner, 1.05f * owner.GetBoundRect().Normalized().Height());
   const float most = may_wrap ? 0.1f : 0.3f;
   const bool gives_way =
       Tighten(excess, owner) || (excess < most * width && Condense(1 - excess / width, owner));
@@ -507,6 +513,24 @@ bool qvText::Settings::Condense(float part, const qvText& owner) {
   if (part < least) return false;
   KeepOwnSpacing(owner.GetTextStyle().font);
   horizontal_scale *= part;
+  return true;
+}
+
+bool qvText::Squeeze() {
+  constexpr float narrower = 0.95f, narrowest = 0.7f, closer = 0.98f, closest = 1.02f;
+  if (!IsJoinedParagraph() || !settings_->own_font) return false;
+  settings_->KeepOwnSpacing(GetTextStyle().font);
+  const qvTextFont font = GetTextFont();
+  const float least_scale = narrowest * settings_->own_spacing->horizontal_scale;
+  const float least_leading = closest * (font.own ? font.own->GetApparentEm() : 1);
+  const bool gets_narrower = settings_->horizontal_scale * narrower >= least_scale;
+  const bool gets_closer = settings_->leading * closer >= least_leading;
+  if (gets_narrower) settings_->horizontal_scale *= narrower;
+  if (gets_closer) settings_->leading *= closer;
+  if (!gets_narrower && !gets_closer) return false;
+  qvRectF rect = GetBoundRect().Normalized();
+  rect.bottom = rect.top + HeightOf(FormatText());
+  SetBoundRect(rect);
   return true;
 }
 
@@ -534,6 +558,8 @@ void qvText::FitTo(const qvFormatText& laid_out) {
   }
   SetBoundRect(rect);
   if (!settings_->own_font) return;  // a host knows what it wants
+  // What stands below a paragraph gives way first.
+  if (settings_->changes_font && IsJoinedParagraph()) return;
   qvPointF way = qvFindWayOntoPaper(*this, former);
   const bool may_condense = layout.single_line && settings_->changes_font;
   while (may_condense && way.x < 0 && settings_->Condense(1 + way.x / rect.Width(), *this)) {
@@ -548,7 +574,7 @@ void qvText::FitTo(const qvFormatText& laid_out) {
 // on the paper, as far as the gap has room.
 bool qvText::KeepEndOfRow(const qvRectF& former, float width) {
   const auto size = static_cast<std::int32_t>(SizeOf(GetTextFont().GetKey()));
-  const float em = qvPointsToTwips(static_cast<float>(size) / 10'000);
+  const float em = GetApparentEm(GetTextFont());
   const float scale = settings_->horizontal_scale / 100;
   if (!(em > 0) || !(scale > 0)) return false;
   const qvFormatText laid_out = FormatText();
@@ -583,7 +609,7 @@ bool qvText::StayInColumn(const qvFormatText& laid_out, float width) {
   const float word = GetWidestWord(*GetText(), laid_out) + width - laid_out.GetTextWidth();
   const float em = qvPointsToTwips(SizeOf(GetTextFont().GetKey()) / 10'000);
   if (!(em > 0)) return false;
-  if (FindLastGap(*GetText(), laid_out, em).second > 0) return false;
+  if (FindLastGap(*GetText(), laid_out, GetApparentEm(GetTextFont())).second > 0) return false;
   const FString& former = settings_->former_text;
   const qvString& words = former.IsEmpty() ? *GetText() : former.GetPlainText();
   const auto place = qvFindPlaceForLongLine(*this, words, width, word);

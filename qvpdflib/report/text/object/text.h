@@ -83,6 +83,9 @@ class qvText : public qvPDFObject {
   // Made of lines that were read, or of one that got too long for its column: it breaks them anew,
   // and its box follows them.
   bool IsJoinedParagraph() const;
+  // Sets its letters, and then its lines, a little closer together. False where they would be hard
+  // to read.
+  bool Squeeze();
 
   // ---- qvPDFObject ----
   FString* GetFormattedText() override;

@@ -437,7 +437,7 @@ void qvText::Settings::KeepOwnSpacing(const qvString& font_key) {
   if (own_spacing) return;
   const std::span<const float> advances = text.GetAdvances();
   own_spacing = {
-      font_key, text.GetPlainText(), {advances.begin(), advances.end()}, horizontal_scale};
+      font_key, text.GetPlainText(), {advances.begin(), advances.end()}, horizontal_scale, leading};
 }
 
 namespace {
@@ -470,6 +470,8 @@ void qvText::OnFontChanged() {
   qvTextStyle style = GetTextStyle();
   auto& spacing = settings_->own_spacing;
   if (spacing) settings_->horizontal_scale = spacing->horizontal_scale;
+  // A line that has wrapped since had none.
+  if (spacing && spacing->leading > 0) settings_->leading = spacing->leading;
   if (own && spacing && spacing->words.IsEqual(*GetText())) {
     settings_->text.CopyFloatArrayFrom(spacing->advances);
     if (spacing->font_key.IsEqual(style.font)) settings_->before->columns = {};

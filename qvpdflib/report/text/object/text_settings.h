@@ -38,6 +38,7 @@ struct qvText::Settings {
     qvString words;
     std::vector<float> advances;
     float horizontal_scale;
+    float leading;
   };
   std::optional<OwnSpacing> own_spacing;
   void KeepOwnSpacing(const qvString& font_key);
