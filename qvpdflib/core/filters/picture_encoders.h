@@ -1,5 +1,5 @@
-// Pictures, row by row: each Encode takes one, the top one first. What follows the row's own bytes is
-// ignored, so rows that are padded in memory can be given as they are.
+// Pictures, row by row: each Encode takes one, the top one first. What follows the row's own bytes
+// is ignored, so rows that are padded in memory can be given as they are.
 #pragma once
 
 #include <memory>

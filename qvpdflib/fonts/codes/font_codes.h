@@ -65,8 +65,8 @@ class qvFontCodes {
   }
   // The code that stands for a character; false when the font has none.
   virtual bool FindCode(char32_t character, std::uint32_t& code) const;
-  // Whether new text may be shown with it. Where the document lists no width for a code, readers take
-  // a common one, which has to be that of its glyph.
+  // Whether new text may be shown with it. Where the document lists no width for a code, readers
+  // take a common one, which has to be that of its glyph.
   bool HasUsableWidth(std::uint32_t code) const;
   // All codes that may mean something.
   virtual std::vector<std::uint32_t> ListCodes() const = 0;
