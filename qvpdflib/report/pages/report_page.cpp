@@ -11,6 +11,7 @@
 #include "report/document/editing/undo_manager.h"
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
+#include "report/model/attributes/dynamic_attribute.h"
 #include "report/objects/containers/form_xobject.h"
 
 qvReportPdfPage::~qvReportPdfPage() = default;
@@ -59,8 +60,19 @@ bool qvReportPdfPage::PrepareContent() {
 
 qvReportPage::qvReportPage(qvReportDoc* document) : qvPDFObject(qvObjectTypePage, document) {}
 
+// By a host's own attributes, objects may lead to each other, and would never go.
+static void PartFromOthers(const qvPDFObject& object) {
+  for (std::uint16_t id = AttributeId::FirstDynamic;; ++id) {
+    DynamicAttribute* const own = object.FindDynamicAttribute(id);
+    if (!own) return;
+    if (own->Type == AttributeType::Object || own->Type == AttributeType::ObjArray) own->value = {};
+  }
+}
+
 qvReportPage::~qvReportPage() {
   TakeNamesBack({});
+  for (const qvRef<qvPDFObject>& object : PeekObjects())
+    PartFromOthers(*object);
 }
 
 void qvReportPage::SetExternalSource(std::shared_ptr<IqvExternalDocument> package,
