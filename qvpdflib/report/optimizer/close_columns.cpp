@@ -8,27 +8,7 @@
 
 namespace {
 
-using Line = std::vector<qvTextPiece*>;  // from left to right
-
-std::vector<Line> FindLines(qvTextPieces& pieces) {
-  std::vector<qvTextPiece*> all;
-  for (qvTextPiece& piece : pieces) {
-    if (piece.kind == qvTextPiece::Kind::Glyphs) all.push_back(&piece);
-  }
-  std::ranges::sort(all, {}, [](const qvTextPiece* piece) {
-    return std::tuple(piece->baseline, piece->box.left, piece->place);
-  });
-  std::vector<Line> lines;
-  for (qvTextPiece* const piece : all) {
-    constexpr std::int32_t rounding = 2;
-    if (lines.empty() || piece->baseline - lines.back().front()->baseline > rounding)
-      lines.emplace_back();
-    lines.back().push_back(piece);
-  }
-  for (Line& line : lines)
-    std::ranges::stable_sort(line, {}, [](const qvTextPiece* piece) { return piece->box.left; });
-  return lines;
-}
+using Line = std::vector<qvTextPiece*>;
 
 bool IsSign(const qvTextPiece& piece) {
   const qvString& text = *piece.text->GetText();
@@ -120,7 +100,7 @@ class CloseColumns {
   // On a page with more than tables, words may stand below each other by chance.
   enum class Where : std::uint8_t { Table, Page };
   CloseColumns(qvTextPieces& pieces, Where where)
-      : lines_(FindLines(pieces)), has_prose_(where == Where::Page) {}
+      : lines_(qvFindRowsOfGlyphs(pieces)), has_prose_(where == Where::Page) {}
 
   // Lines that have a column already count as such for those beside them.
   void Mark() {

@@ -79,20 +79,8 @@ WordGap WordGapBetween(const qvTextPiece& before, const qvTextPiece& next) {
 }
 
 std::vector<TextRow> FindRows(qvTextPieces& pieces) {
-  std::vector<qvTextPiece*> all;
-  for (qvTextPiece& piece : pieces) {
-    if (piece.kind == qvTextPiece::Kind::Glyphs) all.push_back(&piece);
-  }
-  std::ranges::sort(all, {}, [](const qvTextPiece* piece) {
-    return std::tuple(piece->baseline, piece->box.left, piece->place);
-  });
   std::vector<TextRow> rows;
-  constexpr std::int32_t rounding = 2;
-  for (std::size_t first = 0, end = 0; first < all.size(); first = end) {
-    while (end < all.size() && all[end]->baseline - all[first]->baseline <= rounding)
-      ++end;
-    const std::span<qvTextPiece*> row(all.data() + first, end - first);
-    std::ranges::stable_sort(row, {}, [](const qvTextPiece* piece) { return piece->box.left; });
+  for (const std::vector<qvTextPiece*>& row : qvFindRowsOfGlyphs(pieces)) {
     std::vector<Stretch>& stretches = rows.emplace_back(TextRow{row[0]->baseline, {}}).stretches;
     for (qvTextPiece* const piece : row) {
       const qvTextPiece* const before =

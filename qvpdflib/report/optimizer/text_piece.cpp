@@ -1,6 +1,7 @@
 #include "report/optimizer/text_piece.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "core/text/text_scan.h"
 #include "fonts/font_export.h"
@@ -326,4 +327,24 @@ FString qvGetTrimmedText(const qvTextPiece& piece) {
   while (first < end && is_blank(end - 1))
     --end;
   return text.Mid(first, end - first);
+}
+
+std::vector<std::vector<qvTextPiece*>> qvFindRowsOfGlyphs(qvTextPieces& pieces) {
+  std::vector<qvTextPiece*> all;
+  for (qvTextPiece& piece : pieces) {
+    if (piece.kind == qvTextPiece::Kind::Glyphs) all.push_back(&piece);
+  }
+  std::ranges::sort(all, {}, [](const qvTextPiece* piece) {
+    return std::tuple(piece->baseline, piece->box.left, piece->place);
+  });
+  std::vector<std::vector<qvTextPiece*>> rows;
+  for (qvTextPiece* const piece : all) {
+    constexpr std::int32_t rounding = 2;
+    if (rows.empty() || piece->baseline - rows.back().front()->baseline > rounding)
+      rows.emplace_back();
+    rows.back().push_back(piece);
+  }
+  for (std::vector<qvTextPiece*>& row : rows)
+    std::ranges::stable_sort(row, {}, [](const qvTextPiece* piece) { return piece->box.left; });
+  return rows;
 }

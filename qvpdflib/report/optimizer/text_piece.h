@@ -96,6 +96,8 @@ bool qvAreInOneCell(const qvTextPiece& before, const qvTextPiece& next);
 std::optional<qvTextPiece> qvFindBlankBetween(const qvTextPiece& before, const qvTextPiece& next);
 // In rows. What was drawn in one go and touches stays together, so formulas keep their order.
 void qvSortPieces(qvTextPieces& pieces);
+// Those with glyphs that stand on the same baseline, from left to right; the uppermost row first.
+std::vector<std::vector<qvTextPiece*>> qvFindRowsOfGlyphs(qvTextPieces& pieces);
 
 // Do both have the same face, size and style; and so that one object can show the glyphs of both?
 bool qvHaveSameFont(const qvTextPiece& a, const qvTextPiece& b);
