@@ -209,20 +209,21 @@ void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
   };
   qvReportDoc& document = *paragraph_->GetDocument();
   auto shifts = find_shifts();
+  qvPointF way;  // onto the paper
   if (!shifts && HasOtherLook()) {
     if (qvUndoManager* const undo = document.GetUndoManager())
       undo->RecordChange({paragraph_.get()});
     while (!shifts && paragraph_->Squeeze())
       shifts = find_shifts();
     if (!shifts) {
-      const qvPointF way = qvFindWayOntoPaper(*paragraph_, former);
+      way = qvFindWayOntoPaper(*paragraph_, former);
       paragraph_->Move(way.x, way.y);
     }
     marks_.Follow(*paragraph_);
   }
   if (!shifts) shifts.emplace();
   for (const qvPushed& pushed : rest.pushed)
-    shifts->push_back({pushed.object, {pushed.by, rest.down}});
+    shifts->push_back({pushed.object, {pushed.by + way.x, rest.down + way.y}});
   qvApplyShifts(*shifts, document);
 }
 
