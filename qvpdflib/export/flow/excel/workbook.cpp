@@ -41,39 +41,8 @@ auto PlaceOf(const qvWorkbook::Cell& cell) {
 
 }  // namespace
 
-// Side by side in a table, which share one place. Only one may hold something; the lines around all
-// of them are its own.
-qvWorkbook::Cell qvWorkbook::Join(std::span<const Cell> cells) {
-  const auto filled =
-      std::ranges::find_if(cells, [](const Cell& cell) { return cell.kind != Cell::Kind::Empty; });
-  Cell joined = filled != cells.end() ? *filled : cells.front();
-  const auto format_of = [&](const Cell& cell) -> const CellFormat& {
-    return *cell_formats_.All()[cell.format - first_cell_format];
-  };
-  constexpr int left = 0x000F, right = 0x00F0;
-  CellFormat format = format_of(joined);
-  format.lines = static_cast<std::uint16_t>((format_of(cells.front()).lines & left) |
-                                            (format_of(cells.back()).lines & right));
-  for (const Cell& cell : cells) {
-    const CellFormat& other = format_of(cell);
-    for (const int side : {0x0F00, 0xF000}) {
-      if ((format.lines & side) == 0) format.lines |= other.lines & side;
-    }
-    if (format.line_color == first_color) format.line_color = other.line_color;
-    if (format.background == no_color) format.background = other.background;
-  }
-  joined.format = GetCellFormatIndex(format);
-  return joined;
-}
-
 void qvWorkbook::SettleCells(Sheet& sheet) {
-  std::vector<Cell> former = std::exchange(sheet.cells, {});
-  std::ranges::stable_sort(former, {}, PlaceOf);
-  for (auto first = former.begin(); first != former.end();) {
-    const auto end = std::ranges::upper_bound(first, former.end(), PlaceOf(*first), {}, PlaceOf);
-    sheet.cells.push_back(end - first == 1 ? *first : Join({first, end}));
-    first = end;
-  }
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf);
   // A merged area looks like its first cell.
   const std::size_t count = sheet.cells.size();
   for (const auto& [first_row, last_row, first_column, last_column] : sheet.merged_areas) {
@@ -135,6 +104,13 @@ std::uint16_t qvWorkbook::GetCellFormatIndex(const CellFormat& format) {
   if (number == cell_formats_.no_room)
     number = cell_formats_.NumberOf({.number_format = format.number_format});
   return static_cast<std::uint16_t>(first_cell_format + number);
+}
+
+void qvWorkbook::AddLines(Cell& cell, std::uint16_t lines, COLORREF color) {
+  CellFormat format = *cell_formats_.All()[cell.format - first_cell_format];
+  format.lines |= lines;
+  format.line_color = GetColorIndex(color);
+  cell.format = GetCellFormatIndex(format);
 }
 
 std::size_t qvWorkbook::AddText(const Text& text) {

@@ -115,6 +115,8 @@ class qvWorkbook {
   std::uint16_t GetFontIndex(const Font& font);
   std::uint16_t GetNumberFormatIndex(const std::u16string& format);
   std::uint16_t GetCellFormatIndex(const CellFormat& format);
+  // In addition to those that it has.
+  void AddLines(Cell& cell, std::uint16_t lines, COLORREF color);
   // Once for each cell that shows it.
   std::size_t AddText(const Text& text);
 
@@ -129,7 +131,6 @@ class qvWorkbook {
 
  private:
   class Writer;
-  Cell Join(std::span<const Cell> cells);
 
   qvNumbered<COLORREF> colors_;
   qvNumbered<Font> fonts_;
