@@ -7,10 +7,12 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 #include "dc/drawing/cell.h"
 #include "export/flow/excel/cell_number.h"
+#include "export/flow/excel/doubtful_numbers.h"
 #include "export/flow/excel/sheet_columns.h"
 #include "export/flow/excel/workbook.h"
 #include "report/tables/conversion/found_table.h"
@@ -25,7 +27,7 @@ class qvExcelDC : public qvDC {
   using Output = std::function<bool(std::string_view)>;
 
   qvExcelDC(Output output, const Options& options)
-      : output_(std::move(output)), options_(options) {}
+      : output_(std::move(output)), options_(options), doubtful_(options.decimal_separator) {}
 
   bool EndDocument() override;
   void StartPage(int width, int height) override;
@@ -55,22 +57,13 @@ class qvExcelDC : public qvDC {
     std::int32_t room_for_words = 0;  // longer ones may be broken
     std::size_t column_span = 1;
     std::size_t row_span = 1;
-    bool begins_word = false;  // its text
+    std::unique_ptr<qvDoubtfulNumbers::Doubt> doubt;
 
     bool HasText() const { return cell.kind != qvWorkbook::Cell::Kind::Empty; }
   };
   struct TableRow {
     std::int32_t height = 0;
     std::vector<TableCell> cells = {};
-  };
-
-  // What was taken for a number, but may be the mark of a note, the number of a section, or have
-  // another separator.
-  struct Note {
-    std::size_t row = 0;
-    std::size_t column = 0;
-    qvWorkbook::Text text;
-    qvWorkbook::CellFormat format;
   };
 
   // Rows of a found table that have columns of their own. These wait until all tables of the sheet
@@ -102,10 +95,7 @@ class qvExcelDC : public qvDC {
   const qvWorkbook::Font& GetCellFont(const qvTextFont& font);
   std::uint16_t GetFontIndex(qvWorkbook::Font font, const TextFormat& format);
   void TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat format, TableCell& cell);
-  void TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell);
-  void KeepNotes();
-  void KeepLabels();
-  void KeepThousandths();
+  void TakeText(const qvWorkbook::CellFormat& format, TableCell& cell);
   void StartSheet();
   void GoDownTo(std::int32_t y);
   static void TakeWidths(const qvSheetColumns::Grid& columns, qvWorkbook::Sheet& sheet);
@@ -117,6 +107,7 @@ class qvExcelDC : public qvDC {
   Output output_;
   Options options_;
   qvWorkbook book_;
+  qvDoubtfulNumbers doubtful_;
   std::map<std::u16string, qvWorkbook::Font> fonts_;  // by key
 
   // Rows of the last sheet.
@@ -125,10 +116,6 @@ class qvExcelDC : public qvDC {
 
   qvPoint table_place_;
   std::vector<TableRow> table_;
-  std::vector<Note> notes_;
-  std::vector<Note> labels_;
-  std::vector<Note> thousandths_;
-  bool has_other_separator_ = false;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
   qvSheetColumns columns_;

@@ -67,6 +67,7 @@ void qvExcelDC::AddFoundTable(qvReportDoc& document, qvFoundTable found) {
   const std::vector<std::int32_t>& edges = found.rows.places;
   GoDownTo(edges.front());
   if (next_row_ + edges.size() > qvWorkbook::most_rows) StartSheet();
+  doubtful_.StartTable(book_);
   for (std::size_t row = 0; row + 1 < edges.size(); ++row)
     TakeHeight(edges[row + 1] - edges[row], next_row_ + row);
 
@@ -115,6 +116,7 @@ void qvExcelDC::AddFoundCell(qvReportDoc& document, const qvFoundTable::Cell& fr
   qvWorkbook::Sheet& sheet = book_.sheets.back();
   sheet.first_row = std::min(sheet.first_row, cell.cell.row);
   sheet.cells.push_back(cell.cell);
+  if (cell.doubt) doubtful_.Add(book_, std::move(*cell.doubt));
   part.least_widths.push_back(cell.least_width);
   part.sides.emplace_back(from.left, from.right);
   const std::size_t end_row =
@@ -181,25 +183,12 @@ void qvExcelDC::ArrangePart(Part& part) {
   }
   const qvTableEdges columns =
       qvFindTableEdges(grid.edges, texts, part.vertical_rules, part.horizontal_rules);
-  std::vector<qvWorkbook::Cell> others;  // without a text
-  auto cell = cells.begin();
-  for (const qvRuledCell& ruled :
-       qvFindRuledCells(part.rows, columns, part.horizontal_rules, part.vertical_rules, areas)) {
-    const std::pair place(part.first_row + ruled.row, grid.first + ruled.column);
-    const auto place_of = [](const qvWorkbook::Cell& its) {
-      return std::pair<std::size_t, std::size_t>(its.row, its.column);
-    };
-    while (cell != cells.end() && place_of(*cell) < place)
-      ++cell;
-    if (cell != cells.end() && place_of(*cell) == place) {
-      book_.AddLines(*cell, ruled.lines, ruled.color);
-      continue;
-    }
-    qvWorkbook::Cell& other =
-        others.emplace_back(qvWorkbook::Cell{.row = static_cast<std::uint16_t>(place.first),
-                                             .column = static_cast<std::uint16_t>(place.second),
-                                             .format = book_.GetCellFormatIndex({})});
-    book_.AddLines(other, ruled.lines, ruled.color);
+  for (qvWorkbook::CellLines lines :
+       qvFindCellLines(part.rows, columns, part.horizontal_rules, part.vertical_rules, areas)) {
+    lines.row = static_cast<std::uint16_t>(lines.row + part.first_row);
+    lines.column = static_cast<std::uint16_t>(lines.column + grid.first);
+    sheet.first_row = std::min(sheet.first_row, lines.row);
+    sheet.first_column = std::min(sheet.first_column, lines.column);
+    sheet.lines.push_back(lines);
   }
-  sheet.cells.insert(sheet.cells.end(), others.begin(), others.end());
 }

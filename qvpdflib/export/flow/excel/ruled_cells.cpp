@@ -24,8 +24,7 @@ std::pair<std::size_t, std::size_t> FindCoveredRange(const std::vector<std::int3
 
 class CellGrid {
  public:
-  CellGrid(std::size_t rows, std::size_t columns,
-           std::span<const qvWorkbook::MergedArea> areas)
+  CellGrid(std::size_t rows, std::size_t columns, std::span<const qvWorkbook::MergedArea> areas)
       : rows_(rows), columns_(columns), cells_(rows * columns), owners_(rows * columns) {
     std::iota(owners_.begin(), owners_.end(), std::size_t{0});
     for (const auto& [first_row, last_row, first_column, last_column] : areas) {
@@ -47,17 +46,17 @@ class CellGrid {
     if (is_inside) return;
     const bool is_behind = edge == count;
     const int side = is_horizontal ? (is_behind ? bottom : top) : (is_behind ? right : left);
-    qvRuledCell& cell = cells_[owners_[at(edge - is_behind)]];
+    qvWorkbook::CellLines& cell = cells_[owners_[at(edge - is_behind)]];
     cell.lines = static_cast<std::uint16_t>(cell.lines | 1 << side);
     cell.color = color;
   }
 
-  std::vector<qvRuledCell> Get() {
-    std::vector<qvRuledCell> ruled;
+  std::vector<qvWorkbook::CellLines> Get() {
+    std::vector<qvWorkbook::CellLines> ruled;
     for (std::size_t at = 0; at < cells_.size(); ++at) {
       if (cells_[at].lines == 0) continue;
-      cells_[at].row = at / columns_;
-      cells_[at].column = at % columns_;
+      cells_[at].row = static_cast<std::uint16_t>(at / columns_);
+      cells_[at].column = static_cast<std::uint16_t>(at % columns_);
       ruled.push_back(cells_[at]);
     }
     return ruled;
@@ -68,16 +67,17 @@ class CellGrid {
 
   std::size_t rows_;
   std::size_t columns_;
-  std::vector<qvRuledCell> cells_;
+  std::vector<qvWorkbook::CellLines> cells_;
   std::vector<std::size_t> owners_;  // the first cell of each area
 };
 
 }  // namespace
 
-std::vector<qvRuledCell> qvFindRuledCells(const qvTableEdges& rows, const qvTableEdges& columns,
-                                          std::span<const qvTableRule> horizontal_rules,
-                                          std::span<const qvTableRule> vertical_rules,
-                                          std::span<const qvWorkbook::MergedArea> areas) {
+std::vector<qvWorkbook::CellLines> qvFindCellLines(const qvTableEdges& rows,
+                                                   const qvTableEdges& columns,
+                                                   std::span<const qvTableRule> horizontal_rules,
+                                                   std::span<const qvTableRule> vertical_rules,
+                                                   std::span<const qvWorkbook::MergedArea> areas) {
   CellGrid grid(rows.places.size() - 1, columns.places.size() - 1, areas);
   const auto draw = [&](bool is_horizontal, std::span<const qvTableRule> rules,
                         const qvTableEdges& edges, const qvTableEdges& others) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "imaging/color/channels.h"
+#include "report/text/layout/visual_order.h"
 
 void qvWorkbook::Sheet::DropMargins() {
   std::erase_if(
@@ -22,6 +23,13 @@ void qvWorkbook::Sheet::DropMargins() {
     move(cell.row, first_row);
     move(cell.column, first_column);
   }
+  std::erase_if(lines, [&](const CellLines& its) {
+    return its.row < first_row || its.column < first_column;
+  });
+  for (CellLines& its : lines) {
+    move(its.row, first_row);
+    move(its.column, first_column);
+  }
   for (MergedArea& area : merged_areas) {
     move(area.first_row, first_row);
     move(area.last_row, first_row);
@@ -35,19 +43,38 @@ void qvWorkbook::Sheet::DropMargins() {
 
 namespace {
 
-auto PlaceOf(const qvWorkbook::Cell& cell) {
+auto PlaceOf(const auto& cell) {
   return std::pair(cell.row, cell.column);
 }
 
 }  // namespace
 
+// In addition to those that cells have. Some places have had no cell yet.
+void qvWorkbook::DrawLines(Sheet& sheet) {
+  const std::size_t count = sheet.cells.size();
+  for (const CellLines& its : sheet.lines) {
+    const std::span cells = std::span(sheet.cells).first(count);
+    const auto found = std::ranges::lower_bound(cells, PlaceOf(its), {}, PlaceOf<Cell>);
+    const bool is_new = found == cells.end() || PlaceOf(*found) != PlaceOf(its);
+    Cell& cell = is_new ? sheet.cells.emplace_back(its.row, its.column) : *found;
+    CellFormat format =
+        is_new ? CellFormat() : *cell_formats_.All()[cell.format - first_cell_format];
+    format.lines |= its.lines;
+    format.line_color = GetColorIndex(its.color);
+    cell.format = GetCellFormatIndex(format);
+  }
+  sheet.lines.clear();
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf<Cell>);
+}
+
 void qvWorkbook::SettleCells(Sheet& sheet) {
-  std::ranges::stable_sort(sheet.cells, {}, PlaceOf);
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf<Cell>);
+  DrawLines(sheet);
   // A merged area looks like its first cell.
   const std::size_t count = sheet.cells.size();
   for (const auto& [first_row, last_row, first_column, last_column] : sheet.merged_areas) {
-    const auto first = std::ranges::lower_bound(std::span(sheet.cells).first(count),
-                                                std::pair(first_row, first_column), {}, PlaceOf);
+    const auto first = std::ranges::lower_bound(
+        std::span(sheet.cells).first(count), std::pair(first_row, first_column), {}, PlaceOf<Cell>);
     const std::uint16_t format = first->format;
     for (int row = first_row; row <= last_row; ++row) {
       for (int column = first_column; column <= last_column; ++column) {
@@ -56,8 +83,8 @@ void qvWorkbook::SettleCells(Sheet& sheet) {
       }
     }
   }
-  std::ranges::stable_sort(sheet.cells, {}, PlaceOf);
-  const auto others = std::ranges::unique(sheet.cells, {}, PlaceOf);
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf<Cell>);
+  const auto others = std::ranges::unique(sheet.cells, {}, PlaceOf<Cell>);
   sheet.cells.erase(others.begin(), others.end());
 }
 
@@ -106,14 +133,16 @@ std::uint16_t qvWorkbook::GetCellFormatIndex(const CellFormat& format) {
   return static_cast<std::uint16_t>(first_cell_format + number);
 }
 
-void qvWorkbook::AddLines(Cell& cell, std::uint16_t lines, COLORREF color) {
-  CellFormat format = *cell_formats_.All()[cell.format - first_cell_format];
-  format.lines |= lines;
-  format.line_color = GetColorIndex(color);
+void qvWorkbook::SetText(Cell& cell, Text text, CellFormat format) {
+  format.font = text.runs.front().font;
+  format.is_from_right = qvIsReadFromRight(text.characters);
+  text.runs.erase(text.runs.begin());
   cell.format = GetCellFormatIndex(format);
+  cell.kind = Cell::Kind::Text;
+  cell.value = static_cast<double>(texts_.NumberOf(text));
+  ++text_cell_count_;
 }
 
-std::size_t qvWorkbook::AddText(const Text& text) {
-  ++text_cell_count_;
-  return texts_.NumberOf(text);
+const std::u16string& qvWorkbook::GetText(const Cell& cell) const {
+  return texts_.All()[static_cast<std::size_t>(cell.value)]->characters;
 }

@@ -88,6 +88,13 @@ class qvWorkbook {
     double value = 0;  // of a text its number
   };
 
+  struct CellLines {
+    std::uint16_t row = 0;
+    std::uint16_t column = 0;
+    std::uint16_t lines = 0;  // as a format has them
+    COLORREF color = 0;
+  };
+
   struct MergedArea {
     std::uint16_t first_row = 0;
     std::uint16_t last_row = 0;
@@ -98,6 +105,7 @@ class qvWorkbook {
   struct Sheet {
     std::vector<Cell> cells;
     std::vector<MergedArea> merged_areas;
+    std::vector<CellLines> lines;                         // around cells, and where there is none
     std::map<std::uint16_t, std::int32_t> column_widths;  // in parts of a character
     std::map<std::uint16_t, std::int32_t> row_heights;    // twips
     // Where the first table begins. Empty cells of its own stay.
@@ -115,10 +123,10 @@ class qvWorkbook {
   std::uint16_t GetFontIndex(const Font& font);
   std::uint16_t GetNumberFormatIndex(const std::u16string& format);
   std::uint16_t GetCellFormatIndex(const CellFormat& format);
-  // In addition to those that it has.
-  void AddLines(Cell& cell, std::uint16_t lines, COLORREF color);
-  // Once for each cell that shows it.
-  std::size_t AddText(const Text& text);
+  // The cell's look without the font, which is that of the text's first run.
+  void SetText(Cell& cell, Text text, CellFormat format);
+  // Of a cell that holds one.
+  const std::u16string& GetText(const Cell& cell) const;
 
   // When a sheet is filled: puts its cells into the order of rows, one for each place. Readers
   // believe the last one, and empty ones would hide what was there.
@@ -131,6 +139,7 @@ class qvWorkbook {
 
  private:
   class Writer;
+  void DrawLines(Sheet& sheet);
 
   qvNumbered<COLORREF> colors_;
   qvNumbered<Font> fonts_;

@@ -18,7 +18,7 @@ struct qvColumnExtent {
   qvCellAlignment alignment = qvCellAlignment::Unclear;
   static constexpr std::size_t none = static_cast<std::size_t>(-1);
   std::size_t column = none;  // the same for all of its texts
-  bool fills_rules = false;  // the text has all between two rules for itself
+  bool fills_rules = false;   // the text has all between two rules for itself
 };
 
 // For each phrase; they are in the order of their lines. The rows are those of the table in which
