@@ -1,6 +1,7 @@
 #include "export/flow/excel/shared_columns.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <numeric>
 #include <ranges>
@@ -281,21 +282,45 @@ class ColumnSearch {
     return true;
   }
 
-  // How badly a text fits into a column; more than a column of its own would cost where it can't.
+  // How badly a text fits into a column. Where it can't stand, that is more than a column of its
+  // own would cost.
   std::int32_t GetCost(std::size_t text, std::size_t column) const {
-    if (column_of_[text] != none) return column_of_[text] == column ? 0 : elsewhere;
     const auto is_of = [&](std::size_t other) {
       return other != none && column_of_[other] == column;
     };
+    if (is_of(text)) return 0;
+    if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column);
+    if (is_of(below_[text])) return GetMisfit(text, below_[text]);
+    if (is_of(above_[text])) return 10 + GetMisfit(text, above_[text]);
+    return GetCostOfPlace(text, column);
+  }
+
+  // How far from being in line they are, in points, up to a limit.
+  std::int32_t GetMisfit(std::size_t a, std::size_t b) const {
+    constexpr std::int32_t most = 40;
+    const std::int32_t left = texts_[a].left - texts_[b].left;
+    const std::int32_t right = texts_[a].right - texts_[b].right;
+    return std::min({std::abs(left) / 20, std::abs(right) / 20, std::abs(left + right) / 40, most});
+  }
+
+  std::int32_t GetCostOfPlace(std::size_t text, std::size_t column) const {
     const Column edges{texts_[text].left, texts_[text].right};
     const Column& its = columns_[column].edges;
     const std::int32_t shared = SharedWidth(edges, its);
     const std::int32_t narrower = std::min(edges.right - edges.left, its.right - its.left);
-    if (is_of(below_[text])) return 0;
-    if (is_of(above_[text])) return 10;
     if (3 * shared >= narrower) return 100 - 80 * shared / std::max(narrower, 1);
     constexpr std::int32_t farthest = 240;
     return texts_[text].is_word && -shared <= farthest ? 100 + std::max(-shared, 0) : never;
+  }
+
+  // Of a column between those at that place.
+  std::int32_t GetCostOfNew(std::size_t text, std::size_t place) const {
+    const auto left_of = [&](std::size_t at) { return columns_[order_[at]].edges.left; };
+    const std::int32_t left = texts_[text].left;
+    const bool is_aside = (place > 0 && left_of(place - 1) > left) ||
+                          (place < order_.size() && left_of(place) < left);
+    constexpr std::int32_t aside = 100;
+    return own_column + (column_of_[text] == none ? 0 : other_line) + (is_aside ? aside : 0);
   }
 
   // The row as a whole. What finds no column gets one of its own.
@@ -312,14 +337,13 @@ class ColumnSearch {
     };
     const bool is_crowded = count + texts > most_;
     for (std::size_t text = 1; text <= texts; ++text) {
-      const std::int32_t alone = is_crowded                                 ? 100 * never
-                                 : column_of_[row.first + text - 1] == none ? own_column
-                                                                            : elsewhere;
+      const std::size_t number = row.first + text - 1;
       for (std::size_t place = 0; place <= count; ++place) {
+        const std::int32_t alone = is_crowded ? 100 * never : GetCostOfNew(number, place);
         Step best{at(text - 1, place).cost + alone, Step::Adds};
         if (place > 0) {
           const std::int32_t cost =
-              at(text - 1, place - 1).cost + GetCost(row.first + text - 1, order_[place - 1]);
+              at(text - 1, place - 1).cost + GetCost(number, order_[place - 1]);
           if (cost <= best.cost) best = {cost, Step::Takes};
           if (at(text, place - 1).cost < best.cost) best = {at(text, place - 1).cost, Step::Skips};
         }
@@ -346,7 +370,8 @@ class ColumnSearch {
     if (order_.size() > count) CountPlaces();
   }
 
-  static constexpr std::int32_t own_column = 350, elsewhere = 500, never = 10'000;
+  static constexpr std::int32_t own_column = 350, other_line = 200, never = 10'000;
+
   std::span<const qvTextInRow> texts_;
   std::size_t most_;
   std::vector<Row> rows_;

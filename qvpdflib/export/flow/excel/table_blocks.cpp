@@ -104,10 +104,13 @@ std::vector<std::size_t> qvFindTableStarts(std::span<const qvSheetColumns::Text>
     // Its heads may have stood in columns of the former one by chance.
     constexpr std::size_t most_heads = 10;
     std::ptrdiff_t gain = 0, most = 0;
+    std::size_t fitting_both = 0;  // so far, one after the other
     for (std::size_t above = first; above > 0 && number - above < most_heads;) {
       const Row row = rows[--above];
-      if (row.front().row <= starts.back()) break;
-      gain += next.GetBalance(row) - block.GetBalance(row);
+      const std::ptrdiff_t difference = next.GetBalance(row) - block.GetBalance(row);
+      fitting_both = difference == 0 ? fitting_both + 1 : 0;
+      if (row.front().row <= starts.back() || fitting_both == needed_rows) break;
+      gain += difference;
       if (gain > most) first = above;
       most = std::max(most, gain);
     }
