@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "core/text/written_number.h"
+#include "platform/text.h"
 #include "report/tables/conversion/skyline.h"
 #include "report/text/layout/visual_order.h"
 
@@ -335,9 +336,11 @@ std::vector<qvColumnExtent> qvFindColumnExtents(std::span<const qvPhrase> phrase
 }
 
 bool qvIsBulletOf(const qvPhrase& bullet, const qvPhrase& words) {
-  constexpr float farthest = 1.5f;  // em
-  return IsLabel(bullet) && !IsNumber(bullet) && !IsNumber(words) &&
-         static_cast<float>(words.box.left - bullet.box.right) <= farthest * words.largest->em;
+  constexpr std::int32_t narrowest_column = 200;
+  const qvString& label = *bullet.largest->text->GetText();
+  return IsLabel(bullet) && !qvIsAsciiDigit(label.GetAt(label.GetLength() - 1)) &&
+         !IsLabel(words) && !IsNumber(words) &&
+         words.box.left - bullet.box.left <= narrowest_column;
 }
 
 void qvKeepOrderInRows(std::span<const qvPhrase> phrases, std::span<const std::int32_t> rows,

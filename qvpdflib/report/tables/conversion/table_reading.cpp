@@ -99,12 +99,13 @@ std::vector<qvTableReading::Text> qvTableReading::CollectTexts() {
   return texts;
 }
 
-// Those that lie on each other, or have all between two rules in common; and a bullet with the
-// words behind it.
+// Lines above each other that no row parts, what has all between two rules in common, and a bullet
+// with the words behind it.
 bool qvTableReading::ShareCell(const Text& text, std::size_t number) const {
   const qvPhrase& phrase = phrases_[number];
   const qvColumnExtent& extent = extents_[number];
-  if (phrase.box.left <= text.box.right) return true;
+  const std::int32_t shared = std::min(text.box.right, phrase.box.right) - phrase.box.left;
+  if (2 * shared >= std::max(text.box.Width(), phrase.box.Width())) return true;
   if (extent.fills_rules && text.extent.fills_rules && extent.left == text.extent.left) return true;
   return text.phrases.size() == 1 && qvIsBulletOf(*text.phrases.front(), phrase);
 }
