@@ -78,7 +78,7 @@ class RtfImport : public testing::Test {
 TEST_F(RtfImport, ShowsTheTextAndNothingElse) {
   const std::pair<std::string, std::string> cases[] = {
       {R"( Hello\par last)", "Hello|last|"},
-      {R"(\pardeftab720 a\unknown-12 b{\*\unknown x}{\header h}{\footerr f}{\v hidden}c)", "abc|"},
+      {R"(\pardeftab720 a\unknown-12 b{\*\unknown x}{\footerr f}{\v hidden}c)", "abc|"},
       {R"( {\b a} {\i b}\bin3 }{\c)", "a bc|"},
       {R"( \{\\\}\_\bullet\emdash\ldblquote\~{*\unknown z})", "{\\}-•—“\u00A0*z|"},
       {"\\ansicpg1251 \\'e4\\\nnext", "д|next|"},
@@ -95,6 +95,59 @@ TEST_F(RtfImport, ShowsTheTextAndNothingElse) {
     Import(body);
     EXPECT_EQ(Texts(), expected) << body;
   }
+}
+
+TEST_F(RtfImport, AFieldWithoutAResultShowsWhatItsCodeStandsFor) {
+  const auto field = [](const std::string& code) {
+    return "\\fs24 a{\\field{\\*\\fldinst " + code + "}{\\fldrslt\\fs20}}b";
+  };
+  const std::string box = R"(FORMCHECKBOX {\*\formfield{\fftype1\ffres)";
+  const std::string list =
+      R"(FORMDROPDOWN {\*\formfield{\fftype2{\*\ffname x}\ffdefres1{\*\ffl No}{\*\ffl Yes}\ffres)";
+  const std::pair<std::string, std::string> cases[] = {
+      {R"(SYMBOL 109 \\f "Symbol" \\s 12)", "aµb|"},
+      {R"( symbol 0xF0FC \\f Wingdings)", "a✓b|"},
+      {R"(SYMBOL 8364 \\u)", "a€b|"},
+      {box + "1}}", "a☒b|"},
+      {box + "0}}", "a☐b|"},
+      {list + "0}}", "aNob|"},
+      {list + "25}}", "aYesb|"},
+      {list + "9}}", "ab|"},
+      {"MACROBUTTON None [Type here]", "a[Type here]b|"},
+      {"HYPERLINK x", "ab|"},
+  };
+  for (const auto& [code, expected] : cases) {
+    Import(field(code));
+    EXPECT_EQ(Texts(), expected) << code;
+  }
+  Import(R"({\field{\*\fldinst SYMBOL 65}{\fldrslt B}}{\field{\fldinst x)");
+  EXPECT_EQ(Texts(), "B|");
+}
+
+TEST_F(RtfImport, TheFirstPageHasItsHeaderAboveTheBody) {
+  const auto is_warned = [this] { return document_->GetErrors().size() == 1; };
+  Import(
+      R"(\margt1440\headery700{\header\qc Letterhead, page {\field{\*\fldinst PAGE}{\fldrslt 7}}\par})"
+      R"(\cols2 Body\page Next)");
+  EXPECT_EQ(Texts(), "Letterhead, page 1|Body|Next|");
+  EXPECT_EQ(RectOf("Letterhead").top, 700);
+  EXPECT_EQ(RectOf("Body").top, 1440);
+  EXPECT_FALSE(is_warned());
+
+  // A high one pushes the body down.
+  Import(R"({\header a\par b\par c\par d\par e\par f\par}\pard Body)");
+  EXPECT_GE(RectOf("Body").top, RectOf("f").bottom);
+
+  const std::string kinds = R"({\header Others}{\headerl Others}{\headerf First})";
+  Import(kinds + "Body");
+  EXPECT_EQ(Texts(), "Others|Body|");
+  EXPECT_FALSE(is_warned());
+  Import("\\titlepg" + kinds + "Body");
+  EXPECT_EQ(Texts(), "First|Body|");
+  EXPECT_TRUE(is_warned());
+  // The next section's is the same, and another one's isn't.
+  Import(R"({\header A}b\sect{\header A}c\sect{\header B}d)");
+  EXPECT_EQ(Texts(), "A|b|c|B|d|");
 }
 
 TEST_F(RtfImport, KeepsFormatsAndPlacesParagraphs) {
