@@ -150,6 +150,22 @@ TEST_F(RtfImport, TheFirstPageHasItsHeaderAboveTheBody) {
   EXPECT_EQ(Texts(), "A|b|c|B|d|");
 }
 
+TEST_F(RtfImport, WhoMakesALineLongerFindsItWithinItsMargins) {
+  Import(R"({\fonttbl{\f0 Arial;}}One\par Item:\tab two\par\qc Three\par Last)");
+  const std::string words = Repeated(" word", 30);
+  for (const std::string start : {"One", "two", "Three"}) {
+    const qvRect before = RectOf(start), last = RectOf("Last");
+    for (qvText* const text : All<qvText>()) {
+      if (text->GetText()->ToUTF8() == start)
+        text->SetAttribute(u"Text", AttributeValue(qvString::FromUTF8(start + words)));
+    }
+    const qvRect now = RectOf(start);
+    EXPECT_EQ(now.right, 12240 - 1800);
+    EXPECT_GE(now.Height(), 2 * before.Height() - 20);
+    EXPECT_NEAR(RectOf("Last").top - last.top, now.Height() - before.Height(), 20);
+  }
+}
+
 TEST_F(RtfImport, KeepsFormatsAndPlacesParagraphs) {
   Import(R"({\fonttbl{\f1 Arial;}}{\colortbl;\red255\green0\blue0;}{\info{\title T\'e4}}
 \margl1440\margr1440\f1{\b\fs21\cf1\ul a\ul0\b0\i b}c\par
