@@ -83,7 +83,7 @@ TEST_F(RtfImport, ShowsTheTextAndNothingElse) {
       {R"( \{\\\}\_\bullet\emdash\ldblquote\~{*\unknown z})", "{\\}-•—“\u00A0*z|"},
       {"\\ansicpg1251 \\'e4\\\nnext", "д|next|"},
       {R"({\fonttbl\f0\fcharset128 A;\f1\fcharset0 B;}\'95\\\f1\'e9)", "表|é|"},
-      {R"({\fonttbl{\f0\fcharset2 Symbol;}}a\'b7\u-3998?)", "α•β|"},
+      {R"({\fonttbl{\f0\fcharset2 Symbol;}}a\'b7\u-3998?\u163?)", "α•β≤|"},
       {R"({\fonttbl{\f0 Wingdings;}{\f1 Sans (Headings);}}\'fc\par\f1 title)", "✓|title|"},
       {R"( \u8364?{\uc2\u-248\'81\'69}{\u228}\uc0\u-10179\u-8704 !)", "€（ä😀!|"},
       {R"({\upr{old}{\*\ud{new}}}{\field{\*\fldinst HYPERLINK x}{\fldrslt  link}})", "new link|"},
@@ -113,7 +113,7 @@ TEST_F(RtfImport, AFieldWithoutAResultShowsWhatItsCodeStandsFor) {
       {list + "0}}", "aNob|"},
       {list + "25}}", "aYesb|"},
       {list + "9}}", "ab|"},
-      {"MACROBUTTON None [Type here]", "a[Type here]b|"},
+      {"MACROBUTTON  None  {\\b [Type here]} ", "a[Type here]b|"},
       {"HYPERLINK x", "ab|"},
   };
   for (const auto& [code, expected] : cases) {

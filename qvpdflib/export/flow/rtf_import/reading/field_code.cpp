@@ -66,7 +66,8 @@ std::u16string FieldCode::GetShownText() const {
   if (is(u"FORMDROPDOWN")) return GetChoice() < items_.size() ? items_[GetChoice()] : u"";
   if (!is(u"MACROBUTTON") && !is(u"GOTOBUTTON")) return {};
   TakeArgument(code);  // what it does
-  return std::u16string(code);
+  code = code.substr(0, code.find_last_not_of(u' ') + 1);
+  return std::u16string(code.substr(std::min(code.find_first_not_of(u' '), code.size())));
 }
 
 }  // namespace rtf_import
