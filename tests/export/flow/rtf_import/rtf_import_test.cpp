@@ -120,8 +120,9 @@ TEST_F(RtfImport, AFieldWithoutAResultShowsWhatItsCodeStandsFor) {
     Import(field(code));
     EXPECT_EQ(Texts(), expected) << code;
   }
-  Import(R"({\field{\*\fldinst SYMBOL 65}{\fldrslt B}}{\field{\fldinst x)");
-  EXPECT_EQ(Texts(), "B|");
+  Import(
+      R"({\field{\*\fldinst SYMBOL 65}{\fldrslt B}}{\field\fldinst SYMBOL 67}{\field{\fldinst x)");
+  EXPECT_EQ(Texts(), "BC|");
 }
 
 TEST_F(RtfImport, TheFirstPageHasItsHeaderAboveTheBody) {

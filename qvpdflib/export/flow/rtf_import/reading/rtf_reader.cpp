@@ -465,6 +465,7 @@ class RtfReader {
   void EndField() {
     const Field field = std::move(fields_.back());
     fields_.pop_back();
+    Now().destination = Destination::Text;  // its code may stand in no group of its own
     if (!field.has_result)
       return TakeText(IsOwnPageNumber(field) ? u"1" : field.code.GetShownText());
     if (!fields_.empty()) fields_.back().has_result = true;
