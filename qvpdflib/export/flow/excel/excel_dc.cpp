@@ -230,8 +230,7 @@ void qvExcelDC::TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, T
 void qvExcelDC::EndCell() {
   if (!cell_) return;
   const Cell look = *std::exchange(cell_, std::nullopt);
-  if (text_.characters.size() > qvWorkbook::most_characters)
-    throw qvExportError("a cell has more than the 32767 characters that a sheet allows");
+  cut_texts_ += qvWorkbook::CutOff(text_);
   qvWorkbook::CellFormat format{.font = last_font_,
                                 .alignment = AlignmentOf(look),
                                 .lines = LinesOf(look),
