@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr std::ptrdiff_t most_looks = 64;  // whatever a page piles up on one spot
+
 bool HasDigit(std::u16string_view text) {
   return std::ranges::any_of(text, qvIsAsciiDigit);
 }
@@ -148,7 +150,7 @@ void qvNumberGaps::FindColumns(const Row& row) {
 }
 
 bool qvNumberGaps::BeginsColumn(std::size_t row, std::size_t word) const {
-  constexpr std::size_t most_rows = 100;
+  constexpr std::size_t most_rows = 60;
   constexpr int enough = 3;
   const Word &before = words_[word - 1], &own = words_[word];
   if (own.gap == Gap::Wide || !own.is_number || IsSignOfLarger(row, own)) return false;
@@ -220,9 +222,12 @@ bool qvNumberGaps::IsSignOfLarger(std::size_t row, const Word& word) const {
 // Numbers follow each other in a sentence, too.
 bool qvNumberGaps::IsAmongWords(const Row& row, std::size_t word) const {
   std::size_t first = word - 1, last = word;
-  while (first > row.first && words_[first].is_number && words_[first].gap != Gap::Wide)
+  const std::size_t farthest = word - std::min<std::size_t>(word, most_looks);
+  while (first > std::max(row.first, farthest) && words_[first].is_number &&
+         words_[first].gap != Gap::Wide)
     --first;
-  while (last + 1 < row.end && words_[last].is_number && words_[last + 1].gap != Gap::Wide)
+  while (last + 1 < std::min<std::size_t>(row.end, word + most_looks) && words_[last].is_number &&
+         words_[last + 1].gap != Gap::Wide)
     ++last;
   return !words_[first].is_number || !words_[last].is_number;
 }
@@ -232,9 +237,9 @@ std::size_t qvNumberGaps::FindInLine(const Row& row, const Word& word) const {
   const auto end = words_.begin() + static_cast<std::ptrdiff_t>(row.end);
   auto best = end;
   float most = 0;
-  for (auto at = std::partition_point(begin, end,
-                                      [&](const Word& other) { return other.right <= word.left; });
-       at != end && at->left < word.right; ++at) {
+  const auto first =
+      std::partition_point(begin, end, [&](const Word& other) { return other.right <= word.left; });
+  for (auto at = first; at != end && at->left < word.right && at - first < most_looks; ++at) {
     if (SharedWidth(*at, word) > most) best = at;
     most = std::max(most, SharedWidth(*at, word));
   }
