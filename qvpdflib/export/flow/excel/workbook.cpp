@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "imaging/color/channels.h"
+#include "report/text/layout/visual_order.h"
 
 void qvWorkbook::Sheet::DropMargins() {
   std::erase_if(
@@ -148,7 +149,16 @@ bool qvWorkbook::CutOff(Text& text) {
   return true;
 }
 
-std::size_t qvWorkbook::AddText(const Text& text) {
+void qvWorkbook::SetText(Cell& cell, Text text, CellFormat format) {
+  format.font = text.runs.front().font;
+  format.is_from_right = qvIsReadFromRight(text.characters);
+  text.runs.erase(text.runs.begin());
+  cell.format = GetCellFormatIndex(format);
+  cell.kind = Cell::Kind::Text;
+  cell.value = static_cast<double>(texts_.NumberOf(text));
   ++text_cell_count_;
-  return texts_.NumberOf(text);
+}
+
+const std::u16string& qvWorkbook::GetText(const Cell& cell) const {
+  return texts_.All()[static_cast<std::size_t>(cell.value)]->characters;
 }
