@@ -1,7 +1,6 @@
 #include "report/optimizer/prose.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/text/written_number.h"
 #include "platform/text.h"
