@@ -340,3 +340,22 @@ TEST(LongLines, OfArabicKeepTheFormsOfTheirLetters) {
       SavedFile(document).Show(Reader::Poppler).Difference(SavedFile(wanted).Show(Reader::Poppler)),
       IqvRectangle());
 }
+
+// Whoever gives a line of the page several ones says where they end.
+TEST(LongLines, TakeTheLinesThatAHostGives) {
+  IqvDocument document =
+      SamplePage{Word(10, 88, "Jane") + Word(10, 77, "8 Elm St") + Word(10, 66, "Oslo")}.Open();
+  const IqvObject street = FindText(document, "8 Elm St"), city = FindText(document, "Oslo");
+  const int top = city.Coordinates().top;
+  ASSERT_TRUE(street.Attribute("Single line").SetValue(false));
+  for (const std::string& second : {"behind the mill", "behind the mill at a lake"}) {
+    ASSERT_TRUE(street.Attribute("Text").SetValue("8 Elm St\n" + second));
+    EXPECT_NEAR(city.Coordinates().top - top, 11 * 20, 2);
+    EXPECT_EQ(SavedFile(document).Ask("pdftotext -nopgbrk {} -"),
+              "Jane\n8 Elm St\n" + second + "\nOslo\n\n");
+  }
+  while (document.Undo())
+    continue;
+  EXPECT_EQ(city.Coordinates().top, top);
+  EXPECT_EQ(street.Attribute("Text").Value().ToString(), "8 Elm St");
+}

@@ -41,8 +41,12 @@ class qvExcelDC : public qvDC {
 
   // One that was found in the texts of the page. The others are drawn.
   void AddFoundTable(qvReportDoc& document, qvFoundTable found);
+  // How many cells have more characters than a sheet can hold, and so only the first of them.
+  int GetCutTexts() const { return cut_texts_; }
 
  private:
+  int cut_texts_ = 0;
+
   // Columns count in digits of the usual font, which have so many twips on paper.
   static std::int32_t PartsOf(std::int32_t twips) {
     constexpr std::int32_t digit_width = 111;

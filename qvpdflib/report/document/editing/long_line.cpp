@@ -500,6 +500,28 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvStr
   return found;
 }
 
+float qvFindLineDistance(const qvText& line) {
+  const qvReportPage* const page =
+      line.IsInDocument() ? line.GetDocument()->PeekPage(static_cast<std::size_t>(line.GetPage()))
+                          : nullptr;
+  if (!page || !line.GetTurn().IsIdentity()) return 0;
+  const qvRectF own = line.GetBoundRect().Normalized();
+  const auto baseline = static_cast<float>(line.MeasureTextHeight().y);
+  float nearest = 2 * own.Height();
+  for (const qvRef<qvPDFObject>& object : page->PeekObjects()) {
+    const auto* const other = dynamic_cast<const qvText*>(object.get());
+    if (!other || other == &line || !other->GetTurn().IsIdentity()) continue;
+    const qvRectF rect = other->GetBoundRect().Normalized();
+    const bool is_near = rect.left < own.right && rect.right > own.left &&
+                         rect.top < own.bottom + nearest && rect.bottom > own.top - nearest &&
+                         IsAlike(rect.Height(), own.Height());
+    if (!is_near || !other->HasValidText()) continue;
+    const float distance = std::fabs(static_cast<float>(other->MeasureTextHeight().y) - baseline);
+    if (distance > own.Height() / 2) nearest = std::min(nearest, distance);
+  }
+  return nearest < 2 * own.Height() ? nearest : 0;
+}
+
 qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {
   if (!text.IsInDocument() || !text.GetTurn().IsIdentity()) return {};
   const qvReportPage* const page =

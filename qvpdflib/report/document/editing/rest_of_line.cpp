@@ -36,11 +36,20 @@ float GetEm(const qvText& text) {
 
 // Many fonts have boxes that reach far into the lines around theirs. An index stands less than half
 // a letter higher or lower.
-bool IsOnLineOf(const qvText& text, const qvText& other) {
-  if (!other.HasValidText()) return true;
-  const int distance = std::abs(other.MeasureTextHeight().y - text.MeasureTextHeight().y);
-  return static_cast<float>(distance) <= std::max(GetEm(text), GetEm(other)) / 2;
-}
+class Baseline {
+ public:
+  explicit Baseline(const qvText& text) : y_(text.MeasureTextHeight().y), em_(GetEm(text)) {}
+
+  bool Has(const qvText& other) const {
+    if (!other.HasValidText()) return true;
+    const int distance = std::abs(other.MeasureTextHeight().y - y_);
+    return static_cast<float>(distance) <= std::max(em_, GetEm(other)) / 2;
+  }
+
+ private:
+  int y_;
+  float em_;
+};
 
 // What goes on at the left is seen in a mirror.
 qvRectF Mirrored(const qvRectF& rect) {
@@ -63,6 +72,7 @@ class RestOfLine {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
+    const Baseline baseline(text);
     const auto add = [&](const qvRef<qvPDFObject>& object, const qvRectF& on_page, bool is_part) {
       const qvRectF rect = seen(on_page);
       const float middle = (rect.top + rect.bottom) / 2;
@@ -82,7 +92,7 @@ class RestOfLine {
       const auto* const other = dynamic_cast<const qvText*>(object.get());
       if (!other) {
         others_.push_back({object.get(), rect, is_part});
-      } else if (IsOnLineOf(text, *other)) {
+      } else if (baseline.Has(*other)) {
         const qvRectF words = seen(qvGetBoxOfWords(*other));
         texts_.push_back({object.get(), words.Width() > 0 ? words : rect});
       }
@@ -285,12 +295,13 @@ std::vector<Neighbour> FindOthersOnLine(const qvText& text, const qvRectF& forme
                                         const qvReportPage& page) {
   std::vector<Neighbour> texts;
   if (!qvMayHaveLines(page)) return texts;
+  const Baseline baseline(text);
   for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
     const auto* const other = dynamic_cast<const qvText*>(object.get());
     if (!other || other == &text) continue;
     const qvRectF box = other->GetBoundRect().Normalized();
     const float middle = (box.top + box.bottom) / 2;
-    if (middle <= former.top || middle >= former.bottom || !IsOnLineOf(text, *other)) continue;
+    if (middle <= former.top || middle >= former.bottom || !baseline.Has(*other)) continue;
     if (const qvRectF words = qvGetBoxOfWords(*other); words.Width() > 0)
       texts.push_back({object.get(), words});
   }

@@ -97,6 +97,11 @@ class qvTableConversion {
   void ApplyRules(qvTableGrid& grid, Direction direction);
   void UncoverRules();
 
+  // ---- Two numbers in one cell (number_cells.cpp) ----
+  void PartNumbers(std::vector<Entry>& entries);
+  void PartEntry(std::vector<Entry>& entries, std::size_t number, std::int32_t gap);
+  std::int32_t GetColumnStart(std::size_t column) const;
+
   Sweep columns_;
   qvTableEdges column_edges_;
   qvTableEdges row_edges_;
