@@ -138,6 +138,8 @@ void qvExcelDC::TakeRules(const qvFoundTable& found, std::size_t first_row, std:
     part.horizontal_rules.push_back(found.horizontal_rules[number]);
     part.rows.of_rules.push_back(edge - first_row);
   }
+  constexpr std::size_t most = 5000;  // a drawing has more, and no cells
+  if (found.vertical_rules.size() > most) return;
   std::ranges::copy_if(found.vertical_rules, std::back_inserter(part.vertical_rules),
                        [&](const qvTableRule& rule) {
                          return rule.end > edges[first_row] && rule.start < edges[end_row];

@@ -73,6 +73,33 @@ TEST(SheetColumns, HeadsStandAboveTheirNumbersInOrder) {
   EXPECT_THAT(PlacesOf(sheet, 0, 7), testing::ElementsAre(1, 2, 3, 0, 1, 2, 3));
 }
 
+// It begins beside the second column and ends above the third one.
+TEST(SheetColumns, ALineAmongNumbersMovesNone) {
+  qvSheetColumns sheet;
+  Texts texts{{0, 1580, 1680, 10, true},
+              {0, 2660, 2780, 11, true},
+              {0, 3780, 3940, 12, true},
+              {0, 4580, 5140, 13, true}};
+  for (std::size_t row = 1; row < 13; row += 4) {
+    texts.push_back({row, 2880, 3820, 14, true});
+    texts.push_back({row, 7200, 9400, 4, true});
+    for (qvSheetColumns::Text text :
+         MakeRows({{1496, 1770}, {2666, 2850}, {3804, 3988}, {4912, 5188}, {7200, 8800}})) {
+      text.row += row + 1;
+      text.is_word = text.line == 4;
+      texts.push_back(text);
+    }
+  }
+  sheet.AddTable(texts);
+  sheet.Arrange();
+  const std::vector<int> heads = PlacesOf(sheet, 0, 4);
+  for (std::size_t text = 4; text < texts.size(); ++text) {
+    const std::size_t line = texts[text].line;
+    if (line >= heads.size()) continue;
+    EXPECT_EQ(sheet.GetRange(0, text).first, heads[line]) << text;
+  }
+}
+
 TEST(TableBlocks, BeginWhereSeveralRowsHaveOtherColumns) {
   Texts texts;
   const auto add_rows = [&](std::size_t first, std::size_t end, const Edges& columns) {
