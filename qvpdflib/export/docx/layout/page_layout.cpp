@@ -76,7 +76,7 @@ void zwDocxPageLayout::CoverText(const DocxBox& box) {
            box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
   };
   for (zwDocxTextWriter* run : runs.Collect(box, is_covered)) {
-    has_invisible_text = true;
+    has_invisible_text = run->is_unseen = true;
     run->detached = !options.KeepsInvisibleText();
   }
 }
