@@ -58,6 +58,10 @@ struct DocxBox {
   bool Contains(const DocxBox& o) const {
     return left <= o.left && right >= o.right && top <= o.top && bottom >= o.bottom;
   }
+  // In both directions.
+  bool HoldsMostOf(const DocxBox& o) const {
+    return 2 * HorizontalOverlap(o) > o.Width() && 2 * VerticalOverlap(o) > o.Height();
+  }
   bool IsSameWithin(const DocxBox& other, int tolerance) const;
 
   int HorizontalOverlap(const DocxBox& other) const;
