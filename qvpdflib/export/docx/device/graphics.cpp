@@ -178,7 +178,8 @@ void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
       const DocxBox words = DocxBox::Around(page.ToPaper().BoundsOf(cover->Box()));
       if (has_middle_of(box, words)) words_area += words.Area();
     }
-    const bool is_page = 100 * box.Area() >= std::int64_t{98} * page.PageWidth() * page.PageHeight();
+    const bool is_page =
+        100 * box.Area() >= std::int64_t{98} * page.PageWidth() * page.PageHeight();
     return words_area > 0 &&
            (is_page || (unseen_area > seen_area && 100 * words_area >= box.Area()));
   };
@@ -195,8 +196,7 @@ void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
   std::int64_t strips_area = 0;
   for (const Scan& scan : scans_)
     strips_area += is_strip(scan) ? scan.shape->bounds.Area() : 0;
-  const bool is_whole_replaced =
-      100 * strips_area >= 98 * whole.Area() && shows_little_else(whole);
+  const bool is_whole_replaced = 100 * strips_area >= 98 * whole.Area() && shows_little_else(whole);
   for (Scan& scan : scans_) {
     scan.is_replaced =
         (is_whole_replaced && is_strip(scan)) || shows_little_else(scan.shape->bounds);

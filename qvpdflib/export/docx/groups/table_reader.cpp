@@ -127,7 +127,7 @@ class TableReader {
         ruled_ = ruled_.United(box);
         continue;
       }
-      if (!shape->IsPlainBox()) tints_.push_back(shape);
+      if (!shape->IsPlainBox() && shape->fill_style != FillStyle::None) tints_.push_back(shape);
       if (shape->line_color == qvNoColor) continue;
       for (const int y : {box.top, box.bottom})
         horizontals_.Add(y, across);

@@ -60,7 +60,8 @@ struct DocxBox {
   }
   // In both directions.
   bool HoldsMostOf(const DocxBox& o) const {
-    return 2 * HorizontalOverlap(o) > o.Width() && 2 * VerticalOverlap(o) > o.Height();
+    return Meets(o) && 2 * HorizontalOverlap(o) >= o.right - o.left &&
+           2 * VerticalOverlap(o) >= o.bottom - o.top;
   }
   bool IsSameWithin(const DocxBox& other, int tolerance) const;
 
