@@ -3,9 +3,11 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <mutex>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -46,7 +48,7 @@ bool MayCopyAtOnce(std::int64_t size) {
 
 class qvKeptFile::Content {
  public:
-  explicit Content(qvFile file) : file_(std::move(file)), opened_(qvFileState::Of(file_)) {}
+  explicit Content(qvFile file) : file_(std::move(file)) { Remember(); }
 
   std::int64_t Size() const { return opened_.size; }
   std::int64_t ReadAt(std::int64_t position, void* buffer, std::size_t count) {
@@ -61,16 +63,20 @@ class qvKeptFile::Content {
 
   // The system will tell the thread before somebody writes into the file, or false.
   bool Watch(pid_t thread) {
+    const std::lock_guard lock(mutex_);
     f_owner_ex owner{F_OWNER_TID, thread};
-    return fcntl(file_.Descriptor(), F_SETOWN_EX, &owner) == 0 &&
-           fcntl(file_.Descriptor(), F_SETLEASE, F_RDLCK) == 0;
+    if (fcntl(file_.Descriptor(), F_SETOWN_EX, &owner) != 0 ||
+        fcntl(file_.Descriptor(), F_SETLEASE, F_RDLCK) != 0)
+      return false;
+    Remember();  // somebody may have ended a write just before
+    return true;
   }
   // Lets a program write that waits for that. What is read here from then on is a copy.
   void GiveWay() {
     const std::lock_guard lock(mutex_);
     if (is_own_ || fcntl(file_.Descriptor(), F_GETLEASE) == F_RDLCK) return;
-    const qvFile copy = TakeCopy();
-    fcntl((copy.IsOpen() ? copy : file_).Descriptor(), F_SETLEASE, F_UNLCK);
+    const qvFile former = TakeCopy();
+    fcntl((former.IsOpen() ? former : file_).Descriptor(), F_SETLEASE, F_UNLCK);
   }
   void CopyAside() {
     const std::lock_guard lock(mutex_);
@@ -78,23 +84,39 @@ class qvKeptFile::Content {
   }
 
  private:
-  // Answers the file that was read before, if another one has taken its place.
+  // Answers the file that was read before, if its copy has taken its place.
   qvFile TakeCopy() {
     qvFile copy = ::CopyAside(file_, opened_.size);
     if (!copy.IsOpen() || !IsSound()) return {};
     is_own_ = true;
     return std::exchange(file_, std::move(copy));
   }
+  void Remember() {
+    opened_ = qvFileState::Of(file_);
+    ends_ = ReadEnds();
+  }
+  std::string ReadEnds() const {
+    constexpr std::int64_t length = 2048;
+    std::string ends(2 * length, '\0');
+    file_.ReadAt(0, ends.data(), length);
+    file_.ReadAt(std::max<std::int64_t>(opened_.size - length, 0), &ends[length], length);
+    return ends;
+  }
   bool IsSound() {
     if (is_own_ || is_overwritten_) return !is_overwritten_;
     const qvFileState now = qvFileState::Of(file_);
-    is_overwritten_ = now != opened_ && now.size >= 0;  // a network that is gone tells nothing
+    if (now == opened_ || now.size < 0) return true;  // a network that is gone tells nothing
+    // Programs and servers may set a file's time long after its last write. No two documents have
+    // the same length, the same beginning and the same table at their end.
+    is_overwritten_ = now.size != opened_.size || ReadEnds() != ends_;
+    opened_.written = now.written;
     return !is_overwritten_;
   }
 
   std::mutex mutex_;
   qvFile file_;  // the one that was opened, or its copy
-  const qvFileState opened_;
+  qvFileState opened_;
+  std::string ends_;
   bool is_own_ = false;
   bool is_overwritten_ = false;
 };
@@ -151,8 +173,11 @@ class qvFileWatch {
     sigaddset(&wanted, SIGIO);
     for (int signal = 0;;) {
       sigwait(&wanted, &signal);
-      for (const std::shared_ptr<Content>& content : ListContents())
-        content->GiveWay();
+      try {
+        for (const std::shared_ptr<Content>& content : ListContents())
+          content->GiveWay();
+      } catch (const std::bad_alloc&) {  // the system lets the program write after a while
+      }
     }
   }
 

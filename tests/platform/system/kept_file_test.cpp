@@ -39,6 +39,8 @@ const std::pair<const char*, Attack> attacks[] = {
        WriteFileBytes(other, "other bytes");
        fs::rename(other, file);
      }},
+    {"said to be new",
+     [](const fs::path& file) { fs::last_write_time(file, fs::file_time_type::clock::now()); }},
     {"deleted", [](const fs::path& file) { fs::remove(file); }},
 };
 
