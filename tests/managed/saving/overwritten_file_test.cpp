@@ -6,10 +6,11 @@
 
 namespace {
 
-// Of pages with a word each, which are read when somebody asks for them.
-std::string FileOfPages(const std::vector<std::string>& words) {
+// Of pages with a word each, which are read when somebody asks for them. The gap lies before them.
+std::string FileOfPages(const std::vector<std::string>& words, std::size_t gap = 0) {
   std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "",
                                    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"};
+  objects.back().append(gap, '\n');
   std::string kids;
   for (const std::string& word : words) {
     objects.push_back(MakeStream("BT /F 20 Tf 20 100 Td (" + word + ") Tj ET"));
@@ -52,11 +53,7 @@ TEST(OverwrittenFile, WhoseBytesAreLostIsNotSaved) {
   const TemporaryFolder folder;
   const std::filesystem::path file = folder / "open.pdf";
   // Too long to be copied at once, and open for writing, so that the system doesn't watch it.
-  std::string bytes = FileOfPages({"one", "two"});
-  bytes.insert(bytes.find("xref"), 33 << 20, '\n');
-  const std::size_t start = bytes.rfind("startxref") + 10;
-  bytes.replace(start, bytes.rfind("\n%%EOF") - start, std::to_string(bytes.find("xref")));
-  WriteFileBytes(file, bytes);
+  WriteFileBytes(file, FileOfPages({"one", "two"}, 33 << 20));
   std::fstream writer(file);
   IqvDocument document;
   ASSERT_TRUE(document.Open(file));
