@@ -5,6 +5,8 @@
 
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/codes/to_unicode.h"
+#include "fonts/glyph_text.h"
 #include "fonts/writers/sfnt.h"
 #include "pdf/document/document.h"
 #include "platform/text.h"
@@ -40,6 +42,14 @@ bool IsKnownName(const qvVariant& entry) {
   return !entry.IsName() || !qvTextOfGlyphName(entry.Bytes()).empty();
 }
 
+// Not all readers know a map that leads to texts in place of glyphs.
+bool HasKnownMap(qvPDFFont& font) {
+  qvPDFFontEncoding* const encoding =
+      font.Encoding.GetValue().IsName() ? nullptr : font.Encoding.Get();
+  const qvCMap::Ref map = encoding ? encoding->GetCMap() : nullptr;
+  return qvAsEncoding(map) == map;
+}
+
 // The codes of symbols lead to glyphs by the program alone, those of letters by one of two
 // encodings.
 bool HasAllowedEncoding(qvPDFFont& font, int part) {
@@ -70,6 +80,15 @@ void ApproachProgram(qvPDFFont& font, const qvPDFFont& former, const qvPDFFont::
   font.UpdateEncoding();
 }
 
+// Where we find no glyph for a letter, the document may say it in a way that only others know.
+bool ShowsWhatItSays(const qvPDFFont& font, std::uint32_t code) {
+  std::u16string text;
+  font.AppendText(code, text);
+  const bool is_blank =
+      !text.empty() && (std::ranges::all_of(text, IsSpace) || qvSaysNothing(text));
+  return font.GetGlyphIndex(code) != 0 || is_blank;
+}
+
 bool Redraw(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
   // It would stay as it is with the tag of a subset.
   const qvName tagged = font.BaseFont;
@@ -88,6 +107,9 @@ qvAgreement qvMakeProgramAgree(qvPDFDocument& document, qvPDFFont& font,
   const bool is_of_file = font.GetSource() != nullptr;  // the program's own fonts are sound
   if (!is_of_file || font.GetKind() == FontKind::Type3 || !descriptor || shown.empty())
     return Sound;
+  if (!HasKnownMap(font) ||
+      !std::ranges::all_of(shown, [&](auto code) { return ShowsWhatItSays(font, code); }))
+    return Lacking;
   double largest = 0;
   bool is_sound = descriptor->GetFace() && HasAllowedEncoding(font, part);
   for (const std::uint32_t code : shown) {
