@@ -42,14 +42,6 @@ bool IsKnownName(const qvVariant& entry) {
   return !entry.IsName() || !qvTextOfGlyphName(entry.Bytes()).empty();
 }
 
-// Not all readers know a map that leads to texts in place of glyphs.
-bool HasKnownMap(qvPDFFont& font) {
-  qvPDFFontEncoding* const encoding =
-      font.Encoding.GetValue().IsName() ? nullptr : font.Encoding.Get();
-  const qvCMap::Ref map = encoding ? encoding->GetCMap() : nullptr;
-  return qvAsEncoding(map) == map;
-}
-
 // The codes of symbols lead to glyphs by the program alone, those of letters by one of two
 // encodings.
 bool HasAllowedEncoding(qvPDFFont& font, int part) {
@@ -80,13 +72,24 @@ void ApproachProgram(qvPDFFont& font, const qvPDFFont& former, const qvPDFFont::
   font.UpdateEncoding();
 }
 
-// Where we find no glyph for a letter, the document may say it in a way that only others know.
-bool ShowsWhatItSays(const qvPDFFont& font, std::uint32_t code) {
-  std::u16string text;
-  font.AppendText(code, text);
-  const bool is_blank =
-      !text.empty() && (std::ranges::all_of(text, IsSpace) || qvSaysNothing(text));
-  return font.GetGlyphIndex(code) != 0 || is_blank;
+// Where we find no glyph for a letter, others may know better, and a map that leads to texts in
+// place of glyphs is known to some only. One that is named leaves no doubt: invisible words over
+// scans have no glyphs.
+bool MayBeMisread(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
+  if (font.GetKind() == FontKind::Type0) {
+    const qvVariant& name = font.Encoding.GetValue();
+    if (name.IsName()) return !qvCMap::Find(name.Bytes());
+    qvPDFFontEncoding* const encoding = font.Encoding.Get();
+    const qvCMap::Ref map = encoding ? encoding->GetCMap() : nullptr;
+    if (qvAsEncoding(map) != map) return true;
+  }
+  return std::ranges::any_of(shown, [&](std::uint32_t code) {
+    std::u16string text;
+    font.AppendText(code, text);
+    const bool is_blank =
+        !text.empty() && (std::ranges::all_of(text, IsSpace) || qvSaysNothing(text));
+    return font.GetGlyphIndex(code) == 0 && !is_blank;
+  });
 }
 
 bool Redraw(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
@@ -107,9 +110,7 @@ qvAgreement qvMakeProgramAgree(qvPDFDocument& document, qvPDFFont& font,
   const bool is_of_file = font.GetSource() != nullptr;  // the program's own fonts are sound
   if (!is_of_file || font.GetKind() == FontKind::Type3 || !descriptor || shown.empty())
     return Sound;
-  if (!HasKnownMap(font) ||
-      !std::ranges::all_of(shown, [&](auto code) { return ShowsWhatItSays(font, code); }))
-    return Lacking;
+  if (MayBeMisread(font, shown)) return Lacking;
   double largest = 0;
   bool is_sound = descriptor->GetFace() && HasAllowedEncoding(font, part);
   for (const std::uint32_t code : shown) {

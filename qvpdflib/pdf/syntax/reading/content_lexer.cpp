@@ -128,10 +128,10 @@ void qvContentLexer::TakeNumber(std::size_t length, int power) {
 }
 
 // Does the next operator get what it needs if the last word and others like it are numbers?
-bool qvContentLexer::IsNeededAsNumber() const {
+bool qvContentLexer::IsNeededAsNumber() {
   if (depth_ > 0) return true;
-  constexpr std::size_t most_operands = 6;
-  qvPDFLexer ahead(*this);
+  constexpr std::size_t most_operands = 6, enough_bytes = 256;
+  qvPDFLexer ahead(Peek(enough_bytes));
   for (std::size_t count = operands_ + 1; count <= most_operands; ++count) {
     const PDFToken token = ahead.NextToken();
     if (token == PDFToken::Keyword && SplitNumber(ahead.GetText()).length == 0)

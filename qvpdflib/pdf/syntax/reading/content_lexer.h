@@ -38,7 +38,7 @@ class qvContentLexer : private qvPDFLexer {
  private:
   void MendWord();
   void TakeNumber(std::size_t length, int power);
-  bool IsNeededAsNumber() const;
+  bool IsNeededAsNumber();
 
   PDFToken token_ = PDFToken::End;
   bool is_odd_ = false;
