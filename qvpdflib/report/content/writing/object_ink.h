@@ -16,6 +16,8 @@ class qvObjectInk {
   const qvRectF& GetBox() const { return box_; }
   // Are they painted over each other, and do they differ?
   bool IsOrderSeen(const qvObjectInk& other) const;
+  // Does it paint there?
+  bool PaintsOn(const qvRectF& area) const;
   // That of something opaque which has no other one; else qvNoColor.
   COLORREF GetPlainColor() const { return GetShape().color; }
 
@@ -37,6 +39,8 @@ class qvObjectInk {
     std::vector<Stroke> lines;
     std::vector<Area> areas;  // within some of the lines
     COLORREF color = qvNoColor;
+
+    bool IsOn(const qvRectF& part, bool are_letters) const;
   };
   class Finder;
   const Shape& GetShape() const;

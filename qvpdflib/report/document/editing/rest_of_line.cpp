@@ -24,7 +24,8 @@ constexpr float unprintable = 240;  // at the edge of the paper
 struct Neighbour {
   qvPDFObject* object;
   qvRectF rect;
-  bool is_part = false;  // of an object that has more
+  std::size_t place = 0;  // in the order of the page
+  bool is_part = false;   // of an object that has more
 };
 
 float GetEm(const qvText& text) {
@@ -63,6 +64,7 @@ class RestOfLine {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
     limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
+    std::size_t place = 0;
     const auto add = [&](const qvRef<qvPDFObject>& object, const qvRectF& on_page, bool is_part) {
       const qvRectF rect = seen(on_page);
       const float middle = (rect.top + rect.bottom) / 2;
@@ -81,10 +83,10 @@ class RestOfLine {
       if (object.get() == &text || !is_behind || rect.left >= end) return;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
       if (!other) {
-        others_.push_back({object.get(), rect, is_part});
+        others_.push_back({object.get(), rect, place, is_part});
       } else if (IsOnLineOf(text, *other)) {
         const qvRectF words = seen(qvGetBoxOfWords(*other));
-        texts_.push_back({object.get(), words.Width() > 0 ? words : rect});
+        texts_.push_back({object.get(), words.Width() > 0 ? words : rect, place});
       }
     };
     for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
@@ -92,6 +94,7 @@ class RestOfLine {
       for (const qvRectF& border : borders)
         add(object, border, borders.size() > 1);
       if (borders.empty()) add(object, object->GetBoundRect().Normalized(), false);
+      ++place;
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
@@ -119,7 +122,7 @@ class RestOfLine {
                            next.object->GetTurn().IsIdentity() && !next.object->IsLocked();
       if (!goes_on) break;
       end = std::max(end, next.rect.right);
-      Add(*next.object, next.rect, 0);
+      Add(next, 0);
     }
     qvRestOfLine rest;
     if (pushed_.empty()) return rest;
@@ -224,7 +227,7 @@ class RestOfLine {
       end = std::max(end, rect.right);
       line_end_ = end;
       on_line_.push_back({pushed_.size(), rect.left, rect.right, push});
-      Add(*object, rect, push);
+      Add(texts_[at], push);
     }
     return end + push - FindBorder(end, std::max(limit_, end));
   }
@@ -257,14 +260,22 @@ class RestOfLine {
     return qvFindLeaderChange(*texts_[at].object, growth, part);
   }
 
-  void Add(qvPDFObject& text, const qvRectF& rect, float push) {
-    pushed_.push_back({&text, push});
+  void Add(const Neighbour& text, float push) {
+    pushed_.push_back({text.object, push});
     for (const Neighbour& other : others_) {
-      const bool is_of_text =
-          other.rect.left >= rect.left - unseen && other.rect.right <= rect.right + unseen;
-      if (is_of_text && !other.is_part && !other.object->IsLocked())
+      const bool is_of_text = other.rect.left >= text.rect.left - unseen &&
+                              other.rect.right <= text.rect.right + unseen;
+      if ((is_of_text || Hides(other, text)) && !other.is_part && !other.object->IsLocked())
         pushed_.push_back({other.object, push});
     }
+  }
+
+  // A bar over these words alone.
+  bool Hides(const Neighbour& other, const Neighbour& text) const {
+    return other.place > text.place && other.object->GetFill().IsVisible() &&
+           other.rect.left <= text.rect.left + unseen &&
+           other.rect.right >= text.rect.right - unseen &&
+           other.rect.Width() <= text.rect.Width() + 2 * line_;
   }
 
   const qvText& text_;

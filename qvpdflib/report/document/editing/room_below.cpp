@@ -10,6 +10,7 @@
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/room_finder.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/editing/words_in_sight.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
@@ -55,6 +56,7 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   // A line may become a paragraph, or go elsewhere.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
+  former_clip_ = text->GetClip();
   former_text_ = *text->GetFormattedText();
   font_ = text->GetTextFont();
   layout_ = text->GetTextLayout();
@@ -193,7 +195,8 @@ void qvRoomBelow::MakeUnrecorded() const {
 }
 
 // On a full page, words in another look stand closer together rather than on others.
-void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
+void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page,
+                            qvWordsInSight& words) const {
   qvRestOfLine rest;
   const auto find_shifts = [&]() -> std::optional<std::vector<qvShift>> {
     qvRectF line = former;
@@ -222,9 +225,23 @@ void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
     marks_.Follow(*paragraph_);
   }
   if (!shifts) shifts.emplace();
-  for (const qvPushed& pushed : rest.pushed)
+  for (const qvPushed& pushed : rest.pushed) {
+    words.Add(*pushed.object);
     shifts->push_back({pushed.object, {pushed.by + way.x, rest.down + way.y}});
+  }
   qvApplyShifts(*shifts, document);
+}
+
+// Under a black bar, whatever is written there now.
+bool qvRoomBelow::StaysHidden(const qvWordsInSight& words) const {
+  const qvClipRef clip = words.FindHidingClip(
+      *paragraph_, qvWordsInSight::FindLetters(former_text_, font_, layout_), former_clip_);
+  if (!clip) return false;
+  if (clip == paragraph_->GetClip()) return true;
+  if (qvUndoManager* const undo = paragraph_->GetDocument()->GetUndoManager())
+    undo->RecordChange({paragraph_.get()});
+  paragraph_->SetClip(clip);
+  return true;
 }
 
 bool qvRoomBelow::MakeNow() const {
@@ -233,7 +250,12 @@ bool qvRoomBelow::MakeNow() const {
   qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
   if (!page || !page->Pdf()) return true;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  const bool pushes = !is_paragraph && HasOtherWidth();
+  const bool has_other_width = HasOtherWidth(), pushes = !is_paragraph && has_other_width;
+  qvWordsInSight words(*page);
+  const bool may_be_covered = has_other_width && qvMayHaveLines(*page);
+  if (may_be_covered && StaysHidden(words)) return true;
+  if (may_be_covered)
+    words.Add(*paragraph_, qvWordsInSight::FindLetters(former_text_, font_, layout_));
   marks_.Follow(*paragraph_);
   std::optional<std::vector<qvShift>> shifts;
   bool has_room = true;
@@ -247,6 +269,7 @@ bool qvRoomBelow::MakeNow() const {
     if (!shifts) shifts.emplace();
     PushInGaps(*page, rest.pushed);
     for (const auto& [object, to_right, wraps] : rest.pushed) {
+      words.Add(*object);
       std::erase_if(*shifts, [&](const qvShift& shift) { return shift.object == object; });
       shifts->push_back({object, {to_right, wraps ? rest.new_line : 0}});
     }
@@ -264,6 +287,7 @@ bool qvRoomBelow::MakeNow() const {
     former = former.Offset(0, down);
     marks_.Follow(*paragraph_);
   }
-  if (is_paragraph) MakeBelow(former, *page);
+  if (is_paragraph) MakeBelow(former, *page, words);
+  words.Keep();
   return has_room;
 }

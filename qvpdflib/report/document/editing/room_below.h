@@ -1,5 +1,6 @@
 // What stands below a joined paragraph moves down when that gets longer, so that no word lies over
-// another (room_finder.h). What marks words of the paragraph goes with them.
+// another (room_finder.h). What marks words of the paragraph goes with them, and nothing covers what
+// could be read (words_in_sight.h).
 #pragma once
 
 #include <vector>
@@ -13,6 +14,7 @@
 bool qvHasRoomBelow(const qvText& text, float growth);
 
 class qvReportPage;
+class qvWordsInSight;
 struct qvShift;
 
 class qvRoomBelow {
@@ -37,11 +39,13 @@ class qvRoomBelow {
   std::vector<qvShift> FindUnderlines(const qvReportPage& page) const;
   float GetFormerLine() const;
   float PartLines(qvReportPage& page) const;
-  void MakeBelow(const qvRectF& former, qvReportPage& page) const;
+  void MakeBelow(const qvRectF& former, qvReportPage& page, qvWordsInSight& words) const;
+  bool StaysHidden(const qvWordsInSight& words) const;
   bool MakeNow() const;
 
   qvRef<qvText> paragraph_;  // or a line; null for all else
   qvRectF former_;
+  qvClipRef former_clip_;
   FString former_text_;
   qvTextFont font_;      // that it had
   qvTextLayout layout_;  // the same
