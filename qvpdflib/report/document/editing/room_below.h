@@ -13,7 +13,7 @@
 // Whether a text could be so much higher. Without room it would cover the words below.
 bool qvHasRoomBelow(const qvText& text, float growth);
 
-class qvReportPage;
+class qvSurroundings;
 class qvWordsInSight;
 struct qvShift;
 
@@ -35,12 +35,12 @@ class qvRoomBelow {
   bool IsPaused() const;
   bool HasOtherLook() const;
   bool HasOtherWidth() const;
-  void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
-  std::vector<qvShift> FindUnderlines(const qvReportPage& page) const;
+  void PushInGaps(const qvSurroundings& around, std::vector<qvPushed>& pushed) const;
+  std::vector<qvShift> FindUnderlines(const qvSurroundings& around) const;
   float GetFormerLine() const;
-  float PartLines(qvReportPage& page) const;
-  void MakeBelow(const qvRectF& former, qvReportPage& page, qvWordsInSight& words) const;
-  bool StaysHidden(const qvWordsInSight& words) const;
+  float PartLines(const qvSurroundings& around) const;
+  void MakeBelow(const qvRectF& former, const qvSurroundings& around, qvWordsInSight& words) const;
+  bool StaysHidden(const qvSurroundings& around) const;
   bool MakeNow() const;
 
   qvRef<qvText> paragraph_;  // or a line; null for all else

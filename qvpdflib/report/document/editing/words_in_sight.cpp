@@ -7,7 +7,11 @@
 #include "platform/rounding.h"
 #include "report/content/writing/object_ink.h"
 #include "report/document/editing/edit_steps.h"
+#include "report/document/editing/room_finder.h"
+#include "report/document/editing/surroundings.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/objects/containers/form_content.h"
+#include "report/objects/containers/form_xobject.h"
 #include "report/optimizer/covered_texts.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
@@ -46,9 +50,9 @@ std::vector<qvRectF> qvWordsInSight::FindLetters(const FString& text, const qvTe
 
 qvClipRef qvWordsInSight::FindHidingClip(const qvPDFObject& text,
                                          const std::vector<qvRectF>& letters,
-                                         const qvClipRef& clip) const {
+                                         const qvClipRef& clip, const qvSurroundings& around) {
   if (letters.empty()) return nullptr;
-  const qvReportPage::Objects& objects = page_.GetObjects();
+  const Objects& objects = around.GetObjects();
   const auto place = static_cast<std::size_t>(
       std::ranges::find(objects, &text, &qvRef<qvPDFObject>::get) - objects.begin());
   qvRectF all;
@@ -85,15 +89,16 @@ void qvWordsInSight::Add(qvPDFObject& object) {
 }
 
 // That of the topmost object which hides some of it now, and didn't before.
-std::size_t qvWordsInSight::FindPlaceAbove(const Moved& moved, std::size_t place) const {
-  const qvReportPage::Objects& objects = page_.GetObjects();
+std::size_t qvWordsInSight::FindPlaceAbove(const Moved& moved, const std::vector<Moved>& all,
+                                           std::size_t place, const Objects& objects) {
   const qvObjectInk ink(*moved.object);
   for (std::size_t above = objects.size() - 1; above > place; --above) {
     qvPDFObject& object = *objects[above];
-    if (!MayHideWords(object) || object.GetCoveredRect().Intersected(ink.GetBox()).IsEmpty())
-      continue;
+    // Lines have no area.
+    const qvRectF near = object.GetCoveredRect().Inflated(qvUnseenShift, qvUnseenShift);
+    if (!MayHideWords(object) || near.Intersected(ink.GetBox()).IsEmpty()) continue;
     const bool goes_along = std::ranges::any_of(
-        moved_, [&](const Moved& other) { return other.object.get() == &object; });
+        all, [&](const Moved& other) { return other.object.get() == &object; });
     const qvObjectInk painted(object);
     const auto was_there = [&](const qvRectF& former) { return painted.PaintsOn(former); };
     if (!goes_along && ink.IsOrderSeen(painted) && std::ranges::none_of(moved.former, was_there))
@@ -103,13 +108,42 @@ std::size_t qvWordsInSight::FindPlaceAbove(const Moved& moved, std::size_t place
 }
 
 void qvWordsInSight::Keep() const {
-  const qvReportPage::Objects& objects = page_.GetObjects();
+  std::vector<Moved> others = moved_;
+  while (!others.empty()) {
+    const qvReportDoc* const document = others.front().object->GetDocument();
+    const auto rest = std::ranges::stable_partition(
+        others, [&](const Moved& one) { return one.object->GetDocument() != document; });
+    const std::vector<Moved> together(rest.begin(), rest.end());
+    others.erase(rest.begin(), rest.end());
+    KeepOnPage(together);
+    auto* const form = dynamic_cast<qvFormXObject*>(qvFindFormAround(*together.front().object));
+    if (!form) continue;
+    // What else was hidden in there stays so.
+    Moved whole{qvRef<qvPDFObject>(form), {}};
+    for (const qvRef<qvPDFObject>& member : form->GetObjects()) {
+      const auto moved = std::ranges::find(together, member, &Moved::object);
+      if (moved == together.end())
+        whole.former.push_back(member->GetCoveredRect());
+      else
+        whole.former.insert(whole.former.end(), moved->former.begin(), moved->former.end());
+    }
+    others.push_back(std::move(whole));
+  }
+}
+
+void qvWordsInSight::KeepOnPage(const std::vector<Moved>& all) {
+  const qvPDFObject& first = *all.front().object;
+  qvReportPage* const page =
+      first.IsInDocument() ? first.GetDocument()->GetPage(static_cast<std::size_t>(first.GetPage()))
+                           : nullptr;
+  if (!page) return;
+  const Objects& objects = page->GetObjects();
   std::unordered_map<const qvPDFObject*, std::size_t> new_places;
-  for (const Moved& moved : moved_) {
+  for (const Moved& moved : all) {
     const auto found = std::ranges::find(objects, moved.object);
     if (found == objects.end() || moved.object->IsAnnotation()) continue;
     const auto place = static_cast<std::size_t>(found - objects.begin());
-    if (const std::size_t above = FindPlaceAbove(moved, place); above != place)
+    if (const std::size_t above = FindPlaceAbove(moved, all, place, objects); above != place)
       new_places[moved.object.get()] = above;
   }
   if (new_places.empty()) return;
@@ -126,10 +160,10 @@ void qvWordsInSight::Keep() const {
   }
   std::ranges::stable_sort(
       order, {}, [](const Placed& one) { return std::pair(one.place, one.is_raised); });
-  qvReportPage::Objects sorted;
+  Objects sorted;
   for (Placed& one : order)
     sorted.push_back(std::move(one.object));
-  qvReportDoc& document = *page_.GetDocument();
-  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordOrder(page_);
-  qvEditSteps(document).SetOrder(page_, std::move(sorted));
+  qvReportDoc& document = *page->GetDocument();
+  if (qvUndoManager* const undo = document.GetUndoManager()) undo->RecordOrder(*page);
+  qvEditSteps(document).SetOrder(*page, std::move(sorted));
 }

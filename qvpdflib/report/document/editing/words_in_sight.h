@@ -9,20 +9,17 @@
 #include "report/objects/pdf_object.h"
 #include "report/text/layout/format_text.h"
 
-class qvReportPage;
+class qvSurroundings;
 
 class qvWordsInSight {
  public:
-  // Before anything else on the page gives way.
-  explicit qvWordsInSight(qvReportPage& page) : page_(page) {}
-
   // Line by line, without the blanks around them.
   static std::vector<qvRectF> FindLetters(const FString& text, const qvTextFont& font,
                                           const qvTextLayout& layout);
   // The clip that leaves a text where it was hidden as a whole, with that which it had; null where
   // some of it was seen.
-  qvClipRef FindHidingClip(const qvPDFObject& text, const std::vector<qvRectF>& letters,
-                           const qvClipRef& clip) const;
+  static qvClipRef FindHidingClip(const qvPDFObject& text, const std::vector<qvRectF>& letters,
+                                  const qvClipRef& clip, const qvSurroundings& around);
 
   // What has grown, with the places that its letters had; and what is going to move.
   void Add(qvPDFObject& object, std::vector<qvRectF> former);
@@ -35,8 +32,10 @@ class qvWordsInSight {
     qvRef<qvPDFObject> object;
     std::vector<qvRectF> former;
   };
-  std::size_t FindPlaceAbove(const Moved& moved, std::size_t place) const;
+  using Objects = std::vector<qvRef<qvPDFObject>>;
+  static std::size_t FindPlaceAbove(const Moved& moved, const std::vector<Moved>& all,
+                                    std::size_t place, const Objects& objects);
+  static void KeepOnPage(const std::vector<Moved>& moved);
 
-  qvReportPage& page_;
   std::vector<Moved> moved_;
 };
