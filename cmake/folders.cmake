@@ -62,7 +62,8 @@ endfunction()
 function(folvane_tests_of program prefix folder)
   # The values of a test that runs several cases are bytes to CTest; their names tell more.
   gtest_discover_tests(${program} TEST_PREFIX "${prefix}: " NO_PRETTY_VALUES
-    WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+    WORKING_DIRECTORY "${CMAKE_SOURCE_DIR}" DISCOVERY_MODE PRE_TEST
+    DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
   set_property(GLOBAL APPEND_STRING PROPERTY FOLVANE_TEST_PROGRAMS
     "${program}:${prefix}:${folder}\n")
 endfunction()
