@@ -60,9 +60,9 @@ std::vector<qvRect> qvCovers::FindOver(const qvRect& letters, std::size_t place,
                                        const qvString& layer) const {
   std::vector<qvRect> over;
   for (const Cover& cover : covers_) {
-    const bool hides_height =
-        cover.area.top <= letters.top && cover.area.bottom >= letters.bottom &&
-        cover.area.left < letters.right && cover.area.right > letters.left;
+    const bool hides_height = cover.area.top <= letters.top &&
+                              cover.area.bottom >= letters.bottom &&
+                              cover.area.left < letters.right && cover.area.right > letters.left;
     const bool is_shown_with_it =
         cover.object->GetLayer().IsEmpty() || cover.object->GetLayer().IsEqual(layer);
     if (cover.place > place && hides_height && is_shown_with_it) over.push_back(cover.area);

@@ -12,6 +12,10 @@ class qvCovers {
  public:
   // Only the largest ones count, of all or of those in an area: a map may have 100,000.
   explicit qvCovers(const qvMembers& objects, const std::optional<qvRect>& area = {});
+  // Another one, which is no frame or picture of the content.
+  void Add(const qvPDFObject& object, std::size_t place, const qvRect& area) {
+    covers_.push_back({&object, place, area});
+  }
   // Of a text at that place among them.
   bool Hide(const qvText& text, std::size_t place) const;
   // Those that hide all letters of a line together, as bars over each word do; none where some of

@@ -1,5 +1,5 @@
-// What a text that has got longer may not lose, and what it may not show: the edge of the form that it
-// lies in, the tint of the next cell, and a bar over it.
+// What a text that has got longer may not lose, and what it may not show: the edge of the form that
+// it lies in, the tint of the next cell, and a bar over it.
 #include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
 

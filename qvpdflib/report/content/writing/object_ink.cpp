@@ -43,6 +43,8 @@ class qvObjectInk::Finder : public qvDC {
     if (!fills && !strokes) return;
     constexpr std::size_t most_points = 1000;
     const float reach = strokes ? GetReach(pen) : unseen;
+    if (fills && path->AsRectangle() && !State().fill.brush && State().transparency.IsPlain())
+      shape_.opaque.push_back(Clip(path->Bounds()));
     if ((fills && path->AsRectangle()) || path->Points().size() > most_points) {
       const float line = strokes ? reach : 0;
       return AddPart(path->Bounds().Inflated(line, line));

@@ -187,10 +187,11 @@ class LongLine {
     return object.GetPen().IsVisible() || (fill.IsVisible() && fill.color != white);
   }
 
-  // As flattened fields are. Larger ones may be the ground of a page, or a drawing.
+  // What follows without a gap goes on with the line.
   bool IsFormBeside(const qvPDFObject& object, const qvRectF& box) const {
-    return object.GetType() == qvObjectTypeFormXObject && box.Height() <= 3 * own_.Height() &&
-           (box.left >= own_.right - alike || box.right <= own_.left + alike);
+    const float gap = std::max(box.left - own_.right, own_.left - box.right);
+    return qvIsLineInForm(object, own_.Height()) &&
+           qvIsWideGap(gap, own_.Height(), own_.Height() / 4);
   }
 
   // Links and marks lie on words, and what isn't straight belongs to a drawing.

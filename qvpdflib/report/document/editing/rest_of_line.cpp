@@ -66,7 +66,11 @@ class RestOfLine {
     std::size_t place = 0;
     const auto add = [&](const qvRef<qvPDFObject>& object, const qvRectF& on_page, bool is_part) {
       const qvRectF rect = seen(on_page);
-      const float middle = (rect.top + rect.bottom) / 2;
+      const bool is_line_in_form = qvIsLineInForm(*object, line_);
+      const float own_middle = (former.top + former.bottom) / 2;
+      const bool is_beside_form =
+          is_line_in_form && rect.top < own_middle && rect.bottom > own_middle;
+      const float middle = is_beside_form ? own_middle : (rect.top + rect.bottom) / 2;
       if (IsHigher(*object, rect)) {
         const float border = rect.left <= former.left + unseen ? rect.right : rect.left;
         if (border >= former.right - unseen) end_of_cell_ = std::min(end_of_cell_, border);
@@ -81,7 +85,9 @@ class RestOfLine {
                              (begins_behind || rect.left >= former.right - line_ / 4);
       if (object.get() == &text || !is_behind || rect.left >= end) return;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
-      if (!other) {
+      if (is_line_in_form) {
+        texts_.push_back({object.get(), rect, place});
+      } else if (!other) {
         others_.push_back({object.get(), rect, place, is_part});
       } else if (IsOnLineOf(text, *other)) {
         const qvRectF words = seen(qvGetBoxOfWords(*other));
@@ -190,8 +196,10 @@ class RestOfLine {
     const bool is_first = text == on_line_.begin();
     const qvPDFObject* const former =
         is_first ? static_cast<const qvPDFObject*>(&text_) : pushed_[std::prev(text)->index].object;
-    const std::u16string before = former->GetText()->ToWide(),
-                         words = pushed_[text->index].object->GetText()->ToWide();
+    const auto words_of = [](const qvPDFObject& object) {
+      return object.GetText() ? object.GetText()->ToWide() : std::u16string();
+    };
+    const std::u16string before = words_of(*former), words = words_of(*pushed_[text->index].object);
     const float end = is_first ? former_.right : std::prev(text)->right;
     return before.ends_with(u' ') || words.starts_with(u' ') || text->left - end > line_ / 8;
   }
@@ -367,8 +375,8 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
   return whole;
 }
 
-qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvSurroundings& around,
-                              qvMayWrap may_wrap) {
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former,
+                              const qvSurroundings& around, qvMayWrap may_wrap) {
   const qvRectF now = text.GetBoundRect().Normalized();
   // Letters of another font may make it a little higher.
   const bool is_line = (std::fabs(now.Height() - former.Height()) < former.Height() / 2 ||

@@ -44,8 +44,8 @@ struct qvRestOfLine {
   float down = 0;  // what is pushed, behind a text that has wrapped itself
 };
 enum class qvMayWrap : bool { No, Yes };
-qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvSurroundings& around,
-                              qvMayWrap may_wrap);
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former,
+                              const qvSurroundings& around, qvMayWrap may_wrap);
 
 // Of a line that has become several: what went on with it goes on behind its last one, or below.
 qvRestOfLine qvFindRestOfWrapped(const qvText& text, const qvRectF& former,

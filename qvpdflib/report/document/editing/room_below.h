@@ -1,6 +1,6 @@
 // What stands below a joined paragraph moves down when that gets longer, so that no word lies over
-// another (room_finder.h). What marks words of the paragraph goes with them, and nothing covers what
-// could be read (words_in_sight.h).
+// another (room_finder.h). What marks words of the paragraph goes with them, and nothing covers
+// what could be read (words_in_sight.h).
 #pragma once
 
 #include <vector>

@@ -198,11 +198,12 @@ bool qvRoomFinder::GoesOnInRow(const Thing& thing) const {
     return std::fabs(thing.rect.left - former.left) <= qvUnseenShift &&
            std::fabs(thing.rect.top - former.bottom) <= line_ / 4;
   };
-  return std::ranges::any_of(texts_, [&](const qvPageFigure* text) {
-    return IsOfRow(*text, text->rect) && goes_on_below(text->rect);
-  }) || std::ranges::any_of(rest_of_row_, [&](const Thing* former) {
-    return goes_on_below(former->rect);
-  });
+  return std::ranges::any_of(texts_,
+                             [&](const qvPageFigure* text) {
+                               return IsOfRow(*text, text->rect) && goes_on_below(text->rect);
+                             }) ||
+         std::ranges::any_of(rest_of_row_,
+                             [&](const Thing* former) { return goes_on_below(former->rect); });
 }
 
 // Fonts of bullets and other signs may have boxes of several lines.
@@ -225,9 +226,13 @@ void qvRoomFinder::Place(const qvPageFigure& figure) {
   // Letters reach a little into the line above.
   if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
     if (!LiesBehindWords(figure)) things_.push_back({&figure, rect, false, false, IsBlank(figure)});
-  } else if (rect.bottom > paragraph_.bottom + qvUnseenShift && rect.bottom < end_of_paper_ &&
+  } else if (rect.bottom > paragraph_.bottom - line_ / 4 && rect.bottom < end_of_paper_ &&
              !figure.IsText()) {
     const bool can_stretch = figure.parts.size() == 1 && qvCanStretch(figure.GetFirst());
+    // The frame of a stamp may be hardly higher than its letters.
+    const bool is_around = can_stretch && rect.top <= paragraph_.top + line_ / 4;
+    if (rect.bottom <= paragraph_.bottom + qvUnseenShift && !is_around)
+      return KeepBeside(figure, rect);
     if (can_stretch && rect.bottom < GetHighestFoot(paper_))
       things_.push_back({&figure, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
     else if (IsHolder(rect))

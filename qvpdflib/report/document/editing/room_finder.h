@@ -87,7 +87,6 @@ class qvRoomFinder {
   qvRectF paper_;
   qvRectF column_;      // up to what stands beside the paragraph
   qvRectF row_;         // the same, with the other cells of its row
-  std::vector<qvRectF> cells_beside_;      // boxes of their own
   float end_of_paper_;  // where it can be printed
   float end_ = 0;       // of the room
   // Of the picture around the paragraph, which things leave only where they have no room in it.
@@ -101,6 +100,7 @@ class qvRoomFinder {
   std::vector<const qvPageFigure*> texts_;
   std::vector<Thing> things_;
   std::vector<const Thing*> below_;
+  std::vector<qvRectF> cells_beside_;      // in boxes of their own
   std::vector<const Thing*> rest_of_row_;  // beside the room below the paragraph, and staying there
   float least_above_border_ = 0;           // as near as those come to that of their cells
 };

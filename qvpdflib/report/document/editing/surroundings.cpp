@@ -34,3 +34,8 @@ qvSurroundings::qvSurroundings(const qvPDFObject& object) {
   }
   paper_ = qvShownAreaOf(*page->Pdf());
 }
+
+bool qvIsLineInForm(const qvPDFObject& object, float line) {
+  return object.GetType() == qvObjectTypeFormXObject &&
+         object.GetCoveredRect().Height() <= 2 * line;
+}

@@ -25,3 +25,7 @@ class qvSurroundings {
   Objects with_members_;
   qvRectF paper_;
 };
+
+// A form as high as a line, as that of a flattened field. Larger ones may be the ground of a page,
+// or a drawing.
+bool qvIsLineInForm(const qvPDFObject& object, float line);

@@ -40,17 +40,16 @@ std::vector<qvRectF> qvWordsInSight::FindLetters(const FString& text, const qvTe
   const std::u16string words = text.GetPlainText().ToWide();
   const std::size_t first = words.find_first_not_of(u' ');
   if (first == words.npos) return {};
-  std::vector<qvRectF> letters = 
-      qvFormatText(text, font, layout)
-          .GetTextRangeRects({first, words.find_last_not_of(u' ')});
+  std::vector<qvRectF> letters =
+      qvFormatText(text, font, layout).GetTextRangeRects({first, words.find_last_not_of(u' ')});
   for (qvRectF& line : letters)
     line = line.Inflated(0, -line.Height() / 4);
   return letters;
 }
 
 qvClipRef qvWordsInSight::FindHidingClip(const qvPDFObject& text,
-                                         const std::vector<qvRectF>& letters,
-                                         const qvClipRef& clip, const qvSurroundings& around) {
+                                         const std::vector<qvRectF>& letters, const qvClipRef& clip,
+                                         const qvSurroundings& around) {
   if (letters.empty()) return nullptr;
   const Objects& objects = around.GetObjects();
   const auto place = static_cast<std::size_t>(
@@ -58,7 +57,16 @@ qvClipRef qvWordsInSight::FindHidingClip(const qvPDFObject& text,
   qvRectF all;
   for (const qvRectF& line : letters)
     all = all.United(line);
-  const qvCovers covers(objects, qvRounded(all));
+  qvCovers covers(objects, qvRounded(all));
+  for (std::size_t above = place + 1; above < objects.size(); ++above) {
+    qvPDFObject& object = *objects[above];
+    const bool may_hold_some = object.IsAnnotation() || object.GetType() == qvObjectTypeFormXObject;
+    if (!may_hold_some || object.IsHidden() || object.GetCoveredRect().Intersected(all).IsEmpty())
+      continue;
+    const qvObjectInk ink(object);
+    for (const qvRectF& area : ink.GetOpaqueAreas())
+      covers.Add(object, above, qvRounded(area));
+  }
   std::vector<qvRect> hidden;
   for (qvRectF line : letters) {
     for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
@@ -97,8 +105,8 @@ std::size_t qvWordsInSight::FindPlaceAbove(const Moved& moved, const std::vector
     // Lines have no area.
     const qvRectF near = object.GetCoveredRect().Inflated(qvUnseenShift, qvUnseenShift);
     if (!MayHideWords(object) || near.Intersected(ink.GetBox()).IsEmpty()) continue;
-    const bool goes_along = std::ranges::any_of(
-        all, [&](const Moved& other) { return other.object.get() == &object; });
+    const bool goes_along =
+        std::ranges::any_of(all, [&](const Moved& other) { return other.object.get() == &object; });
     const qvObjectInk painted(object);
     const auto was_there = [&](const qvRectF& former) { return painted.PaintsOn(former); };
     if (!goes_along && ink.IsOrderSeen(painted) && std::ranges::none_of(moved.former, was_there))
@@ -158,8 +166,8 @@ void qvWordsInSight::KeepOnPage(const std::vector<Moved>& all) {
     const bool is_raised = found != new_places.end();
     order.push_back({is_raised ? found->second : order.size(), is_raised, object});
   }
-  std::ranges::stable_sort(
-      order, {}, [](const Placed& one) { return std::pair(one.place, one.is_raised); });
+  std::ranges::stable_sort(order, {},
+                           [](const Placed& one) { return std::pair(one.place, one.is_raised); });
   Objects sorted;
   for (Placed& one : order)
     sorted.push_back(std::move(one.object));

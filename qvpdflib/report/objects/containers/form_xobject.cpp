@@ -169,8 +169,8 @@ qvRectF qvFormXObject::FindBoxAroundMembers() const {
   if (!to_form || !IsContentChanged()) return own;
   qvRectF box = own;
   for (const qvRef<qvPDFObject>& member : GetMembers()) {
-    if (!member->IsWrittenAnew() || std::ranges::find(unseen_members_, member.get()) !=
-                                        unseen_members_.end())
+    if (!member->IsWrittenAnew() ||
+        std::ranges::find(unseen_members_, member.get()) != unseen_members_.end())
       continue;
     const qvRectF seen = to_form->BoundsOf(GetShownPart(*member));
     const qvRectF all = to_form->BoundsOf(member->GetCoveredRect()).United(seen);
@@ -182,8 +182,8 @@ qvRectF qvFormXObject::FindBoxAroundMembers() const {
   }
   if (box == own) return own;
   constexpr float unseen_on_page = 30;  // twips
-  const auto unseen = static_cast<float>(
-      unseen_on_page * std::sqrt(std::fabs(to_form->Determinant())));
+  const auto unseen =
+      static_cast<float>(unseen_on_page * std::sqrt(std::fabs(to_form->Determinant())));
   const bool hides_others = std::ranges::any_of(GetMembers(), [&](const auto& member) {
     return !member->IsWrittenAnew() &&
            ShowsMore(to_form->BoundsOf(GetShownPart(*member)), own, box, unseen);
