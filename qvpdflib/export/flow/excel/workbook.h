@@ -115,8 +115,10 @@ class qvWorkbook {
   std::uint16_t GetFontIndex(const Font& font);
   std::uint16_t GetNumberFormatIndex(const std::u16string& format);
   std::uint16_t GetCellFormatIndex(const CellFormat& format);
-  // Once for each cell that shows it.
-  std::size_t AddText(const Text& text);
+  // The cell's look without the font, which is that of the text's first run.
+  void SetText(Cell& cell, Text text, CellFormat format);
+  // Of a cell that holds one.
+  const std::u16string& GetText(const Cell& cell) const;
 
   // When a sheet is filled: puts its cells into the order of rows, one for each place. Readers
   // believe the last one, and empty ones would hide what was there.
