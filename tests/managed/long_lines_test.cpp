@@ -98,7 +98,7 @@ TEST(LongLines, StayInTheirCellHoweverItsBordersAreDrawn) {
 
 TEST(LongLines, LeaveTheRowsOfTheirTableWhole) {
   const std::string rules = "8 50 m 110 50 l 8 35 m 110 35 l 8 35 m 8 82 l 54 35 m 54 82 l S ";
-  const std::string tints = "8 54 45 26 re 54 54 45 26 re 8 38 45 15 re 54 38 45 15 re f 0 g ";
+  const std::string tints = "8 50 45 30 re 54 50 45 30 re 8 34 45 15 re 54 34 45 15 re f 0 g ";
   for (const std::string& cells : {rules, ".9 g " + tints}) {
     SCOPED_TRACE(cells);
     IqvDocument document = SamplePage{cells + Word(10, 70, "pens") + Word(57, 70, "of old") +
@@ -112,7 +112,7 @@ TEST(LongLines, LeaveTheRowsOfTheirTableWhole) {
     ASSERT_TRUE(label.SetValue("pens or ink"));
     EXPECT_EQ(top_of("oak"), second_line);
     EXPECT_EQ(top_of("ink"), next_row);
-    ASSERT_TRUE(label.SetValue("pens or ink or paper"));
+    ASSERT_TRUE(label.SetValue("pens or ink of us"));
     EXPECT_EQ(top_of("oak"), second_line);
     EXPECT_GT(top_of("ink"), next_row + 100);
     EXPECT_EQ(top_of("4"), top_of("ink"));

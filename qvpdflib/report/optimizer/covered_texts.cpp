@@ -68,7 +68,7 @@ std::vector<qvRect> qvCovers::FindOver(const qvRect& letters, std::size_t place,
     if (cover.place > place && hides_height && is_shown_with_it) over.push_back(cover.area);
   }
   std::ranges::sort(over, {}, &qvRect::left);
-  const std::int32_t blank = letters.Height() / 3;
+  const std::int32_t blank = letters.Height() / 2;
   std::int32_t seen_from = letters.left;
   for (const qvRect& area : over) {
     if (area.left > seen_from + (seen_from > letters.left ? blank : 0)) return {};

@@ -36,15 +36,18 @@ std::vector<qvRectF> qvFindCellsBeside(std::span<const qvPageFigure> figures, co
   const auto own = std::ranges::min_element(boxes.begin(), others.begin(), {}, &qvRectF::Width);
   if (own == others.begin()) return {};
   const qvRectF cell = *own;
-  const bool goes_on = std::ranges::any_of(figures, [&](const qvPageFigure& figure) {
-    const float middle = (figure.rect.top + figure.rect.bottom) / 2;
-    return figure.IsText() && middle > text.bottom && middle < cell.bottom &&
-           figure.rect.left < cell.right && figure.rect.right > cell.left;
-  });
-  if (goes_on) return {};
   std::vector<qvRectF> cells(others.begin(), others.end());
   std::erase_if(cells, [&](const qvRectF& box) {
     return std::max(std::fabs(box.top - cell.top), std::fabs(box.bottom - cell.bottom)) > line / 6;
   });
-  return cells;
+  // With more lines in several of them, they may as well be the columns of a table, or panels.
+  const auto goes_on_in = [&](const qvRectF& box) {
+    return std::ranges::any_of(figures, [&](const qvPageFigure& figure) {
+      const float middle = (figure.rect.top + figure.rect.bottom) / 2;
+      return figure.IsText() && middle > text.bottom && middle < box.bottom &&
+             figure.rect.left < box.right && figure.rect.right > box.left;
+    });
+  };
+  const bool are_columns = goes_on_in(cell) && std::ranges::any_of(cells, goes_on_in);
+  return are_columns ? std::vector<qvRectF>() : cells;
 }

@@ -7,7 +7,7 @@
 
 #include "report/document/editing/page_figures.h"
 
-// Those beside the cell in which the text is the last one. Nothing where it has no such cell: what
-// has more texts below it is a column, or a panel.
+// Those beside the cell of a text; none where it has no cell, or where that may as well be a column
+// of several rows, or a panel.
 std::vector<qvRectF> qvFindCellsBeside(std::span<const qvPageFigure> figures, const qvRectF& text,
                                        float line);

@@ -40,6 +40,12 @@ void Apply(std::span<const qvLeaderChange> leaders, qvReportDoc& document) {
   std::ranges::for_each(leaders, qvChangeLeader);
 }
 
+bool HasGrown(const qvText& text, const qvRectF& former) {
+  const qvRectF now = text.GetBoundRect().Normalized();
+  return now.left < former.left - qvUnseenShift || now.right > former.right + qvUnseenShift ||
+         now.bottom > former.bottom + qvUnseenShift;
+}
+
 }  // namespace
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
@@ -254,7 +260,7 @@ bool qvRoomBelow::MakeNow() const {
   qvWordsInSight words;
   const bool may_be_covered = has_other_width && qvMayHaveLines(around);
   if (may_be_covered && StaysHidden(around)) return true;
-  if (may_be_covered)
+  if (may_be_covered && HasGrown(*paragraph_, former_))
     words.Add(*paragraph_, qvWordsInSight::FindLetters(former_text_, font_, layout_));
   marks_.Follow(*paragraph_);
   std::optional<std::vector<qvShift>> shifts;

@@ -9,23 +9,23 @@
 
 namespace {
 
-qvReportPage* GetPageAround(const qvPDFObject& object) {
+const qvReportPage* GetPageAround(const qvPDFObject& object) {
   return object.IsInDocument()
-             ? object.GetDocument()->GetPage(static_cast<std::size_t>(object.GetPage()))
+             ? object.GetDocument()->PeekPage(static_cast<std::size_t>(object.GetPage()))
              : nullptr;
 }
 
 }  // namespace
 
 qvSurroundings::qvSurroundings(const qvPDFObject& object) {
-  qvReportPage* page = GetPageAround(object);
+  const qvReportPage* page = GetPageAround(object);
   if (!page || !page->Pdf()) return;
-  objects_ = &page->GetObjects();
+  objects_ = &page->PeekObjects();
   for (const qvPDFObject* form = qvFindFormAround(object); form; form = qvFindFormAround(*form)) {
-    qvReportPage* const outer = GetPageAround(*form);
+    const qvReportPage* const outer = GetPageAround(*form);
     if (!outer || !outer->Pdf()) break;
     page = outer;
-    Objects all = page->GetObjects();
+    Objects all = page->PeekObjects();
     const auto place = std::ranges::find(all, form, &qvRef<qvPDFObject>::get);
     if (place == all.end()) break;
     all.insert(all.erase(place), objects_->begin(), objects_->end());

@@ -1,5 +1,5 @@
-// All that a page shows around an object, as far as that matters to a text that gets longer. What
-// lies in a form sees the page on which the form lies, too.
+// All that a page has around an object so far, as far as that matters to a text that gets longer.
+// What lies in a form sees the page on which the form lies, too.
 #pragma once
 
 #include <vector>

@@ -23,6 +23,14 @@ bool MayHideWords(const qvPDFObject& object) {
          !object.GetTransparency() && object.GetOpacity() == 100 && !object.IsHidden();
 }
 
+// As somebody draws it over words. Other comments only mark them, and open windows above them.
+bool MayHoldBar(const qvPDFObject& object) {
+  const auto type = object.GetType();
+  return type == qvObjectTypeFormXObject ||
+         (object.IsAnnotation() && (type == qvObjectTypeFrame || type == qvObjectTypePolygon ||
+                                    type == qvObjectTypeAnnotation));
+}
+
 // Within a clip that shows nothing else.
 bool LiesWithin(const qvClipRef& clip, const std::vector<qvRect>& areas) {
   for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
@@ -60,9 +68,8 @@ qvClipRef qvWordsInSight::FindHidingClip(const qvPDFObject& text,
   qvCovers covers(objects, qvRounded(all));
   for (std::size_t above = place + 1; above < objects.size(); ++above) {
     qvPDFObject& object = *objects[above];
-    const bool may_hold_some = object.IsAnnotation() || object.GetType() == qvObjectTypeFormXObject;
-    if (!may_hold_some || object.IsHidden() || object.GetCoveredRect().Intersected(all).IsEmpty())
-      continue;
+    const bool is_near = !object.GetCoveredRect().Intersected(all).IsEmpty();
+    if (!is_near || object.IsHidden() || !MayHoldBar(object)) continue;
     const qvObjectInk ink(object);
     for (const qvRectF& area : ink.GetOpaqueAreas())
       covers.Add(object, above, qvRounded(area));
@@ -79,9 +86,12 @@ qvClipRef qvWordsInSight::FindHidingClip(const qvPDFObject& text,
   }
   if (hidden.empty() || LiesWithin(clip, hidden)) return clip;
   qvPathBuilder areas;
-  for (const qvRect& area : hidden)
-    areas.AddRectangle({static_cast<float>(area.left), static_cast<float>(area.top),
-                        static_cast<float>(area.right), static_cast<float>(area.bottom)});
+  constexpr float soft_edge = 20;  // twips
+  for (const qvRect& area : hidden) {
+    const qvRectF rect{static_cast<float>(area.left), static_cast<float>(area.top),
+                       static_cast<float>(area.right), static_cast<float>(area.bottom)};
+    areas.AddRectangle(rect.Inflated(-soft_edge, -soft_edge));
+  }
   return qvClip::Path(clip, areas.Finish(), FillRule::Winding);
 }
 
@@ -142,10 +152,11 @@ void qvWordsInSight::Keep() const {
 void qvWordsInSight::KeepOnPage(const std::vector<Moved>& all) {
   const qvPDFObject& first = *all.front().object;
   qvReportPage* const page =
-      first.IsInDocument() ? first.GetDocument()->GetPage(static_cast<std::size_t>(first.GetPage()))
-                           : nullptr;
+      first.IsInDocument()
+          ? first.GetDocument()->PeekPage(static_cast<std::size_t>(first.GetPage()))
+          : nullptr;
   if (!page) return;
-  const Objects& objects = page->GetObjects();
+  const Objects& objects = page->PeekObjects();
   std::unordered_map<const qvPDFObject*, std::size_t> new_places;
   for (const Moved& moved : all) {
     const auto found = std::ranges::find(objects, moved.object);

@@ -169,9 +169,10 @@ qvRectF qvFormXObject::FindBoxAroundMembers() const {
   if (!to_form || !IsContentChanged()) return own;
   qvRectF box = own;
   for (const qvRef<qvPDFObject>& member : GetMembers()) {
-    if (!member->IsWrittenAnew() ||
-        std::ranges::find(unseen_members_, member.get()) != unseen_members_.end())
-      continue;
+    // What a host puts into a form knows how large that is.
+    const bool was_seen = read_.CountOperators(*member) > 0 &&
+                          std::ranges::find(unseen_members_, member.get()) == unseen_members_.end();
+    if (!was_seen || !member->IsWrittenAnew()) continue;
     const qvRectF seen = to_form->BoundsOf(GetShownPart(*member));
     const qvRectF all = to_form->BoundsOf(member->GetCoveredRect()).United(seen);
     if (seen.IsEmpty()) continue;
@@ -509,9 +510,9 @@ bool qvFormXObject::Load(qvRecordReader& reader) {
 }
 
 bool qvFormXObject::CopyFrom(qvObject& source) {
+  if (auto* const form = dynamic_cast<qvFormXObject*>(&source)) form->FollowRectangle();
   if (!qvPDFObject::CopyFrom(source)) return false;
-  auto& other = static_cast<qvFormXObject&>(source);
-  other.FollowRectangle();
+  const auto& other = static_cast<const qvFormXObject&>(source);
   columns_ = other.columns_;
   if (content_ && origin_ == other.origin_) {
     const auto back = state_.ctm.Inverse();
