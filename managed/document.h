@@ -306,7 +306,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
                    int first_page = 1, int last_page = to_the_end);
 
   // The texts of each page as a table, in which numbers are numbers. Options may be added up. False
-  // also for a table of more than 256 columns, and for a cell of more than 32767 characters.
+  // also for a table of more than 256 columns. Of longer cells, it has the first 32767 characters.
   bool ExportToExcel(const std::filesystem::path& file, IqvExcelExportOption options = {},
                      int first_page = 1, int last_page = to_the_end);
 

@@ -214,8 +214,7 @@ void qvExcelDC::TakeText(const qvWorkbook::CellFormat& format, TableCell& cell) 
 void qvExcelDC::EndCell() {
   if (!cell_) return;
   const Cell look = *std::exchange(cell_, std::nullopt);
-  if (text_.characters.size() > qvWorkbook::most_characters)
-    throw qvExportError("a cell has more than the 32767 characters that a sheet allows");
+  cut_texts_ += qvWorkbook::CutOff(text_);
   qvWorkbook::CellFormat format{.font = last_font_,
                                 .alignment = AlignmentOf(look),
                                 .lines = LinesOf(look),
@@ -283,8 +282,9 @@ bool qvExcelDC::ExportObject(IqvDrawingOwner& object) {
     const int first = run == 0 ? 0 : text.GetRun(run).first;
     const int end = run + 1 < text.GetRunCount() ? text.GetRun(run + 1).first : text.GetLength();
     last_font_ = GetFontIndex(font, text.GetFormatAt(first));
+    const std::size_t start = std::min<std::size_t>(text_.characters.size(), UINT16_MAX);
     if (text_.runs.empty() || text_.runs.back().font != last_font_)
-      text_.runs.push_back({static_cast<std::uint16_t>(text_.characters.size()), last_font_});
+      text_.runs.push_back({static_cast<std::uint16_t>(start), last_font_});
     for (int at = first; at < end; ++at) {
       const char16_t character = characters[static_cast<std::size_t>(at)];
       const bool ends_line = character == u'\r' || character == u'\n';

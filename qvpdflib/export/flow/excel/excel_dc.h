@@ -40,8 +40,12 @@ class qvExcelDC : public qvDC {
 
   // Whether the next tables were found, or made by a host, who gets all of their columns.
   bool tables_were_found = false;
+  // How many cells have more characters than a sheet can hold, and so only the first of them.
+  int GetCutTexts() const { return cut_texts_; }
 
  private:
+  int cut_texts_ = 0;
+
   // Columns count in digits of the usual font, which have so many twips on paper.
   static std::int32_t PartsOf(std::int32_t twips) {
     constexpr std::int32_t digit_width = 111;

@@ -138,6 +138,17 @@ std::uint16_t qvWorkbook::GetCellFormatIndex(const CellFormat& format) {
   return static_cast<std::uint16_t>(first_cell_format + number);
 }
 
+bool qvWorkbook::CutOff(Text& text) {
+  if (text.characters.size() <= most_characters) return false;
+  const char16_t last = text.characters[most_characters - 1];
+  const bool parts_pair = last >= 0xD800 && last < 0xDC00;
+  text.characters.resize(most_characters - parts_pair);
+  std::erase_if(text.runs, [&](const Text::Run& run) {
+    return run.start > 0 && run.start >= text.characters.size();
+  });
+  return true;
+}
+
 void qvWorkbook::SetText(Cell& cell, Text text, CellFormat format) {
   format.font = text.runs.front().font;
   format.is_from_right = qvIsReadFromRight(text.characters);

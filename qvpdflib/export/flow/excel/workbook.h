@@ -78,6 +78,8 @@ class qvWorkbook {
 
     friend auto operator<=>(const Text&, const Text&) = default;
   };
+  // Leaves what a cell can hold. False where that is all.
+  static bool CutOff(Text& text);
 
   struct Cell {
     enum class Kind : std::uint8_t { Empty, Text, SmallInteger, Number };
