@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "platform/fonts/fontconfig_library.h"
@@ -354,6 +355,18 @@ constexpr StandardFamily standard_families[] = {
     {"zapfdingbats", "D050000L", "D050000L", false},
 };
 
+// Each text asks for its font; the disk is asked once.
+bool IsInstalled(const std::string& file) {
+  static std::mutex mutex;
+  static std::set<std::string> seen;
+  const std::lock_guard lock(mutex);
+  if (seen.contains(file)) return true;
+  std::error_code error;
+  if (!std::filesystem::exists(file, error)) return false;
+  seen.insert(file);
+  return true;
+}
+
 std::optional<qvFontMatch> FindStandardFont(qvFontRequest request) {
   if (request.character || !request.language.empty()) return std::nullopt;
   const std::string asked = SplitStyle(request.family, request);
@@ -369,8 +382,7 @@ std::optional<qvFontMatch> FindStandardFont(qvFontRequest request) {
     if (!bold && !request.italic) file += "Regular";
   }
   file += ".otf";
-  std::error_code error;
-  if (!std::filesystem::exists(file, error)) return std::nullopt;
+  if (!IsInstalled(file)) return std::nullopt;
   return qvFontMatch{.file = file,
                      .family = known->family,
                      .exact = true,

@@ -221,6 +221,20 @@ bool qvIsPieceOfNumber(std::u16string_view text) {
   });
 }
 
+qvNumberPair qvCompareNumbers(std::u16string_view before, std::u16string_view behind) {
+  using enum qvNumberPair;
+  constexpr std::u16string_view marks = u".,";
+  if (before.empty() || behind.empty() || IsAmong(before.back(), marks) ||
+      IsAmong(behind.back(), marks) || IsAmong(behind.front(), u".,("))
+    return MayBeOne;
+  const std::u16string both = std::u16string(before) + u' ' + std::u16string(behind);
+  // They may also be the last groups of a larger one, like "000 000".
+  if (qvReadWrittenNumber(both) || qvReadWrittenNumber(u"1 " + both)) return MayBeOne;
+  const bool are_written_so = both.find_first_of(u".,%") != both.npos &&
+                              qvReadWrittenNumber(before) && qvReadWrittenNumber(behind);
+  return are_written_so ? Two : WholeNumbers;
+}
+
 bool qvIsNumberInTable(std::u16string_view text) {
   if (text.empty()) return false;
   if (text.find_first_not_of(dashes) == text.npos || qvReadWrittenNumber(text)) return true;

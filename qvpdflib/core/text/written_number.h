@@ -51,6 +51,14 @@ bool qvIsCurrencySign(char16_t character);
 // "$", "(", "1 234". So has an empty text.
 bool qvIsPieceOfNumber(std::u16string_view text);
 
+// What two numbers are that stand side by side, a blank apart.
+enum class qvNumberPair : std::uint8_t {
+  MayBeOne,      // "1 234.50", "1269 (19.9%)", "7, 2023"
+  WholeNumbers,  // "12 34": two, or a code in two parts
+  Two,           // "57 35.19"
+};
+qvNumberPair qvCompareNumbers(std::u16string_view before, std::u16string_view behind);
+
 // What the cells of a column of numbers hold: also years, times, ranges, numbers with the mark of a
 // note, and dashes for what is missing.
 bool qvIsNumberInTable(std::u16string_view text);

@@ -28,24 +28,25 @@ bool IsMarker(const qvTextPiece& piece) {
   return IsSign(piece) || (text.GetLength() <= longest && (last == u'.' || last == u')'));
 }
 
-// What follows is another number.
-bool HasDecimals(const qvTextPiece& number) {
-  const std::u16string text = number.text->GetText()->ToWide();
-  return qvIsAsciiDigit(text.back()) && text.find_first_of(u".,") != text.npos;
-}
-
-// Like the "234" of "1 234.50", whose digits a maker may show by themselves.
-bool MayBeGroupOf(const qvTextPiece& number, const qvTextPiece& next) {
-  constexpr std::size_t group_length = 3;
-  const std::u16string first = number.text->GetText()->ToWide();
-  const std::u16string second = next.text->GetText()->ToWide();
-  const auto digits = std::ranges::find_if_not(second, qvIsAsciiDigit) - second.begin();
-  return digits == group_length && first.size() <= group_length &&
-         std::ranges::all_of(first, qvIsAsciiDigit);
-}
-
 float GapBetween(const qvTextPiece& before, const qvTextPiece& piece) {
   return static_cast<float>(piece.box.left - before.box.right);
+}
+
+// A maker may show each figure of a number by itself.
+std::u16string ReadFigures(const Line& line, std::size_t first, int direction) {
+  std::u16string figures = line[first]->text->GetText()->ToWide();
+  for (std::size_t at = first;;) {
+    const std::size_t next = at + static_cast<std::size_t>(direction);
+    constexpr std::size_t longest = 30;
+    if (next >= line.size() || figures.size() > longest) return figures;
+    const auto [left, right] = std::minmax(at, next);
+    const std::u16string own = line[next]->text->GetText()->ToWide();
+    if (qvIsBlankGap(GapBetween(*line[left], *line[right]), line[right]->em) ||
+        !qvIsPieceOfNumber(own))
+      return figures;
+    figures = direction > 0 ? figures + own : own + figures;
+    at = next;
+  }
 }
 
 bool HasLetters(const qvTextPiece& piece) {
@@ -95,6 +96,14 @@ std::vector<float> FindBareGaps(const qvTextPiece& piece) {
   return gaps;
 }
 
+// What is in front of that place of the line, and what begins there.
+qvNumberPair ComparePair(const Line& line, std::size_t at) {
+  const std::u16string before = ReadFigures(line, at - 1, -1), next = ReadFigures(line, at, 1);
+  const bool are_numbers =
+      std::ranges::any_of(before, qvIsAsciiDigit) && std::ranges::any_of(next, qvIsAsciiDigit);
+  return are_numbers ? qvCompareNumbers(before, next) : qvNumberPair::WholeNumbers;
+}
+
 class CloseColumns {
  public:
   // On a page with more than tables, words may stand below each other by chance.
@@ -131,13 +140,16 @@ class CloseColumns {
         continue;
       }
       const bool is_currency = IsSign(piece) && qvIsPieceOfNumber(piece.text->GetText()->ToWide());
-      if (is_currency || (!has_gap && (IsSign(piece) || MayBeGroupOf(before, piece)))) continue;
+      const qvNumberPair pair =
+          start.are_numbers ? ComparePair(lines_[line], at) : qvNumberPair::WholeNumbers;
+      const bool may_be_one = pair == qvNumberPair::MayBeOne &&
+                              (!has_gap || qvFindBlankBetween(before, piece).has_value());
+      if (is_currency || may_be_one || (!has_gap && IsSign(piece))) continue;
       constexpr int needed = 3;
       InLine found = CountInLine(line, start, -1);
       found += CountInLine(line, start, 1);
-      piece.begins_column =
-          found.all >= needed && (has_gap || (start.are_numbers && HasDecimals(before)) ||
-                                  found.by_themselves >= needed - 1);
+      piece.begins_column = found.all >= needed && (has_gap || pair == qvNumberPair::Two ||
+                                                    found.by_themselves >= needed - 1);
     }
   }
 

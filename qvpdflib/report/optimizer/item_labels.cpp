@@ -46,25 +46,16 @@ qvItemLabels::qvItemLabels(const qvTextPieces& pieces)
 
 // Null where other words stand closely before the label: then it is the end of these.
 const qvTextPiece* qvItemLabels::FindLineBehind(std::size_t label) const {
-  constexpr std::int32_t same_baseline = 10;
-  constexpr std::size_t most = 50;
   constexpr float farthest = 6;  // em; beyond it stands another column
   const qvTextPiece& it = pieces_[label];
   const qvTextPiece* line = nullptr;
   bool is_end = false;
-  const auto look = [&](std::size_t first, std::size_t step) {
-    for (std::size_t at = first, looks = 0; at < pieces_.size() && looks < most;
-         at += step, ++looks) {
-      const qvTextPiece& piece = pieces_[at];
-      if (std::abs(piece.baseline - it.baseline) > same_baseline) break;
-      if (piece.box.left > it.box.left)
-        line = line && line->box.left <= piece.box.left ? line : &piece;
-      else
-        is_end |= static_cast<float>(it.box.left - piece.box.right) < 2 * it.em;
-    }
-  };
-  look(label + 1, 1);
-  look(label - 1, static_cast<std::size_t>(-1));
+  qvVisitBaseline(pieces_, it, [&](const qvTextPiece& piece) {
+    if (piece.box.left > it.box.left)
+      line = line && line->box.left <= piece.box.left ? line : &piece;
+    else
+      is_end |= static_cast<float>(it.box.left - piece.box.right) < 2 * it.em;
+  });
   if (!line || is_end || !line->IsLine() || GetWords(*line).empty()) return nullptr;
   // The signs of a formula are nearer.
   const bool is_apart = static_cast<float>(line->box.left - it.box.right) > 0.33f * line->em;

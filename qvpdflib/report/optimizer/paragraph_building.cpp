@@ -11,6 +11,7 @@
 #include "report/optimizer/face_list.h"
 #include "report/optimizer/item_labels.h"
 #include "report/optimizer/line_columns.h"
+#include "report/optimizer/prose.h"
 #include "report/optimizer/wide_spacing.h"
 #include "report/text/layout/ideographs.h"
 
@@ -173,11 +174,7 @@ std::size_t SplitAtShortLine(LineRun lines, const qvRect& block, bool is_justifi
   std::size_t count = 1;
   for (; count < lines.size(); ++count) {
     const qvTextPiece &last = *lines[count - 1], &next = *lines[count];
-    const std::int32_t length = last.box.right - block.left;
-    const float blank = BeginsWithSmallLetter(next) ? last.blank_width : 0;
-    const std::int32_t with_word =
-        qvRounded(static_cast<float>(length) + blank + qvGetFirstWordWidth(next));
-    if (qvCompareWithTolerance(with_word, block.Width() + 1, length, 1) < 0) break;
+    if (qvHasRoomForNextWord(last, next, block)) break;
     if (is_justified && EndsParagraph(last, block.right)) break;
     // A last line may be full; then only the indent of the next one tells.
     if (count >= 2 && count + 1 < lines.size() && is_flush(last) && !is_flush(next) &&
@@ -195,7 +192,7 @@ int CountWords(const qvTextPiece& line) {
 }
 
 // One or two words below each other are a list, or the column of a table or form.
-bool IsParagraph(LineRun lines) {
+bool HasEnoughWords(LineRun lines) {
   if (lines.size() < 3) return lines.size() == 2 && qvIsLongLine(*lines[0]);
   std::size_t words = 0;
   for (const qvTextPiece* const line : lines)
@@ -212,12 +209,13 @@ class ParagraphBuilder {
         borders_(borders),
         labels_(pieces),
         spacing_(pieces),
+        prose_(pieces),
         words_(words),
         is_taken_(pieces.size()) {}
 
   void Build() {
     for (const std::vector<std::size_t>& column : qvOrderByColumns(pieces_, spacing_)) {
-      std::vector<const qvTextPiece*> lines;
+      Lines lines;
       for (const std::size_t index : column) {
         const qvTextPiece& line = pieces_[index];
         const bool may_begin = !area_ || line.text->IntersectsRect(*area_);
@@ -229,10 +227,18 @@ class ParagraphBuilder {
       }
       BuildFromColumn(lines);
     }
+    for (const Lines& lines : candidates_)
+      prose_.LearnColumns(lines);
+    for (const Lines& lines : candidates_) {
+      // A first line that stands apart is left before the rest.
+      if (!Replace(lines)) Replace(LineRun(lines).subspan(1));
+    }
     std::erase_if(pieces_, [&](const qvTextPiece& piece) { return is_taken_[NumberOf(&piece)]; });
   }
 
  private:
+  using Lines = std::vector<const qvTextPiece*>;
+
   std::size_t NumberOf(const qvTextPiece* piece) const {
     return static_cast<std::size_t>(piece - pieces_.data());
   }
@@ -259,28 +265,18 @@ class ParagraphBuilder {
       const LineRun lines =
           block.subspan(done, SplitAtShortLine(block.subspan(done), extent, is_justified));
       done += lines.size();
-      // A first line that stands apart is left before the rest.
-      if (!Replace(lines)) Replace(lines.subspan(1));
+      if (lines.size() > 1) candidates_.emplace_back(lines.begin(), lines.end());
     } while (done + 1 < block.size());
     return done;
   }
 
   // How many short texts stand on its baseline.
   std::size_t CountCellsBeside(const qvTextPiece& line) const {
-    constexpr std::int32_t same_baseline = 10;
-    constexpr std::size_t most = 100;
     constexpr int least_words_of_text = 4;
-    const std::size_t number = NumberOf(&line);
     std::size_t count = 0;
-    const auto look = [&](std::size_t first, std::size_t step) {
-      for (std::size_t i = first, looks = 0; i < pieces_.size() && looks < most;
-           i += step, ++looks) {
-        if (std::abs(pieces_[i].baseline - line.baseline) > same_baseline) break;
-        count += qvCountWordsOfProse(*pieces_[i].text->GetText()) < least_words_of_text;
-      }
-    };
-    look(number + 1, 1);
-    look(number - 1, static_cast<std::size_t>(-1));
+    qvVisitBaseline(pieces_, line, [&](const qvTextPiece& other) {
+      count += qvCountWordsOfProse(*other.text->GetText()) < least_words_of_text;
+    });
     return count;
   }
 
@@ -319,10 +315,12 @@ class ParagraphBuilder {
     return count > 1;
   }
 
+  bool IsParagraph(LineRun lines) const {
+    return HasEnoughWords(lines) && !IsInTable(lines) && EndsWithOthers(lines) && prose_.Is(lines);
+  }
+
   bool Replace(LineRun lines) {
-    qvRef<qvText> paragraph = IsParagraph(lines) && !IsInTable(lines) && EndsWithOthers(lines)
-                                  ? qvMakeParagraph(lines, words_)
-                                  : nullptr;
+    qvRef<qvText> paragraph = IsParagraph(lines) ? qvMakeParagraph(lines, words_) : nullptr;
     if (!paragraph) return false;
     for (const qvTextPiece* const line : lines.subspan(1))
       is_taken_[NumberOf(line)] = true;
@@ -340,11 +338,21 @@ class ParagraphBuilder {
   const qvCellBorders& borders_;
   const qvItemLabels labels_;
   const qvWideSpacing spacing_;
+  qvProse prose_;
+  std::vector<Lines> candidates_;  // by their geometry
   qvDocumentWords& words_;
   std::vector<bool> is_taken_;
 };
 
 }  // namespace
+
+bool qvHasRoomForNextWord(const qvTextPiece& line, const qvTextPiece& next, const qvRect& block) {
+  const std::int32_t length = line.box.right - block.left;
+  const float blank = BeginsWithSmallLetter(next) ? line.blank_width : 0;
+  const std::int32_t with_word =
+      qvRounded(static_cast<float>(length) + blank + qvGetFirstWordWidth(next));
+  return qvCompareWithTolerance(with_word, block.Width() + 1, length, 1) < 0;
+}
 
 bool qvIsLongLine(const qvTextPiece& line) {
   constexpr int least_words = 6;

@@ -22,6 +22,9 @@ inline constexpr float qvUnseenMoveAlong = 0.05f;
 // It has enough words to be running text; numbers don't count.
 bool qvIsLongLine(const qvTextPiece& line);
 
+// Whether the first word of the next line would fit behind a line, up to the right of their block.
+bool qvHasRoomForNextWord(const qvTextPiece& line, const qvTextPiece& next, const qvRect& block);
+
 // Of two or more lines, from the top down (paragraph_making.cpp). Null when lines of a content
 // would leave their places.
 qvRef<qvText> qvMakeParagraph(std::span<const qvTextPiece* const> lines, qvDocumentWords& words);

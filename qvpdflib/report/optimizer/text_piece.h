@@ -94,6 +94,21 @@ bool qvTouches(const qvTextPiece& before, const qvTextPiece& next);
 bool qvAreInOneCell(const qvTextPiece& before, const qvTextPiece& next);
 // The blank that was drawn by itself between two pieces of a line.
 std::optional<qvTextPiece> qvFindBlankBetween(const qvTextPiece& before, const qvTextPiece& next);
+// Looks at the others on the baseline of a piece, which are in the order of their baselines.
+template <class Look>
+void qvVisitBaseline(const qvTextPieces& pieces, const qvTextPiece& piece, Look look) {
+  constexpr std::int32_t same_baseline = 10;
+  constexpr std::ptrdiff_t most = 100;  // on either side in the list
+  const auto number = &piece - pieces.data();
+  for (const std::ptrdiff_t step : {1, -1}) {
+    for (std::ptrdiff_t at = number + step;
+         at >= 0 && at < std::ssize(pieces) && std::abs(at - number) <= most; at += step) {
+      const qvTextPiece& other = pieces[static_cast<std::size_t>(at)];
+      if (std::abs(other.baseline - piece.baseline) > same_baseline) break;
+      look(other);
+    }
+  }
+}
 // In rows. What was drawn in one go and touches stays together, so formulas keep their order.
 void qvSortPieces(qvTextPieces& pieces);
 // Those with glyphs that stand on the same baseline, from left to right; the uppermost row first.

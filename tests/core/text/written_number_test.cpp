@@ -52,3 +52,17 @@ TEST(WrittenNumber, KnowsWhatStandsInTables) {
   EXPECT_TRUE(qvIsPieceOfNumber(u"($ "));
   EXPECT_FALSE(qvIsPieceOfNumber(u"EUR"));
 }
+
+TEST(WrittenNumber, KnowsWhichNeighboursMayBeOne) {
+  const struct {
+    std::u16string before, behind;
+    qvNumberPair pair;
+  } pairs[] = {
+      {u"153", u"100.00", qvNumberPair::MayBeOne},   {u"000", u"000,50", qvNumberPair::MayBeOne},
+      {u"1269", u"(19.9%)", qvNumberPair::MayBeOne}, {u"7,", u"2023", qvNumberPair::MayBeOne},
+      {u"57", u"35.19", qvNumberPair::Two},          {u"4", u"100.00%", qvNumberPair::MayBeOne},
+      {u"1,234", u"5,678", qvNumberPair::Two},       {u"12", u"34", qvNumberPair::WholeNumbers},
+  };
+  for (const auto& [before, behind, pair] : pairs)
+    EXPECT_EQ(qvCompareNumbers(before, behind), pair) << WideToUTF8(before + u' ' + behind);
+}

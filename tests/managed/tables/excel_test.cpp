@@ -283,6 +283,57 @@ TEST_F(Excel, ARowInOneTextGoesIntoTheColumnsAroundIt) {
   EXPECT_THAT(lines[1], HasSubstr(" 200 General"));
 }
 
+// However they are drawn, no more than a blank is between them.
+TEST_F(Excel, TwoNumbersAreOneOnlyWhereTheRowsAroundThemDontPartThem) {
+  const std::string votes = Amount(60, 80, "57") + Amount(100, 80, "35.19") + Amount(60, 56, "99") +
+                            Amount(100, 56, "60.37");
+  for (const std::string& row :
+       {Amount(60, 68, "162") + Amount(100, 68, "100.00"), SampleText(42, 68, "(162 100.00) Tj"),
+        SampleText(42, 68, "(1) Tj (6) Tj (2) Tj ( ) Tj (100) Tj (.) Tj (00) Tj")}) {
+    document = SamplePage{votes + row}.Open();
+    EXPECT_THAT(Read(),
+                ElementsAre(HasSubstr(" 0 57 "), HasSubstr(" 1 35.19 "), HasSubstr(" 0 162 "),
+                            HasSubstr(" 1 100 "), HasSubstr(" 0 99 "), HasSubstr(" 1 60.37 ")));
+  }
+  document = SamplePage{Amount(100, 80, "1 234.50") + Amount(100, 68, "234.50") +
+                        Amount(100, 56, "12 345.00")}
+                 .Open();
+  EXPECT_THAT(Read(),
+              ElementsAre(HasSubstr(" 0 1234.5 "), HasSubstr(" 0 234.5 "), HasSubstr(" 0 12345 ")));
+  document = SamplePage{Word(10, 80, "1269 \\(19.9%\\)") + Word(10, 68, "4 100.00%")}.Open();
+  EXPECT_THAT(Read(), ElementsAre(HasSubstr(" 0 '1269 (19.9%)'"), HasSubstr(" 0 4 "),
+                                  HasSubstr(" 1 1 0.00%")));
+}
+
+// The first line ends above the zeros.
+TEST_F(Excel, ATitleAboveTwoColumnsOfNumbersJoinsNone) {
+  std::string content = SampleText(5, 90, "80 Tz (A title of 20 signs) Tj 100 Tz") +
+                        Word(5, 78, "-----------------------------") + Word(50, 66, "M") +
+                        Word(99, 66, "P");
+  for (const int y : {54, 42, 30})
+    content += Word(102, y, "0") + Word(151, y, "262");
+  document = SamplePage{content}.Open();
+  const auto has_both = testing::IsSupersetOf({HasSubstr(" 1 0 0"), HasSubstr(" 2 262 General")});
+  EXPECT_THAT(Read(), has_both);
+  document.SelectAllObjects(true);
+  ASSERT_TRUE(document.DoCommandTool(IqvCommandTool::qvCommandToolConvToTable));
+  EXPECT_THAT(Read(), has_both);
+}
+
+// A list that begins above the page, a text outside of its window, and a label that is drawn letter
+// by letter up to the next cell.
+TEST_F(Excel, WhatThePageDoesNotShowIsInNoCell) {
+  std::string label;
+  for (const char letter : std::string("Some long words"))
+    label += std::string("(") + letter + ") Tj ";
+  document = SamplePage{Word(10, 104, "above") + "q 10 50 60 45 re W n" + Word(10, 20, "below") +
+                        SampleText(10, 80, label) + " Q 0.5 w 70 40 m 70 95 l S" +
+                        Word(72, 80, "12") + Word(10, 60, "Ink") + Word(72, 60, "7")}
+                 .Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 'Some long words'", "0 0 1 12 General", "0 1 0 'Ink'",
+                                  "0 1 1 7 General"));
+}
+
 std::string Turned(const std::string& direction, int x, int y, const std::string& text) {
   return "BT /F 8 Tf " + direction + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
          text + ") Tj ET ";
@@ -332,6 +383,22 @@ TEST_F(Excel, NoWordIsMissingHoweverItIsTurned) {
   EXPECT_THAT(lines[1], HasSubstr(" 2 'Ann'"));
   EXPECT_THAT(lines[3], HasSubstr(" 1 60 "));
   EXPECT_THAT(lines, testing::IsSupersetOf({HasSubstr("'DRAFT'"), HasSubstr("'7-2026'")}));
+}
+
+TEST_F(Excel, TurnedHeadsStandAboveTheirColumnsHoweverFewRowsFollow) {
+  for (const bool is_long : {false, true}) {
+    const std::string heads = Turned(up, 78, 40, "Ward of") + Turned(up, 87, 40, "the lake") +
+                              Turned(up, 118, 40, "Ward of") + Turned(up, 127, 40, "the hill") +
+                              Turned(down, 153, 90, is_long ? "Ward of all" : "All");
+    document = SamplePage{Word(10, 28, "town") + Amount(88, 28, "5") + Amount(128, 28, "7") +
+                          Amount(160, 28, "12") + heads}
+                   .Open();
+    EXPECT_THAT(
+        Read(),
+        ElementsAre(HasSubstr(" 1 'Ward of\\nthe lake'"), HasSubstr(" 2 'Ward of\\nthe hill'"),
+                    HasSubstr(is_long ? " 3 'Ward of all'" : " 3 'All'"), HasSubstr(" 0 'town'"),
+                    HasSubstr(" 1 5 "), HasSubstr(" 2 7 "), HasSubstr(" 3 12 ")));
+  }
 }
 
 // The blanks of letters that nearly touch are narrow, too.
@@ -453,10 +520,11 @@ TEST_F(Excel, WhatASheetCannotHoldGoesOnOrFails) {
   ASSERT_TRUE(document.InitTable(1, 257));
   EXPECT_FALSE(document.ExportToExcel(file));
   EXPECT_THAT(document.ExportErrorText(), HasSubstr("256 columns"));
-  MakeColumn({std::string(32'768, 'a')});
-  EXPECT_FALSE(document.ExportToExcel(file));
-  EXPECT_THAT(document.ExportErrorText(), HasSubstr("32767 characters"));
   EXPECT_EQ(ReadFileText(file), before);
+
+  MakeColumn({std::string(32'766, 'a') + "😀", "next"});
+  EXPECT_THAT(Read(), ElementsAre("0 0 0 32766 'aaaaaa'", "0 1 0 'next'"));
+  EXPECT_THAT(document.Attribute("Log").Value().ToString(), HasSubstr("first 32767 characters"));
 }
 
 // More sectors than the header can name the table of, more colours than the palette has, and more

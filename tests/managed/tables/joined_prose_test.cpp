@@ -52,6 +52,57 @@ TEST(JoinedProse, GoesOnInLooseAndWidelySpacedLinesButListsDoNot) {
   }
 }
 
+// All of these fit the lines of a paragraph; correcting one would move the words of the others.
+TEST(JoinedProse, IsNoAddressListOrForm) {
+  const auto lines = [](int x, const std::vector<std::string>& texts, int top = 88) {
+    std::string content;
+    for (const std::string& text : texts)
+      content += At(x, std::exchange(top, top - 11), text);
+    return content;
+  };
+  const std::vector<std::string> address{"Jan de Vries jr", "van Goghstraat 12", "1071 AB Delft"},
+      menu{"Bread with butter", "Soup with basil", "Salmon with rice"},
+      values{"by post to the desk", "within ten days", "open since May"};
+  const auto form = [&](const std::string& a, const std::string& b, const std::string& c) {
+    return lines(6, {a, b, c}) + lines(66, values);
+  };
+  const struct {
+    const char* name;
+    std::string content;
+    std::vector<std::string> stay;
+  } cases[] = {
+      {"an address", lines(6, address), address},
+      {"a list", lines(6, menu), menu},
+      {"labels with a colon", form("sent:", "paid:", "now:"), values},
+      {"labels without", form("Sent", "Paid", "Now"), values},
+      {"amounts", lines(6, values) + lines(150, {"1.50", "2.75", "9.00"}), values},
+  };
+  for (const auto& [name, content, stay] : cases) {
+    SCOPED_TRACE(name);
+    IqvDocument document = SamplePage{content}.Open();
+    ASSERT_TRUE(document.OptimizeDocument(2));
+    EXPECT_THAT(PageTextsOf(document.GetPage(1)), testing::IsSupersetOf(stay));
+  }
+}
+
+// Their first words are names and numbers, but the lines are as full as the others there.
+TEST(JoinedProse, FillsTheColumnThatOtherProseShows) {
+  const std::string full = "aa bb cc dd ee ff gg hh ii jj kk ll mm nn oo pp qq rr";
+  const std::string wide =
+      SampleText(6, 88, "/F 5 Tf (" + full + ") Tj 0 -6 Td (" + full + ") Tj 0 -6 Td (aa bb) Tj ");
+  const auto below = [](const std::string& a, const std::string& b) {
+    return SampleText(6, 50, "/F 5 Tf (" + a + ") Tj 0 -6 Td (" + b + ") Tj ");
+  };
+  const std::string line = "It was sent from here to the city of Hamburg on May";
+  for (const auto& [first, is_prose] :
+       {std::pair(line + " 3", true), {line.substr(0, 35), false}}) {
+    IqvDocument document = SamplePage{wide + below(first, "1999 to Mr Example")}.Open();
+    ASSERT_TRUE(document.OptimizeDocument(2));
+    EXPECT_THAT(PageTextsOf(document.GetPage(1)),
+                testing::Contains(is_prose ? first + " 1999 to Mr Example" : first));
+  }
+}
+
 // Its letters stand for ideographs, and the point for a full stop.
 std::string InIdeographs(int x, int y, const std::string& text) {
   return SampleText(x, y, "/E 10 Tf (" + text + ") Tj ");

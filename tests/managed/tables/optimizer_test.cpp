@@ -484,7 +484,7 @@ TEST(Optimizer, LinesBesideAPictureAreAParagraphOfTheirOwn) {
 
 // Also below a full line. The number of an equation stands beside them by chance.
 TEST(Optimizer, ItemsOfListsAndFormsStayApart) {
-  const std::string one = "Aa bb cc dd ee ff", two = "Gg hh ii jj kk ll", three = "Mm nn oo pp qq";
+  const std::string one = "aa bb cc dd ee ff", two = "gg hh ii jj kk ll", three = "mm nn oo pp qq";
   const auto lines = [&](int x, const std::string& a, const std::string& b, const std::string& c) {
     return At(x, a + one, 88) + At(x, b + two, 77) + At(x, c + three, 66);
   };
@@ -494,9 +494,9 @@ TEST(Optimizer, ItemsOfListsAndFormsStayApart) {
   } cases[] = {
       {lines(6, "1. ", "2. ", "3. "), {"1. " + one, "2. " + two, "3. " + three}},
       {lines(6, "", "2. ", "3. "), {one, "2. " + two, "3. " + three}},
-      {lines(6, "", "10 ", "11 "), {one, "10 " + two + " 11 " + three}},
-      {lines(46, "", "", "") + At(16, "8", 88) + At(16, "9a", 77) + At(16, "b", 66),
-       {one, two, three, "8", "9a", "b"}},
+      {lines(6, "10 ", "11 ", ""), {"10 " + one + " 11 " + two + ' ' + three}},
+      {lines(46, "Uu ", "Vv ", "Ww ") + At(16, "8", 88) + At(16, "9a", 77) + At(16, "b", 66),
+       {"Uu " + one, "Vv " + two, "Ww " + three, "8", "9a", "b"}},
       {lines(46, "", "", "") + At(16, "\\(2\\)", 77), {one + ' ' + two + ' ' + three, "(2)"}},
   };
   for (const auto& [content, texts] : cases) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/text/item_label.h"
 #include "core/text/written_number.h"
 #include "platform/text.h"
 
@@ -56,27 +55,22 @@ double GetHundredth(const qvWrittenNumber& number) {
   return ReadNumber(digits.substr(0, cents) + u'.' + digits.substr(cents) + number.decimals);
 }
 
-bool HasLevels(std::u16string_view text) {
-  const std::optional<qvItemLabel> label = qvReadItemLabel(text);
-  return label && label->kind == qvItemLabel::Kind::Counted && label->before.size() > 1 &&
-         !label->before.starts_with(u'0') && !label->sign.starts_with(u'0');
-}
-
-char16_t GetOther(char16_t separator) {
-  return separator == u'.' ? u',' : u'.';
-}
-
 }  // namespace
 
-bool qvHasOtherSeparator(std::u16string_view text, char16_t separator) {
-  constexpr std::size_t group = 3;
-  const auto number = qvReadWrittenNumber(text, GetOther(separator));
-  return number && (number->HasCents() || (number->whole == u"0" && !number->decimals.empty())) &&
-         number->decimals.size() != group && !qvReadWrittenNumber(text, separator);
+bool qvMayNumberSection(std::u16string_view text) {
+  constexpr std::size_t longest = 5;
+  const std::size_t point = text.find(u'.');
+  if (text.size() > longest || point == text.npos) return false;
+  const std::u16string_view chapter = text.substr(0, point), section = text.substr(point + 1);
+  const auto counts = [](std::u16string_view digits) {
+    return !digits.empty() && std::ranges::all_of(digits, qvIsAsciiDigit);
+  };
+  return counts(chapter) && counts(section) && chapter[0] != u'0' &&
+         (section[0] != u'0' || section.size() == 1);
 }
 
 std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t separator) {
-  constexpr std::size_t most_significant = 15, cents = 2, longest_label = 5;
+  constexpr std::size_t most_significant = 15, cents = 2;
   const std::optional<qvWrittenNumber> number = qvReadWrittenNumber(text, separator);
   if (!number || number->kind == qvWrittenNumber::Kind::Date ||
       number->groups == qvWrittenNumber::Groups::Indian)
@@ -90,18 +84,11 @@ std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t 
   // More decimals than money has are those of an error, as "0.125 (0.013)".
   const bool is_in_books = number->sense == Sense::NegativeInBooks;
   if (is_in_books && number->decimals.size() > cents) return std::nullopt;
-  const bool has_group_only =
-      number->groups == qvWrittenNumber::Groups::Thousands && number->decimals.empty();
-  const auto other = has_group_only ? qvReadWrittenNumber(text, GetOther(separator)) : std::nullopt;
   const double value = is_percentage ? GetHundredth(*number) : number->GetValue();
   return qvCellNumber{.value = number->IsNegative() ? -value : value,
                       .has_decimals = is_percentage || !number->decimals.empty(),
                       .may_be_note = is_in_books &&
                                      number->groups == qvWrittenNumber::Groups::None &&
                                      number->decimals.size() < cents,
-                      .may_be_label = number->kind == qvWrittenNumber::Kind::Plain &&
-                                      number->sense == Sense::Positive &&
-                                      text.size() <= longest_label && HasLevels(text),
-                      .may_have_other_separator = other && !other->decimals.empty(),
                       .format = GetFormat(*number)};
 }

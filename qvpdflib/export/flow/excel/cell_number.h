@@ -9,11 +9,8 @@
 struct qvCellNumber {
   double value = 0;
   bool has_decimals = false;
-  bool may_be_note = false;   // "(5)" is an amount only among others
-  bool may_be_label = false;  // "7.10" is a section where it stands before words
-  // "6,393" has thousandths where amounts like "5,15" stand beside it.
-  bool may_have_other_separator = false;
-  std::u16string format;  // "#,##0.00"; empty = the general one
+  bool may_be_note = false;  // "(5)" is an amount only among others
+  std::u16string format;     // "#,##0.00"; empty = the general one
 };
 
 // The separator of decimals is a point or a comma; the other of them, a blank or an apostrophe
@@ -21,5 +18,5 @@ struct qvCellNumber {
 // books: "(5)" or "5-". Nothing for more digits than a spreadsheet keeps.
 std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t separator);
 
-// Whether the text is an amount with the other separator, whose decimals can't be a group.
-bool qvHasOtherSeparator(std::u16string_view text, char16_t separator);
+// "7.10" is a section where it stands before words.
+bool qvMayNumberSection(std::u16string_view text);

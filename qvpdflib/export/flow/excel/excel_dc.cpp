@@ -1,9 +1,7 @@
 #include "export/flow/excel/excel_dc.h"
 
 #include <algorithm>
-#include <functional>
 
-#include "core/text/item_label.h"
 #include "dc/export/export_file.h"
 #include "export/flow/drawn_text/drawn_font.h"
 #include "export/flow/excel/cell_number.h"
@@ -13,7 +11,6 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/text/layout/text_parts.h"
-#include "report/text/layout/visual_order.h"
 
 namespace {
 
@@ -75,10 +72,6 @@ char16_t PlainCharacter(char16_t character) {
   }
 }
 
-bool HasCase(char16_t character) {
-  return ToUpper(character) != ToLower(character);
-}
-
 }  // namespace
 
 // ---- Pages and tables ----
@@ -86,6 +79,7 @@ bool HasCase(char16_t character) {
 bool qvExcelDC::EndDocument() {
   if (book_.sheets.empty()) book_.sheets.emplace_back();
   ArrangeColumns();
+  doubtful_.Settle(book_);
   for (qvWorkbook::Sheet& sheet : book_.sheets) {
     sheet.DropMargins();
     book_.SettleCells(sheet);
@@ -109,9 +103,6 @@ void qvExcelDC::StartPage(int, int) {
 void qvExcelDC::StartTable(int, int x, int y) {
   table_place_ = {std::max(x, 0), std::max(y, 0)};
   table_.clear();
-  notes_.clear();
-  labels_.clear();
-  thousandths_.clear();
 }
 
 void qvExcelDC::StartRow(int height) {
@@ -120,9 +111,7 @@ void qvExcelDC::StartRow(int height) {
 
 void qvExcelDC::EndTable() {
   if (book_.sheets.empty()) return;
-  KeepThousandths();
-  KeepNotes();
-  KeepLabels();
+  doubtful_.StartTable(book_);
   edges_ = FindEdges();
 
   const auto from_top = static_cast<std::size_t>(table_place_.y / qvWorkbook::usual_row_height);
@@ -169,7 +158,7 @@ void qvExcelDC::PlaceRow(std::size_t index) {
   if (table_[index].height != qvWorkbook::usual_row_height)
     sheet.row_heights.emplace_hint(sheet.row_heights.end(), row, table_[index].height);
 
-  const std::vector<TableCell>& cells = table_[index].cells;
+  std::vector<TableCell>& cells = table_[index].cells;
   for (std::size_t at = 0; at < cells.size(); ++at) {
     if (covered_until_[at] > index || !column_places_[at].has_texts) continue;
     if (tables_were_found && cells[at].is_plain) continue;
@@ -177,6 +166,7 @@ void qvExcelDC::PlaceRow(std::size_t index) {
     cell.row = row;
     cell.column = column_places_[at].number;
     sheet.first_row = std::min(sheet.first_row, row);
+    if (cells[at].doubt) doubtful_.Add(book_, std::move(*cells[at].doubt));
 
     std::size_t columns = cells[at].column_span;
     const std::size_t rows =
@@ -213,25 +203,18 @@ void qvExcelDC::TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat fo
   cell.least_width = WidthOf(text_.characters, last_font_height_);
 }
 
-void qvExcelDC::TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell) {
-  cell.begins_word = !text.characters.empty() && HasCase(text.characters[0]);
+void qvExcelDC::TakeText(const qvWorkbook::CellFormat& format, TableCell& cell) {
   // A word that just fits on the page would be broken, and its end hidden by the next row.
   const std::int32_t widest = PartsOf(cell.width) * 5 / 4;
   cell.least_width =
-      tables_were_found ? std::min(WidthOfWord(text.characters, last_font_height_), widest) : 0;
-  format.font = text.runs.front().font;
-  format.is_from_right = qvIsReadFromRight(text.characters);
-  text.runs.erase(text.runs.begin());
-  cell.cell.format = book_.GetCellFormatIndex(format);
-  cell.cell.kind = qvWorkbook::Cell::Kind::Text;
-  cell.cell.value = static_cast<double>(book_.AddText(text));
+      tables_were_found ? std::min(WidthOfWord(text_.characters, last_font_height_), widest) : 0;
+  book_.SetText(cell.cell, std::move(text_), format);
 }
 
 void qvExcelDC::EndCell() {
   if (!cell_) return;
   const Cell look = *std::exchange(cell_, std::nullopt);
-  if (text_.characters.size() > qvWorkbook::most_characters)
-    throw qvExportError("a cell has more than the 32767 characters that a sheet allows");
+  cut_texts_ += qvWorkbook::CutOff(text_);
   qvWorkbook::CellFormat format{.font = last_font_,
                                 .alignment = AlignmentOf(look),
                                 .lines = LinesOf(look),
@@ -243,88 +226,16 @@ void qvExcelDC::EndCell() {
   cell.width = look.width;
   cell.column_span = static_cast<std::size_t>(look.column_span);
   cell.row_span = static_cast<std::size_t>(look.row_span);
-  if (const auto number = qvReadCellNumber(text_.characters, options_.decimal_separator)) {
+  const auto number = qvReadCellNumber(text_.characters, options_.decimal_separator);
+  cell.doubt = doubtful_.Read(text_, format, number);
+  if (number) {
     TakeNumber(*number, format, cell);
-    const Note note{table_.size() - 1, cells.size() - 1, text_, format};
-    if (number->may_be_note) notes_.push_back(note);
-    if (number->may_be_label) labels_.push_back(note);
-    if (number->may_have_other_separator) thousandths_.push_back(note);
   } else if (!text_.runs.empty()) {
-    has_other_separator_ |= qvHasOtherSeparator(text_.characters, options_.decimal_separator);
-    TakeText(std::move(text_), format, cell);
+    TakeText(format, cell);
   } else {
     cell.cell.format = book_.GetCellFormatIndex(format);
     cell.is_plain = format.lines == 0 && format.background == qvWorkbook::no_color;
   }
-}
-
-// Those that have no other number in their column, and those that number the columns.
-void qvExcelDC::KeepNotes() {
-  const auto cell_of = [&](const Note& note) -> TableCell& {
-    return table_[note.row].cells[note.column];
-  };
-  std::map<std::size_t, std::ptrdiff_t> others;  // in each column
-  for (const Note& note : notes_)
-    --others[note.column];
-  for (const TableRow& row : table_) {
-    for (auto& [column, count] : others) {
-      count +=
-          column < row.cells.size() && row.cells[column].cell.kind > qvWorkbook::Cell::Kind::Text;
-    }
-  }
-  for (auto note = notes_.begin(); note != notes_.end();) {
-    const std::size_t row = note->row;
-    const auto second = note + 1;
-    const bool count_up = cell_of(*note).cell.value == -1 && second != notes_.end() &&
-                          second->row == row && cell_of(*second).cell.value == -2;
-    for (; note != notes_.end() && note->row == row; ++note) {
-      if (count_up || others[note->column] == 0)
-        TakeText(std::move(note->text), note->format, cell_of(*note));
-    }
-  }
-  notes_.clear();
-}
-
-// Those of sections stand before words and count on, or are alone. Amounts in their column are
-// none.
-void qvExcelDC::KeepLabels() {
-  using Kind = qvWorkbook::Cell::Kind;
-  std::map<std::size_t, std::vector<Note*>> columns;
-  for (Note& label : labels_)
-    columns[label.column].push_back(&label);
-  const auto stands_before_words = [&](const Note* label) {
-    const std::vector<TableCell>& cells = table_[label->row].cells;
-    const auto number = cells.begin() + static_cast<std::ptrdiff_t>(label->column);
-    const auto next = std::find_if(number + 1, cells.end(), std::mem_fn(&TableCell::HasText));
-    return std::none_of(cells.begin(), number, std::mem_fn(&TableCell::HasText)) &&
-           next != cells.end() && next->begins_word;
-  };
-  const auto count_on = [](const Note* label, const Note* next) {
-    return qvReadItemLabel(label->text.characters)
-        ->IsFollowedBy(*qvReadItemLabel(next->text.characters));
-  };
-  for (auto& [column, labels] : columns) {
-    const auto numbers = std::ranges::count_if(table_, [at = column](const TableRow& row) {
-      return at < row.cells.size() && row.cells[at].cell.kind == Kind::Number;
-    });
-    const bool are_labels =
-        numbers == std::ssize(labels) && std::ranges::all_of(labels, stands_before_words) &&
-        (numbers == 1 || std::ranges::adjacent_find(labels, count_on) != labels.end());
-    for (Note* const label : labels) {
-      if (are_labels)
-        TakeText(std::move(label->text), label->format, table_[label->row].cells[column]);
-    }
-  }
-  labels_.clear();
-}
-
-// A wrong guess would make a price a thousand times as high; as a text it stays what it was.
-void qvExcelDC::KeepThousandths() {
-  for (Note& number : thousandths_) {
-    if (has_other_separator_)
-      TakeText(std::move(number.text), number.format, table_[number.row].cells[number.column]);
-  }
-  thousandths_.clear();
 }
 
 // ---- Text ----
@@ -371,8 +282,9 @@ bool qvExcelDC::ExportObject(IqvDrawingOwner& object) {
     const int first = run == 0 ? 0 : text.GetRun(run).first;
     const int end = run + 1 < text.GetRunCount() ? text.GetRun(run + 1).first : text.GetLength();
     last_font_ = GetFontIndex(font, text.GetFormatAt(first));
+    const std::size_t start = std::min<std::size_t>(text_.characters.size(), UINT16_MAX);
     if (text_.runs.empty() || text_.runs.back().font != last_font_)
-      text_.runs.push_back({static_cast<std::uint16_t>(text_.characters.size()), last_font_});
+      text_.runs.push_back({static_cast<std::uint16_t>(start), last_font_});
     for (int at = first; at < end; ++at) {
       const char16_t character = characters[static_cast<std::size_t>(at)];
       const bool ends_line = character == u'\r' || character == u'\n';

@@ -7,10 +7,12 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 
 #include "dc/drawing/cell.h"
 #include "export/flow/excel/cell_number.h"
+#include "export/flow/excel/doubtful_numbers.h"
 #include "export/flow/excel/table_blocks.h"
 #include "export/flow/excel/workbook.h"
 #include "report/tables/report_cell.h"
@@ -24,7 +26,7 @@ class qvExcelDC : public qvDC {
   using Output = std::function<bool(std::string_view)>;
 
   qvExcelDC(Output output, const Options& options)
-      : output_(std::move(output)), options_(options) {}
+      : output_(std::move(output)), options_(options), doubtful_(options.decimal_separator) {}
 
   bool EndDocument() override;
   void StartPage(int width, int height) override;
@@ -38,8 +40,12 @@ class qvExcelDC : public qvDC {
 
   // Whether the next tables were found, or made by a host, who gets all of their columns.
   bool tables_were_found = false;
+  // How many cells have more characters than a sheet can hold, and so only the first of them.
+  int GetCutTexts() const { return cut_texts_; }
 
  private:
+  int cut_texts_ = 0;
+
   // Columns count in digits of the usual font, which have so many twips on paper.
   static std::int32_t PartsOf(std::int32_t twips) {
     constexpr std::int32_t digit_width = 111;
@@ -53,23 +59,14 @@ class qvExcelDC : public qvDC {
     std::int32_t least_width = 0;  // parts of a character
     std::size_t column_span = 1;
     std::size_t row_span = 1;
-    bool is_plain = false;     // without text, colour and borders
-    bool begins_word = false;  // its text
+    bool is_plain = false;  // without text, colour and borders
+    std::unique_ptr<qvDoubtfulNumbers::Doubt> doubt;
 
     bool HasText() const { return cell.kind != qvWorkbook::Cell::Kind::Empty; }
   };
   struct TableRow {
     std::int32_t height = 0;
     std::vector<TableCell> cells = {};
-  };
-
-  // What was taken for a number, but may be the mark of a note, the number of a section, or have
-  // another separator.
-  struct Note {
-    std::size_t row = 0;
-    std::size_t column = 0;
-    qvWorkbook::Text text;
-    qvWorkbook::CellFormat format;
   };
 
   // Cells that were placed in rows of a sheet. Until their columns are arranged, they and their
@@ -97,16 +94,14 @@ class qvExcelDC : public qvDC {
   const qvWorkbook::Font& GetCellFont(const qvReportCell& cell);
   std::uint16_t GetFontIndex(qvWorkbook::Font font, const TextFormat& format);
   void TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat format, TableCell& cell);
-  void TakeText(qvWorkbook::Text text, qvWorkbook::CellFormat format, TableCell& cell);
-  void KeepNotes();
-  void KeepLabels();
-  void KeepThousandths();
+  void TakeText(const qvWorkbook::CellFormat& format, TableCell& cell);
   void PlaceRow(std::size_t index);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
   Output output_;
   Options options_;
   qvWorkbook book_;
+  qvDoubtfulNumbers doubtful_;
   std::map<std::u16string, qvWorkbook::Font> fonts_;  // by key
 
   // Rows of the last sheet.
@@ -115,10 +110,6 @@ class qvExcelDC : public qvDC {
 
   qvPoint table_place_;
   std::vector<TableRow> table_;
-  std::vector<Note> notes_;
-  std::vector<Note> labels_;
-  std::vector<Note> thousandths_;
-  bool has_other_separator_ = false;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
   std::vector<std::int32_t> edges_;

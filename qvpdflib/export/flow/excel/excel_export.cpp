@@ -4,6 +4,7 @@
 
 #include "export/flow/excel/excel_dc.h"
 #include "report/document/report_doc.h"
+#include "report/document/saving/document_saver.h"
 #include "report/export/export_driver.h"
 #include "report/tables/conversion/reading_tables.h"
 
@@ -44,5 +45,8 @@ HRESULT qvExportToExcel(qvReportDoc& document, const std::filesystem::path& path
     qvDrawExport(document, dc, pages,
                  [&](const qvExportPage& page) { DrawTables(document, page, dc); });
     file.Commit();
+    if (dc.GetCutTexts() > 0)
+      qvAddToLog(document, "Warning: Of " + std::to_string(dc.GetCutTexts()) +
+                               " cells, the workbook has only the first 32767 characters.\n");
   });
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "imaging/color/channels.h"
+#include "report/text/layout/visual_order.h"
 
 void qvWorkbook::Sheet::DropMargins() {
   std::erase_if(
@@ -137,7 +138,27 @@ std::uint16_t qvWorkbook::GetCellFormatIndex(const CellFormat& format) {
   return static_cast<std::uint16_t>(first_cell_format + number);
 }
 
-std::size_t qvWorkbook::AddText(const Text& text) {
+bool qvWorkbook::CutOff(Text& text) {
+  if (text.characters.size() <= most_characters) return false;
+  const char16_t last = text.characters[most_characters - 1];
+  const bool parts_pair = last >= 0xD800 && last < 0xDC00;
+  text.characters.resize(most_characters - parts_pair);
+  std::erase_if(text.runs, [&](const Text::Run& run) {
+    return run.start > 0 && run.start >= text.characters.size();
+  });
+  return true;
+}
+
+void qvWorkbook::SetText(Cell& cell, Text text, CellFormat format) {
+  format.font = text.runs.front().font;
+  format.is_from_right = qvIsReadFromRight(text.characters);
+  text.runs.erase(text.runs.begin());
+  cell.format = GetCellFormatIndex(format);
+  cell.kind = Cell::Kind::Text;
+  cell.value = static_cast<double>(texts_.NumberOf(text));
   ++text_cell_count_;
-  return texts_.NumberOf(text);
+}
+
+const std::u16string& qvWorkbook::GetText(const Cell& cell) const {
+  return texts_.All()[static_cast<std::size_t>(cell.value)]->characters;
 }

@@ -78,6 +78,8 @@ class qvWorkbook {
 
     friend auto operator<=>(const Text&, const Text&) = default;
   };
+  // Leaves what a cell can hold. False where that is all.
+  static bool CutOff(Text& text);
 
   struct Cell {
     enum class Kind : std::uint8_t { Empty, Text, SmallInteger, Number };
@@ -115,8 +117,10 @@ class qvWorkbook {
   std::uint16_t GetFontIndex(const Font& font);
   std::uint16_t GetNumberFormatIndex(const std::u16string& format);
   std::uint16_t GetCellFormatIndex(const CellFormat& format);
-  // Once for each cell that shows it.
-  std::size_t AddText(const Text& text);
+  // The cell's look without the font, which is that of the text's first run.
+  void SetText(Cell& cell, Text text, CellFormat format);
+  // Of a cell that holds one.
+  const std::u16string& GetText(const Cell& cell) const;
 
   // When a sheet is filled: puts its cells into the order of rows, one for each place. Readers
   // believe the last one, and empty ones would hide what was there.

@@ -190,6 +190,8 @@ struct SectionFormat {
   std::optional<std::int32_t> height;
   bool landscape = false;
   qvRect margins{1800, 1440, 1800, 1440};
+  std::int32_t header_top = 720;
+  bool has_title_page = false;  // with a header of its own
   bool starts_page = true;
   std::int32_t column_count = 1;
   std::int32_t column_gap = 720;
@@ -198,6 +200,7 @@ struct SectionFormat {
 
 struct Section {
   SectionFormat format;
+  Story header;  // of the first page
   Story story;
 };
 
@@ -207,6 +210,7 @@ struct Content {
   std::int32_t tab_distance = 700;  // of the stops that every paragraph has
   std::u16string title;
   std::u16string author;
+  bool has_other_headers = false;  // than those of its sections
 };
 
 }  // namespace rtf_import

@@ -21,6 +21,7 @@ struct ImportedPages {
   std::vector<Page> pages;
   std::u16string title;
   std::u16string author;
+  bool has_other_headers = false;
 };
 
 rtf_import::Content ReadContent(ByteView file, rtf_import::Allowance& allowance) {
@@ -35,7 +36,7 @@ ImportedPages MakeImportedPages(qvReportDoc& document, ByteView file) {
   using namespace rtf_import;
   Allowance allowance(document.Pdf().GetLimits());
   const Content content = ReadContent(file, allowance);
-  ImportedPages made{{}, content.title, content.author};
+  ImportedPages made{{}, content.title, content.author, content.has_other_headers};
   for (const std::unique_ptr<qvLayoutManager>& layout : SetPages(document, content, allowance))
     made.pages.push_back(
         {layout->GetPageRect(), qvCreatorLayoutRenderer::MakeObjects(*layout, document)});
@@ -60,6 +61,9 @@ void FillImportedPages(qvReportDoc& document, const ImportedPages& made) {
   }
   if (!made.title.empty()) document.SetAttributeText(u"Title", made.title);
   if (!made.author.empty()) document.SetAttributeText(u"Author", made.author);
+  if (!made.has_other_headers) return;
+  document.AddError(0, qvString::FromUTF8("Import"), {}, S_FALSE,
+                    qvString::FromUTF8("headers of other pages than the first are left out"), 0);
 }
 
 void SetImportedPaper(qvReportDoc& document, const ImportedPages& made, std::size_t index) {

@@ -27,6 +27,10 @@ struct qvLongLine {
 std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvString& former_words,
                                                  float width, float word);
 
+// From the baseline of a line to that of the nearest one above or below which is as large; 0 where
+// none is near.
+float qvFindLineDistance(const qvText& line);
+
 // Where a text has to go that was this large and has grown over an edge of the paper: a line to the
 // left, and several lines up.
 qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former);

@@ -120,24 +120,35 @@ class FigureFinder {
     std::size_t end = first + 1;
     if (!IsDrawn(*objects_[first], rects_[first], line_)) return end;
     const std::size_t last_touching =
-        FindEnd(first, [&](std::size_t a, std::size_t b) { return Touches(a, b); });
+        FindEnd(touching_, first, [&](std::size_t a, std::size_t b) { return Touches(a, b); });
     const std::size_t last_letter =
-        FindEnd(first, [&](std::size_t a, std::size_t b) { return GoesOnInLine(a, b); });
+        FindEnd(in_line_, first, [&](std::size_t a, std::size_t b) { return GoesOnInLine(a, b); });
     end = std::max(last_touching, last_letter);
-    const std::size_t last_behind =
-        FindEnd(first, [&](std::size_t a, std::size_t b) { return GoesOnBehindWords(a, b); });
-    if (last_behind > end && LiesBehindWords(first, last_behind)) end = last_behind;
+    const std::size_t last_behind = FindEnd(
+        behind_, first, [&](std::size_t a, std::size_t b) { return GoesOnBehindWords(a, b); });
+    if (last_behind <= std::max(end, behind_nothing_)) return end;
+    if (LiesBehindWords(first, last_behind)) return last_behind;
+    behind_nothing_ = last_behind;
     return end;
   }
 
+  // A map has thousands of curves that go on with each other and are no drawing: each of them would
+  // look through all the others again.
+  struct Run {
+    std::size_t end = 0;
+    std::size_t end_of_rigid = 0;  // behind the last one that keeps its shape
+  };
+
   template <class GoesOn>
-  std::size_t FindEnd(std::size_t first, GoesOn goes_on) const {
-    std::size_t end = first + 1;
-    bool keeps_shape = !qvCanStretch(*objects_[first]);
-    while (end < objects_.size() && IsDrawn(*objects_[end], rects_[end], line_) &&
-           goes_on(end - 1, end))
-      keeps_shape |= !qvCanStretch(*objects_[end++]);
-    return keeps_shape ? end : first + 1;
+  std::size_t FindEnd(Run& run, std::size_t first, GoesOn goes_on) const {
+    if (first >= run.end) {
+      run.end = first;
+      do {
+        if (!qvCanStretch(*objects_[run.end++])) run.end_of_rigid = run.end;
+      } while (run.end < objects_.size() && IsDrawn(*objects_[run.end], rects_[run.end], line_) &&
+               goes_on(run.end - 1, run.end));
+    }
+    return run.end_of_rigid > first ? run.end : first + 1;
   }
 
   // Parts of a picture. What lies behind a whole column is the ground of others.
@@ -198,6 +209,8 @@ class FigureFinder {
   float line_;
   std::vector<qvRectF> rects_;
   std::vector<qvRectF> texts_;
+  Run touching_, in_line_, behind_;  // the last ones that were found
+  std::size_t behind_nothing_ = 0;   // up to where no words lie over such a run
   int looks_ = 200'000;
 };
 

@@ -29,8 +29,7 @@ std::vector<qvColumnGaps::Word> qvColumnGaps::FindWords(const qvTextPiece& piece
   std::vector<Word> words;
   for (std::size_t first = text.find_first_not_of(u' '); first < text.size();) {
     const std::size_t end = std::min(text.find(u' ', first), text.size());
-    words.push_back({origin + offsets[first], origin + offsets[end],
-                     qvIsPieceOfNumber(std::u16string_view(text).substr(first, end - first))});
+    words.push_back({origin + offsets[first], origin + offsets[end]});
     first = text.find_first_not_of(u' ', end);
   }
   return words;
@@ -90,6 +89,7 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
 
 void qvColumnGaps::Cut(const qvTextPiece& piece) {
   if (piece.kind != qvTextPiece::Kind::Glyphs || Find(piece) ||
+      qvIsPieceOfNumber(piece.text->GetText()->ToWide()) ||
       (GoesOn(piece, 1) && GoesOn(piece, -1))) {
     return;
   }
@@ -101,7 +101,6 @@ void qvColumnGaps::Cut(const qvTextPiece& piece) {
       gaps.push_back((word.right + next.left) / 2);
   }
   // In a sentence, a word may stand over a column by chance.
-  const std::size_t least_gaps = std::ranges::all_of(words, &Word::is_number) ? 1 : 2;
-  const bool is_row = gaps.size() >= least_gaps && 2 * gaps.size() >= words.size() - 1;
+  const bool is_row = gaps.size() > 1 && 2 * gaps.size() >= words.size() - 1;
   if (is_row) gaps_.emplace(&piece, std::move(gaps));
 }

@@ -18,7 +18,6 @@ class qvColumnGaps {
   struct Word {
     float left;
     float right;
-    bool is_number;
   };
   static std::vector<Word> FindWords(const qvTextPiece& piece);
   void Cut(const qvTextPiece& piece);

@@ -12,6 +12,8 @@
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/optimizer/face_list.h"
+#include "report/optimizer/reading_order.h"
+#include "report/tables/conversion/shown_lines.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/text_glyphs.h"
@@ -38,6 +40,11 @@ bool AreOnOneLine(const qvTextPiece& a, const qvTextPiece& b) {
   const auto distance = static_cast<float>(std::abs(a.baseline - b.baseline));
   if (IsInitialOf(large, small)) return distance <= 0.25f * small.em;
   return distance <= (small.em < 0.9f * large.em ? 0.55f : 0.25f) * large.em;
+}
+
+// Of a line that goes on behind its clip (shown_lines.h).
+bool IsHidden(const qvTextPiece& piece) {
+  return piece.box.Width() == 0;
 }
 
 class PhraseFinder {
@@ -69,8 +76,9 @@ class PhraseFinder {
     const bool is_column = phrase.pieces.back()->ends_column
                                ? !next.begins_column || gap > 0.1f * larger.em
                                : next.begins_column;
-    return is_near && !is_column && AreOnOneLine(*phrase.largest, next) &&
-           material_.FindRules(phrase.box.right, next.box.left, y).empty();
+    const bool is_in_cell = IsHidden(*phrase.pieces.back()) || IsHidden(next) ||
+                            material_.FindRules(phrase.box.right, next.box.left, y).empty();
+    return is_near && !is_column && is_in_cell && AreOnOneLine(*phrase.largest, next);
   }
 
   // The count of phrases when there is none.
@@ -105,6 +113,12 @@ bool HasBlankBetween(const qvTextPiece& a, const qvTextPiece& b) {
     return true;
   return qvIsBlankGap(static_cast<float>(b.box.left - a.box.right), std::max(a.em, b.em),
                       qvIsBlankChar(last) || qvIsBlankChar(next) || qvFindBlankBetween(a, b));
+}
+
+// With what the clip hides, which may be all of it.
+qvTextPiece WithAllLetters(qvTextPiece piece) {
+  piece.box = qvMeasureText(piece.text).box;
+  return piece;
 }
 
 std::u16string GetFaceName(const qvTextPiece& piece) {
@@ -257,7 +271,8 @@ float FindOutline(std::span<const qvPhrase* const> phrases) {
 
 // With what the clip hides.
 qvRect FindLetters(const qvTextPiece& piece) {
-  return piece.begins_column || piece.ends_column ? qvMeasureText(piece.text).box : piece.box;
+  return piece.begins_column || piece.ends_column || IsHidden(piece) ? qvMeasureText(piece.text).box
+                                                                     : piece.box;
 }
 
 // Empty without a clip that takes something away.
@@ -296,6 +311,17 @@ std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material) {
   for (const qvTextPiece* const piece : pieces)
     finder.Add(*piece);
   return std::move(finder.phrases);
+}
+
+void qvSortInLines(std::vector<qvPhrase>& phrases) {
+  std::size_t line = 0;
+  qvSortInRows(
+      phrases.begin(), phrases.end(), [](const qvPhrase& phrase) { return phrase.box; },
+      [&](auto phrase, auto end) {
+        for (; phrase != end; ++phrase)
+          phrase->line = line;
+        ++line;
+      });
 }
 
 bool qvCanBeWritten(const qvPhrase& phrase, qvBarFonts& bar_fonts) {
@@ -363,7 +389,9 @@ qvCellContent qvJoinPhrases(std::span<const qvPhrase* const> phrases, bool needs
       const qvRect letters = FindLetters(*piece);
       if (!former && !before) content.start = {static_cast<float>(letters.left), baseline};
       content.end = std::max(content.end, static_cast<float>(letters.right));
-      if (before && HasBlankBetween(*before, *piece)) {
+      if (before && (IsHidden(*before) || IsHidden(*piece)
+                         ? HasBlankBetween(WithAllLetters(*before), WithAllLetters(*piece))
+                         : HasBlankBetween(*before, *piece))) {
         line.AppendPlain(qvString::FromBytes(" "));
         has_blank_before = true;
       }

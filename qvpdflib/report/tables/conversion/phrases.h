@@ -17,6 +17,8 @@ struct qvPhrase {
 
 // Turned texts are in none, nor are those that say nothing. They point into the material.
 std::vector<qvPhrase> qvFindPhrases(const qvTableMaterial& material);
+// From the top of the page down; then they know their lines.
+void qvSortInLines(std::vector<qvPhrase>& phrases);
 
 // Whether a layout of its characters would show them again.
 bool qvCanBeWritten(const qvPhrase& phrase, qvBarFonts& bar_fonts);

@@ -5,6 +5,7 @@
 #include "core/text/text_scan.h"
 #include "report/content/targets/repeated_text.h"
 #include "report/document/report_doc.h"
+#include "report/tables/conversion/shown_lines.h"
 #include "report/tables/conversion/table_conversion.h"
 
 namespace {
@@ -43,12 +44,13 @@ std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
   };
   auto material = new_material();
   document.DrawPageObjects(*material, page);
+  qvDropUnseenLines(material->pieces, area);
   DropRepeatedTexts(material->pieces);
   std::vector<qvReadTable> tables;
   for (const qvRef<qvTable>& table : material->tables)
     tables.push_back({table, false});
 
-  const qvMatrix turn = qvFindReadingTurn(*material, area);
+  const qvMatrix turn = qvFindReadingTurn(document, *material, area);
   if (!turn.IsIdentity()) {
     auto turned = new_material();
     for (const qvTextPiece& piece : material->pieces)

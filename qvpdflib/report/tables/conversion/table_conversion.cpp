@@ -7,7 +7,6 @@
 
 #include "platform/rounding.h"
 #include "platform/text.h"
-#include "report/optimizer/reading_order.h"
 
 namespace {
 
@@ -138,14 +137,7 @@ qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRe
       phrase.box.*edge = std::clamp(phrase.box.*edge, -farthest, farthest);
     }
   }
-  std::size_t line = 0;
-  qvSortInRows(
-      phrases_.begin(), phrases_.end(), [](const qvPhrase& phrase) { return phrase.box; },
-      [&](auto phrase, auto end) {
-        for (; phrase != end; ++phrase)
-          phrase->line = line;
-        ++line;
-      });
+  qvSortInLines(phrases_);
 }
 
 qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
@@ -236,6 +228,7 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
   std::vector<Entry> all;
   for (auto& [position, entry] : entries)
     all.push_back(std::move(entry));
+  PartNumbers(all);
   return all;
 }
 

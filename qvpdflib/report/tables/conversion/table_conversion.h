@@ -91,6 +91,11 @@ class qvTableConversion {
   void ApplyRules(qvTableGrid& grid, Direction direction);
   void UncoverRules();
 
+  // ---- Two numbers in one cell (number_cells.cpp) ----
+  void PartNumbers(std::vector<Entry>& entries);
+  void PartEntry(std::vector<Entry>& entries, std::size_t number, std::int32_t gap);
+  std::int32_t GetColumnStart(std::size_t column) const;
+
   // ---- Labels (table_labels.cpp) ----
   static Entry MakeEntry(const qvTurnedLabel& label, const qvCellRange& range);
   void PlaceHeads();

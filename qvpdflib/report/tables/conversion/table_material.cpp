@@ -12,6 +12,8 @@
 #include "report/optimizer/loose_lines.h"
 #include "report/tables/conversion/column_gaps.h"
 #include "report/tables/conversion/dot_leaders.h"
+#include "report/tables/conversion/number_gaps.h"
+#include "report/tables/conversion/shown_lines.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -52,28 +54,7 @@ qvRect FindShownBox(const qvTextPiece& piece) {
   return box.left < box.right ? box : piece.box;
 }
 
-// Spreadsheets cut a value off where the next one stands, which is then in another column.
-void EndAtClip(qvTextPiece& piece) {
-  const qvRect shown = FindShownBox(piece);
-  // A bullet may just be larger than its clip.
-  const auto hides = [&](std::int32_t length) {
-    return piece.text->GetText()->GetLength() > 1 && static_cast<float>(length) > 0.3f * piece.em;
-  };
-  piece.begins_column |= hides(shown.left - piece.box.left);
-  piece.ends_column |= hides(piece.box.right - shown.right);
-  piece.box = shown;
-}
-
 }  // namespace
-
-qvRectF qvFindShownArea(const qvClipRef& clip) {
-  constexpr float far = 1e8f;
-  qvRectF area{-far, -far, far, far};
-  for (const qvClip* part = clip.get(); part; part = part->GetParent().get()) {
-    if (part->GetKind() != qvClip::Kind::Hole) area = area.Intersected(part->GetRectangle());
-  }
-  return area;
-}
 
 void qvTableMaterial::Finish() {
   for (std::vector<qvTableRule>* const rules : {&horizontal_rules, &vertical_rules}) {
@@ -84,36 +65,53 @@ void qvTableMaterial::Finish() {
       return is_dot;
     });
   }
-  const auto cut = [&](qvTextPiece& piece, std::span<const float> rules) {
-    const std::size_t first = pieces.size();
-    qvCutText(piece.text, piece.place, pieces, rules);
-    if (first < pieces.size()) pieces[first].original = piece.original;
-    return std::span(pieces).subspan(std::min(first + 1, pieces.size()));
-  };
+  PartAtRules();
+  PartColumns();
+  qvRemoveDuplicates(pieces);
+  qvEndLinesAtClips(pieces);
+  qvMarkCloseColumns(pieces);
+  qvMarkLooseLines(pieces);
+  qvMarkDotLeaders(pieces);
+}
+
+std::span<qvTextPiece> qvTableMaterial::AddParts(const qvTextPiece& piece,
+                                                 std::span<const float> cuts) {
+  const std::size_t first = pieces.size();
+  qvCutText(piece.text, piece.place, pieces, cuts);
+  if (first == pieces.size()) return {};
+  pieces[first].original = piece.original;
+  pieces[first].begins_column = piece.begins_column;
+  return std::span(pieces).subspan(first + 1);
+}
+
+void qvTableMaterial::PartAtRules() {
   for (qvTextPiece& piece : std::exchange(pieces, {})) {
     const qvRect box = FindShownBox(piece);
     const std::vector<float> rules = FindRules(box.left, box.right, box.top + box.Height() / 2);
     if (piece.kind != qvTextPiece::Kind::Glyphs || rules.empty())
       pieces.push_back(std::move(piece));
     else
-      cut(piece, rules);
+      AddParts(piece, rules);
   }
-  qvTextPieces all = std::exchange(pieces, {});
-  const qvColumnGaps columns(all);
-  for (qvTextPiece& piece : all) {
-    const std::vector<float>* const gaps = columns.Find(piece);
-    if (!gaps) {
-      pieces.push_back(std::move(piece));
-      continue;
+}
+
+// First those between numbers, which then tell where the words of a row stand.
+void qvTableMaterial::PartColumns() {
+  const auto part = [&](const auto& gaps) {
+    qvTextPieces all = std::exchange(pieces, {});
+    const auto columns = gaps(all);
+    for (qvTextPiece& piece : all) {
+      const std::vector<float>* const cuts = columns.Find(piece);
+      if (!cuts) {
+        pieces.push_back(std::move(piece));
+        continue;
+      }
+      for (qvTextPiece& next : AddParts(piece, *cuts))
+        next.begins_column = true;
     }
-    for (qvTextPiece& next : cut(piece, *gaps))
-      next.begins_column = true;
-  }
-  qvRemoveDuplicates(pieces);
-  std::ranges::for_each(pieces, EndAtClip);
-  qvMarkCloseColumns(pieces);
-  qvMarkLooseLines(pieces);
-  qvMarkDotLeaders(pieces);
+  };
+  part([](qvTextPieces& all) { return qvNumberGaps(all); });
+  part([](qvTextPieces& all) { return qvColumnGaps(all); });
 }
 
 std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t right,

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <set>
+#include <span>
 
 #include "report/optimizer/actual_words.h"
 #include "report/tables/table.h"
@@ -27,9 +28,6 @@ inline qvRectF qvInFloats(const qvRect& box) {
   return {static_cast<float>(box.left), static_cast<float>(box.top), static_cast<float>(box.right),
           static_cast<float>(box.bottom)};
 }
-
-// The bounds of what a clip lets through.
-qvRectF qvFindShownArea(const qvClipRef& clip);
 
 class qvTableMaterial : public qvDC {
  public:
@@ -85,6 +83,10 @@ class qvTableMaterial : public qvDC {
 
  private:
   void AddText(qvRef<qvText> text);
+  void PartAtRules();
+  void PartColumns();
+  // Cuts it up, and answers all parts but the first.
+  std::span<qvTextPiece> AddParts(const qvTextPiece& piece, std::span<const float> cuts);
   bool AddRule(const qvRect& line, float thickness, COLORREF color);
   // Both answer false when something of the figure is no rule.
   bool AddSides(const qvPath::Polygon& figure);

@@ -56,9 +56,35 @@ std::vector<std::vector<std::size_t>> FindGroups(std::size_t count, AreClose are
   return all;
 }
 
+// The heads of its columns may have more letters, and more lines, than the few rows below them.
+bool IsTableWithTurnedHeads(qvReportDoc& document, const qvTableMaterial& page,
+                            const qvMatrix& turn) {
+  if (std::ranges::none_of(page.pieces, &qvTextPiece::IsLine)) return false;
+  qvTableMaterial level(document, qvTableMaterial::Use::OnlyRead);
+  qvTableMaterial turned(document, qvTableMaterial::Use::OnlyRead);
+  for (const qvTextPiece& piece : page.pieces) {
+    level.TakeTurned(piece, {});
+    if (piece.kind == Kind::Turned) turned.TakeTurned(piece, turn);
+  }
+  level.TakeRules(page, {});
+  level.Finish();
+  std::vector<qvPhrase> phrases = qvFindPhrases(level);
+  if (phrases.empty()) return false;
+  qvSortInLines(phrases);
+  const std::size_t turned_lines = qvFindPhrases(turned).size();
+  if (turned_lines <= phrases.size()) return true;
+  std::size_t heads = 0;
+  for (const qvTurnedLabel& label : qvTurnedTexts(document, level, phrases).labels) {
+    constexpr std::size_t most_lines = 3;
+    if (label.column && label.lines.size() <= most_lines) heads += label.lines.size();
+  }
+  return 2 * heads > turned_lines;
+}
+
 }  // namespace
 
-qvMatrix qvFindReadingTurn(const qvTableMaterial& material, const qvRectF& area) {
+qvMatrix qvFindReadingTurn(qvReportDoc& document, const qvTableMaterial& material,
+                           const qvRectF& area) {
   std::map<std::int32_t, std::int64_t> letters;  // by their angles
   for (const qvTextPiece& piece : material.pieces)
     letters[piece.kind == Kind::Turned ? qvGetAngle(piece) : 0] +=
@@ -66,7 +92,9 @@ qvMatrix qvFindReadingTurn(const qvTableMaterial& material, const qvRectF& area)
   const auto most = std::ranges::max_element(
       letters, {}, [](const auto& entry) { return std::pair(entry.second, -entry.first); });
   if (most == letters.end() || most->first == 0) return {};
-  return LevelOut(most->first, area);
+  const qvMatrix turn = LevelOut(most->first, area);
+  const bool is_scan = std::min(most->first, full_turn - most->first) <= qvAlmostLevel;
+  return !is_scan && IsTableWithTurnedHeads(document, material, turn) ? qvMatrix() : turn;
 }
 
 qvTurnedTexts::qvTurnedTexts(qvReportDoc& document, const qvTableMaterial& page,
@@ -103,6 +131,7 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
     const qvRect box = qvRounded(back.BoundsOf(qvInFloats(phrase.box)));
     lines.push_back({std::move(phrase), box, FindColumn(box, phrase.largest->em)});
   }
+  FindColumnsOfShortHeads(lines);
   std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.phrase.box.top; });
   for (Group& group : FindBlocks(lines)) {
     const bool is_table = IsTable(group, lines);
@@ -112,6 +141,27 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
     is_table ? TakePart(block, turn) : AddLabels(std::move(block));
   }
   turned_.push_back(std::move(material));
+}
+
+// In a row of heads, they may hang far above the table, which begins below them all.
+void qvTurnedTexts::FindColumnsOfShortHeads(Lines& lines) const {
+  constexpr std::size_t most = 300;
+  const std::span<Line> few(lines.data(), std::min(lines.size(), most));
+  std::vector<const Line*> heads;
+  for (const Line& line : few) {
+    if (line.column && level_[*line.column].box.top > line.box.top) heads.push_back(&line);
+  }
+  for (Line& line : few) {
+    if (line.column) continue;
+    const auto beside = std::ranges::find_if(heads, [&](const Line* head) {
+      return head->box.top < line.box.bottom && line.box.top < head->box.bottom;
+    });
+    if (beside == heads.end()) continue;
+    const std::int32_t bottom = std::max(line.box.bottom, (*beside)->box.bottom);
+    const auto column =
+        FindColumn({line.box.left, line.box.top, line.box.right, bottom}, line.phrase.largest->em);
+    if (column && level_[*column].line == level_[*(*beside)->column].line) line.column = column;
+  }
 }
 
 // Lines that are close to each other. The columns and rows of a table may be further apart, but

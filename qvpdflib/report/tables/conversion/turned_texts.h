@@ -15,8 +15,9 @@ struct qvTurnedLabel {
   std::optional<std::size_t> column = std::nullopt;
 };
 
-// The matrix by which a page lies as most of its letters are read; the identity for nearly all.
-qvMatrix qvFindReadingTurn(const qvTableMaterial& material, const qvRectF& area);
+// The matrix by which a page lies as most of its lines are read; the identity for nearly all.
+qvMatrix qvFindReadingTurn(qvReportDoc& document, const qvTableMaterial& material,
+                           const qvRectF& area);
 
 class qvTurnedTexts {
  public:
@@ -45,6 +46,7 @@ class qvTurnedTexts {
   Material NewMaterial() const;
   void ReadFromSide(int quarters);
   void ReadAslant();
+  void FindColumnsOfShortHeads(Lines& lines) const;
   std::vector<Group> FindBlocks(const Lines& lines) const;
   bool StandsApart(const Group& group, const Lines& lines) const;
   static bool FormGrid(const Group& group, const Lines& lines);

@@ -89,6 +89,10 @@ std::pair<std::size_t, std::size_t> FindLastGap(const qvString& text, const qvFo
   return {};
 }
 
+bool HasLineEnds(const FString& text) {
+  return text.GetPlainText().ToWide().find_first_of(u"\r\n") != std::u16string::npos;
+}
+
 // Up to the first word behind a number or a bullet.
 float GetWidthOfLabel(const qvString& text, const qvFormatText& laid_out) {
   const std::u16string characters = text.ToWide();
@@ -261,9 +265,10 @@ bool qvText::IsOwnFont(const qvString& key) const {
   Settings& settings = NeedSettings();
   if (!settings.own_font) return false;
   if (!key.IsEmpty() && key.IsEqual(settings.key_of_own_font)) return true;
-  if (!qvDescribesFont(key.ToWide(), *settings.own_font)) return false;
-  settings.key_of_own_font = key;
-  return true;
+  if (!key.IsEmpty() && key.IsEqual(settings.key_of_other_font)) return false;
+  const bool is_own = qvDescribesFont(key.ToWide(), *settings.own_font);
+  (is_own ? settings.key_of_own_font : settings.key_of_other_font) = key;
+  return is_own;
 }
 
 bool qvText::MayOverflow() const {
@@ -462,6 +467,7 @@ void qvText::LayOutAnew(qvPointF former_origin) {
   glyphs_ = nullptr;
   SetModified(true);
   if (!settings_->own_font && !settings_->auto_resize) return;
+  settings_->TakeGivenLines(*this);
   const qvFormatText laid_out = FormatText();
   if (settings_->own_font) {
     const qvPointF origin = laid_out.GetPivot();
@@ -474,6 +480,40 @@ void qvText::LayOutAnew(qvPointF former_origin) {
         rect.Offset(keeps_box ? 0 : former_origin.x - origin.x, former_origin.y - origin.y));
   }
   FitTo(laid_out);
+}
+
+void qvText::Settings::TakeGivenLines(qvText& owner) {
+  const float em = qvPointsToTwips(SizeOf(owner.GetTextFont().GetKey()) / 10'000);
+  if (!own_font || single_line || !auto_resize || vertical || !HasLineEnds(text) || !(em > 0))
+    return;
+  if (leading == 0) {
+    const float distance = qvFindLineDistance(owner);
+    leading = (distance > 0 ? distance : owner.FormatText().GetLineHeight()) / em;
+    has_given_lines = true;
+  }
+  if (!has_given_lines) return;
+  qvTextLayout layout = owner.GetTextLayout();
+  constexpr float endless = 1e6f;
+  layout.box.right = layout.box.left + endless;
+  layout.horizontal = qvTextLayout::Across::Left;
+  const qvFormatText unbroken(text, owner.GetTextFont(), layout);
+  float width = std::ranges::max(unbroken.GetLines(), {}, &qvFormatText::Line::width).width + 1;
+  const qvString& words = *owner.GetText();
+  qvRectF rect = owner.GetBoundRect().Normalized();
+  // Also where it gets no wider, its place says how its lines are aligned.
+  const auto place =
+      qvFindPlaceForLongLine(owner, former_text.IsEmpty() ? words : former_text.GetPlainText(),
+                             std::max(width, rect.Width() + 2), GetWidestWord(words, unbroken));
+  const auto across = place ? place->alignment : qvTextLayout::Across::Left;
+  if (place) width = std::min(width, place->right - place->left);
+  const float growth = width - rect.Width();
+  if (across == qvTextLayout::Across::Right) rect.left -= growth;
+  if (across == qvTextLayout::Across::Center) rect = rect.Inflated(growth / 2, 0);
+  if (across == qvTextLayout::Across::Left) rect.right += growth;
+  owner.SetBoundRect(rect);
+  qvTextStyle style = owner.GetTextStyle();
+  style.horizontal_alignment = static_cast<std::int16_t>(across);
+  owner.SetTextStyle(style);
 }
 
 // Between a paragraph's new sides, its lines may be more or fewer.
@@ -496,16 +536,15 @@ bool qvText::Settings::Tighten(float excess, const qvText& owner) {
 }
 
 float qvText::Settings::GiveWay(float excess, float width, const qvText& owner) {
+  constexpr float most = 0.3f, least_to_wrap = 0.1f;
   if (excess <= 0) return 0;
   // What goes on with larger letters may also take a line more, where the page has that.
   const bool is_larger =
       !own_spacing || SizeOf(own_spacing->font_key) < SizeOf(owner.GetTextStyle().font);
-  const bool may_wrap =
-      is_larger && qvHasRoomBelow(owner, 1.05f * owner.GetBoundRect().Normalized().Height());
-  const float most = may_wrap ? 0.1f : 0.3f;
-  const bool gives_way =
-      Tighten(excess, owner) || (excess < most * width && Condense(1 - excess / width, owner));
-  return gives_way ? excess : 0;
+  if (Tighten(excess, owner)) return excess;
+  const bool wraps = is_larger && excess >= least_to_wrap * width && excess < most * width &&
+                     qvHasRoomBelow(owner, 1.05f * owner.GetBoundRect().Normalized().Height());
+  return !wraps && excess < most * width && Condense(1 - excess / width, owner) ? excess : 0;
 }
 
 bool qvText::Settings::Condense(float part, const qvText& owner) {

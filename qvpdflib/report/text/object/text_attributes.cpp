@@ -514,7 +514,7 @@ std::vector<qvTextFace> qvText::GetFaces() const {
 void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
   Settings& settings = NeedSettings();
   settings.own_font = fonts.own;
-  settings.key_of_own_font = {};
+  settings.key_of_own_font = settings.key_of_other_font = {};
   settings.faces = fonts.faces;
   settings.colors = fonts.colors;
   if (context) context_ = std::move(context);
@@ -527,7 +527,7 @@ void qvText::SetOwnFonts(const qvTextFont& fonts, qvContentContextRef context) {
 
 void qvText::FindOwnFont() {
   settings_->own_font = FindPageFont(GetTextStyle().font_name);
-  settings_->key_of_own_font = {};
+  settings_->key_of_own_font = settings_->key_of_other_font = {};
 }
 
 qvRef<qvPDFFont> qvText::FindPageFont(const qvString& name) {

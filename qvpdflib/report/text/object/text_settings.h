@@ -23,8 +23,10 @@ struct qvText::Settings {
   FString text;
   // Of the document. It counts while the font key describes it, at any size.
   qvRef<qvPDFFont> own_font;
-  qvString key_of_own_font;  // the last one that did so; every layout asks
-  qvTextFaces faces;         // that go with it
+  // The last key that did so, and the last one that didn't: every layout asks.
+  qvString key_of_own_font;
+  qvString key_of_other_font;
+  qvTextFaces faces;  // that go with it
   qvTextColors colors;
   COLORREF background = qvNoColor;
   float horizontal_scale = 100;
@@ -48,6 +50,10 @@ struct qvText::Settings {
   bool Condense(float part, const qvText& owner);
   // One of them, where other texts go on with it. Answers how much narrower it is then.
   float GiveWay(float excess, float width, const qvText& owner);
+  // A line of a page that may have several, and gets some, is a paragraph like those that are
+  // joined from lines. But its box takes the widest of them.
+  void TakeGivenLines(qvText& owner);
+  bool has_given_lines = false;
   qvMatrix shape;
   bool single_line = false;
   bool auto_resize = false;

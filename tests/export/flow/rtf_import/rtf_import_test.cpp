@@ -78,12 +78,12 @@ class RtfImport : public testing::Test {
 TEST_F(RtfImport, ShowsTheTextAndNothingElse) {
   const std::pair<std::string, std::string> cases[] = {
       {R"( Hello\par last)", "Hello|last|"},
-      {R"(\pardeftab720 a\unknown-12 b{\*\unknown x}{\header h}{\footerr f}{\v hidden}c)", "abc|"},
+      {R"(\pardeftab720 a\unknown-12 b{\*\unknown x}{\footerr f}{\v hidden}c)", "abc|"},
       {R"( {\b a} {\i b}\bin3 }{\c)", "a bc|"},
       {R"( \{\\\}\_\bullet\emdash\ldblquote\~{*\unknown z})", "{\\}-•—“\u00A0*z|"},
       {"\\ansicpg1251 \\'e4\\\nnext", "д|next|"},
       {R"({\fonttbl\f0\fcharset128 A;\f1\fcharset0 B;}\'95\\\f1\'e9)", "表|é|"},
-      {R"({\fonttbl{\f0\fcharset2 Symbol;}}a\'b7\u-3998?)", "α•β|"},
+      {R"({\fonttbl{\f0\fcharset2 Symbol;}}a\'b7\u-3998?\u163?)", "α•β≤|"},
       {R"({\fonttbl{\f0 Wingdings;}{\f1 Sans (Headings);}}\'fc\par\f1 title)", "✓|title|"},
       {R"( \u8364?{\uc2\u-248\'81\'69}{\u228}\uc0\u-10179\u-8704 !)", "€（ä😀!|"},
       {R"({\upr{old}{\*\ud{new}}}{\field{\*\fldinst HYPERLINK x}{\fldrslt  link}})", "new link|"},
@@ -94,6 +94,76 @@ TEST_F(RtfImport, ShowsTheTextAndNothingElse) {
   for (const auto& [body, expected] : cases) {
     Import(body);
     EXPECT_EQ(Texts(), expected) << body;
+  }
+}
+
+TEST_F(RtfImport, AFieldWithoutAResultShowsWhatItsCodeStandsFor) {
+  const auto field = [](const std::string& code) {
+    return "\\fs24 a{\\field{\\*\\fldinst " + code + "}{\\fldrslt\\fs20}}b";
+  };
+  const std::string box = R"(FORMCHECKBOX {\*\formfield{\fftype1\ffres)";
+  const std::string list =
+      R"(FORMDROPDOWN {\*\formfield{\fftype2{\*\ffname x}\ffdefres1{\*\ffl No}{\*\ffl Yes}\ffres)";
+  const std::pair<std::string, std::string> cases[] = {
+      {R"(SYMBOL 109 \\f "Symbol" \\s 12)", "aµb|"},
+      {R"( symbol 0xF0FC \\f Wingdings)", "a✓b|"},
+      {R"(SYMBOL 8364 \\u)", "a€b|"},
+      {box + "1}}", "a☒b|"},
+      {box + "0}}", "a☐b|"},
+      {list + "0}}", "aNob|"},
+      {list + "25}}", "aYesb|"},
+      {list + "9}}", "ab|"},
+      {"MACROBUTTON  None  {\\b [Type here]} ", "a[Type here]b|"},
+      {"HYPERLINK x", "ab|"},
+  };
+  for (const auto& [code, expected] : cases) {
+    Import(field(code));
+    EXPECT_EQ(Texts(), expected) << code;
+  }
+  Import(
+      R"({\field{\*\fldinst SYMBOL 65}{\fldrslt B}}{\field\fldinst SYMBOL 67}{\field{\fldinst x)");
+  EXPECT_EQ(Texts(), "BC|");
+}
+
+TEST_F(RtfImport, TheFirstPageHasItsHeaderAboveTheBody) {
+  const auto is_warned = [this] { return document_->GetErrors().size() == 1; };
+  Import(
+      R"(\margt1440\headery700{\header\qc Letterhead, page {\field{\*\fldinst PAGE}{\fldrslt 7}}\par})"
+      R"(\cols2 Body\page Next)");
+  EXPECT_EQ(Texts(), "Letterhead, page 1|Body|Next|");
+  EXPECT_EQ(RectOf("Letterhead").top, 700);
+  EXPECT_EQ(RectOf("Body").top, 1440);
+  EXPECT_FALSE(is_warned());
+
+  // A high one pushes the body down.
+  Import(R"({\header a\par b\par c\par d\par e\par f\par}\pard Body)");
+  EXPECT_GE(RectOf("Body").top, RectOf("f").bottom);
+
+  const std::string kinds = R"({\header Others}{\headerl Others}{\headerf First})";
+  Import(kinds + "Body");
+  EXPECT_EQ(Texts(), "Others|Body|");
+  EXPECT_FALSE(is_warned());
+  Import("\\titlepg" + kinds + "Body");
+  EXPECT_EQ(Texts(), "First|Body|");
+  EXPECT_TRUE(is_warned());
+  // The next section's is the same, and another one's isn't.
+  Import(R"({\header A}b\sect{\header A}c\sect{\header B}d)");
+  EXPECT_EQ(Texts(), "A|b|c|B|d|");
+}
+
+TEST_F(RtfImport, WhoMakesALineLongerFindsItWithinItsMargins) {
+  Import(R"({\fonttbl{\f0 Arial;}}One\par Item:\tab two\par\qc Three\par Last)");
+  const std::string words = Repeated(" word", 30);
+  for (const std::string start : {"One", "two", "Three"}) {
+    const qvRect before = RectOf(start), last = RectOf("Last");
+    for (qvText* const text : All<qvText>()) {
+      if (text->GetText()->ToUTF8() == start)
+        text->SetAttribute(u"Text", AttributeValue(qvString::FromUTF8(start + words)));
+    }
+    const qvRect now = RectOf(start);
+    EXPECT_EQ(now.right, 12240 - 1800);
+    EXPECT_GE(now.Height(), 2 * before.Height() - 20);
+    EXPECT_NEAR(RectOf("Last").top - last.top, now.Height() - before.Height(), 20);
   }
 }
 

@@ -80,7 +80,8 @@ std::u16string FontTable::Decode(std::int32_t number, std::string_view bytes) {
 }
 
 std::u16string FontTable::Decode(std::int32_t number, char16_t character) {
-  const Font* const font = qvIsPrivateSign(character) ? Find(number) : nullptr;
+  const bool may_be_sign = qvIsPrivateSign(character) || (character > 0xA0 && character <= 0xFF);
+  const Font* const font = may_be_sign ? Find(number) : nullptr;
   if (!font || qvSignsOfNamedFace(font->name) == qvSigns::None) return {character};
   return Decode(number, std::string(1, static_cast<char>(character)));
 }

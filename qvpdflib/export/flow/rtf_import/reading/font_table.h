@@ -28,7 +28,7 @@ class FontTable {
   // The first of the list for a number that the table doesn't have.
   std::size_t GetFace(std::int32_t font);
   std::u16string Decode(std::int32_t font, std::string_view bytes);
-  // Fonts of signs number theirs from U+F000.
+  // Fonts of signs number theirs from U+F000, or some writers as bytes do.
   std::u16string Decode(std::int32_t font, char16_t character);
 
  private:

@@ -154,6 +154,8 @@ bool ApplySectionWord(std::string_view word, Number number, SectionState& sectio
   static const WordTable<SectionFormat> of_section{
       {"pgwsxn", width}, {"pghsxn", height}, {"lndscpsxn", landscape},
       {"marglsxn", left}, {"margrsxn", right}, {"margtsxn", top}, {"margbsxn", bottom},
+      {"headery", [](auto& s, Number n) { s.header_top = n.Length(); }},
+      {"titlepg", [](auto& s, Number) { s.has_title_page = true; }},
       {"sbknone", goes_on}, {"sbkcol", goes_on},
       {"sbkpage", starts_page}, {"sbkodd", starts_page}, {"sbkeven", starts_page},
       {"cols", [](auto& s, Number n) { s.column_count = n.Within(1, kMostColumns); s.columns.clear(); }},

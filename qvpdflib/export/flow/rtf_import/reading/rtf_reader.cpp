@@ -2,7 +2,9 @@
 #include <deque>
 #include <unordered_set>
 
+#include "export/flow/rtf_import/reading/field_code.h"
 #include "export/flow/rtf_import/reading/font_table.h"
+#include "export/flow/rtf_import/reading/page_headers.h"
 #include "export/flow/rtf_import/reading/picture_reader.h"
 #include "export/flow/rtf_import/reading/readers.h"
 #include "export/flow/rtf_import/reading/shape_reader.h"
@@ -19,52 +21,21 @@ constexpr std::size_t kDeepestShape = 16;
 
 // Destinations that aren't shown, and that writers don't always mark with "\*".
 bool IsSkipped(std::string_view word) {
-  static const std::unordered_set<std::string_view> words{"aftncn",
-                                                          "aftnsep",
-                                                          "aftnsepc",
-                                                          "annotation",
-                                                          "atnauthor",
-                                                          "atnid",
-                                                          "bkmkend",
-                                                          "bkmkstart",
-                                                          "colorschememapping",
-                                                          "datastore",
-                                                          "falt",
-                                                          "filetbl",
-                                                          "fldinst",
-                                                          "fname",
-                                                          "fontemb",
-                                                          "fontfile",
-                                                          "footer",
-                                                          "footerf",
-                                                          "footerl",
-                                                          "footerr",
-                                                          "ftncn",
-                                                          "ftnsep",
-                                                          "ftnsepc",
-                                                          "generator",
-                                                          "header",
-                                                          "headerf",
-                                                          "headerl",
-                                                          "headerr",
-                                                          "listoverridetable",
-                                                          "listtable",
-                                                          "mmathPict",
-                                                          "nonesttables",
-                                                          "nonshppict",
-                                                          "object",
-                                                          "panose",
-                                                          "pn",
-                                                          "pnseclvl",
-                                                          "private",
-                                                          "revtbl",
-                                                          "shprslt",
-                                                          "stylesheet",
-                                                          "tc",
-                                                          "template",
-                                                          "themedata",
-                                                          "userprops",
-                                                          "xe"};
+  static const std::unordered_set<std::string_view> words{
+      "aftncn",     "aftnsep",   "aftnsepc",
+      "annotation", "atnauthor", "atnid",
+      "bkmkend",    "bkmkstart", "colorschememapping",
+      "datastore",  "falt",      "filetbl",
+      "fname",      "fontemb",   "fontfile",
+      "footer",     "footerf",   "footerl",
+      "footerr",    "ftncn",     "ftnsep",
+      "ftnsepc",    "generator", "listoverridetable",
+      "listtable",  "mmathPict", "nonesttables",
+      "nonshppict", "object",    "panose",
+      "pn",         "pnseclvl",  "private",
+      "revtbl",     "shprslt",   "stylesheet",
+      "tc",         "template",  "themedata",
+      "userprops",  "xe"};
   return words.contains(word);
 }
 
@@ -108,9 +79,11 @@ class RtfReader {
     Shape,
     PropertyName,
     PropertyValue,
+    FieldCode,
+    FieldItem,
   };
   // What has begun in a group, and ends with it.
-  enum class Begun { Nothing, Document, Picture, Shape, Property, BoxText, Note };
+  enum class Begun { Nothing, Document, Picture, Shape, Property, BoxText, Note, Header, Field };
 
   struct Group {
     Destination destination = Destination::Text;
@@ -121,6 +94,11 @@ class RtfReader {
     ParagraphState paragraph;
     std::int32_t fallback_length = 1;  // of what stands behind a Unicode character
     bool defines_nested_row = false;
+  };
+
+  struct Field {
+    FieldCode code;
+    bool has_result = false;
   };
 
   // ---- Tokens and groups ----
@@ -154,7 +132,8 @@ class RtfReader {
     if (groups_beyond_ > 0) return void(--groups_beyond_);
     const Begun begun = Now().begun;
     if (begun == Begun::Document) EndSection();
-    if (begun == Begun::BoxText || begun == Begun::Note) EndStory(begun);
+    if (begun == Begun::BoxText || begun == Begun::Note || begun == Begun::Header) EndStory(begun);
+    if (begun == Begun::Field) EndField();
     if (begun == Begun::Property) shapes_.back().SetProperty(property_name_, property_value_);
     groups_.pop_back();
     if (begun == Begun::Picture) EndPicture();
@@ -219,10 +198,14 @@ class RtfReader {
     if (destination == Destination::Fonts) fonts_.TakeName(text);
     if (destination == Destination::Title) content_.title += text;
     if (destination == Destination::Author) content_.author += text;
+    if (destination == Destination::FieldCode) fields_.back().code.TakeText(text);
+    if (destination == Destination::FieldItem) fields_.back().code.TakeItemText(text);
     if (destination != Destination::Text || Now().character.hidden) return;
+    const bool is_blank = text.find_first_not_of(u" \t") == text.npos;
     // Writers put blanks between the groups that stand before all text.
-    if (!has_text_ && text.find_first_not_of(u" \t") == text.npos) return;
-    has_text_ = true;
+    if (IsInBody() && !has_text_ && is_blank) return;
+    has_text_ |= IsInBody();
+    if (!fields_.empty()) fields_.back().has_result |= !is_blank;
     stories_.back().AddText(text, GetFormat());
   }
 
@@ -260,6 +243,9 @@ class RtfReader {
         return picture_->TakeWord(word, number), false;
       case Destination::Colors:
         return TakeColorWord(word, number);
+      case Destination::FieldCode:
+        if (word == "ffl") Now().destination = Destination::FieldItem;
+        return fields_.back().code.TakeWord(word, number);
       default:
         return false;
     }
@@ -314,7 +300,7 @@ class RtfReader {
     static const WordTable<RtfReader> words{
         {"f", [](auto& r, Number n) { if (n.given && r.fonts_.Has(*n.given)) r.Now().font = n.given; }},
         {"plain", [](auto& r, Number) { r.Now().character = {}; r.Now().font.reset(); }},
-        {"pard", [](auto& r, Number) { r.Now().paragraph = {}; r.row_is_open_ = false; r.has_text_ = true; }},
+        {"pard", [](auto& r, Number) { r.Now().paragraph = {}; r.row_is_open_ = false; r.has_text_ |= r.IsInBody(); }},
         {"par", [](auto& r, Number) { r.EndParagraph(r.GetTableLevel()); }},
         {"page", [](auto& r, Number) { r.AddBreak(Break::Page); }},
         {"column", [](auto& r, Number) { r.AddBreak(Break::Column); }},
@@ -327,10 +313,18 @@ class RtfReader {
         {"nestrow", [](auto& r, Number) { r.EndRow(r.GetNestedLevel()); }},
         {"nesttableprops", [](auto& r, Number) { r.Now().defines_nested_row = true; }},
         {"footnote", [](auto& r, Number) { r.BeginStory(Begun::Note); }},
+        {"header", [](auto& r, Number) { r.BeginHeader(PageHeaders::Kind::All); }},
+        {"headerf", [](auto& r, Number) { r.BeginHeader(PageHeaders::Kind::First); }},
+        {"headerl", [](auto& r, Number) { r.BeginHeader(PageHeaders::Kind::Left); }},
+        {"headerr", [](auto& r, Number) { r.BeginHeader(PageHeaders::Kind::Right); }},
+        {"field", [](auto& r, Number) { r.BeginField(); }},
+        {"fldinst", [](auto& r, Number) { r.Now().destination = r.fields_.empty() ? Destination::Nowhere : Destination::FieldCode; }},
         {"chftn", [](auto& r, Number) { r.TakeText(UTF8ToWide(std::to_string(r.note_count_ + 1))); }},
+        {"fldrslt", [](auto& r, Number) { r.BeginFieldResult(); }},
+        {"chpgn", [](auto& r, Number) { if (r.IsInFirstHeader()) r.TakeText(u"1"); }},
         {"pict", [](auto& r, Number) { r.BeginPicture(); }},
         {"shp", shape}, {"shpgrp", shape}, {"shpinst", shape}, {"do", shape},
-        {"shppict", known}, {"cs", known}, {"fldrslt", known}, {"listtext", known},
+        {"shppict", known}, {"cs", known}, {"listtext", known},
     };
     return words;
   }
@@ -376,7 +370,7 @@ class RtfReader {
 
   void EndParagraph(std::size_t level) {
     allowance_.Take(sizeof(Block) + Now().paragraph.format.tabs.size() * sizeof(TabStop));
-    has_text_ = true;
+    has_text_ |= IsInBody();
     stories_.back().EndParagraph(Now().paragraph.format, GetFormat(), level);
   }
 
@@ -405,7 +399,11 @@ class RtfReader {
   void EndSection() {
     allowance_.Take(sizeof(Section));
     EndOpenParagraph();
-    content_.sections.push_back({section_.format, stories_.back().Take()});
+    const SectionFormat& format = section_.format;
+    const bool starts_page = format.starts_page || content_.sections.empty();
+    content_.sections.push_back(
+        {format, headers_.TakeShown(format, starts_page), stories_.back().Take()});
+    content_.has_other_headers |= headers_.HaveOthers();
   }
 
   // ---- What stands beside the text ----
@@ -426,8 +424,21 @@ class RtfReader {
     Story story = stories_.back().Take();
     stories_.pop_back();
     if (begun == Begun::BoxText) return shapes_.back().SetStory(std::move(story));
+    if (begun == Begun::Header) return headers_.Set(header_kind_, std::move(story));
     ++note_count_;
     std::ranges::move(story, std::back_inserter(notes_));
+  }
+
+  void BeginHeader(PageHeaders::Kind kind) {
+    if (!IsInBody()) return void(Now().destination = Destination::Nowhere);
+    header_kind_ = kind;
+    BeginStory(Begun::Header);
+  }
+
+  // Only there it is known which page shows a text.
+  bool IsInFirstHeader() const {
+    const auto is_header = [](const Group& group) { return group.begun == Begun::Header; };
+    return content_.sections.empty() && std::ranges::any_of(groups_, is_header);
   }
 
   // They stand behind all text.
@@ -436,6 +447,28 @@ class RtfReader {
     Story& story = content_.sections.back().story;
     story.emplace_back(Paragraph());
     std::ranges::move(notes_, std::back_inserter(story));
+  }
+
+  void BeginField() {
+    if (Begin(Begun::Field, Destination::Text)) fields_.emplace_back();
+  }
+
+  // What the writer left is the number of another page.
+  void BeginFieldResult() {
+    if (!fields_.empty() && IsOwnPageNumber(fields_.back()))
+      Now().destination = Destination::Nowhere;
+  }
+  bool IsOwnPageNumber(const Field& field) const {
+    return field.code.IsPageNumber() && IsInFirstHeader();
+  }
+
+  void EndField() {
+    const Field field = std::move(fields_.back());
+    fields_.pop_back();
+    Now().destination = Destination::Text;  // its code may stand in no group of its own
+    if (!field.has_result)
+      return TakeText(IsOwnPageNumber(field) ? u"1" : field.code.GetShownText());
+    if (!fields_.empty()) fields_.back().has_result = true;
   }
 
   bool BeginPicture() {
@@ -505,6 +538,9 @@ class RtfReader {
   bool row_is_open_ = false;
   Story notes_;
   int note_count_ = 0;
+  PageHeaders headers_;
+  PageHeaders::Kind header_kind_ = PageHeaders::Kind::All;
+  std::vector<Field> fields_;  // that are open, from the outermost
 
   std::optional<PictureReader> picture_;
   std::deque<ShapeReader> shapes_;

@@ -40,22 +40,24 @@ qvRectF GetBoxOfLines(std::span<const TextLine> lines, bool is_tight) {
 
 // Null when it wouldn't look the same.
 qvRef<qvText> MakeWholeText(const MeasuredText& text, std::span<const TextLine> lines,
-                            Alignment alignment, bool fills_room) {
+                            Alignment alignment, bool has_room) {
   const Range range{lines.front().range.start, lines.back().range.end};
   if (range.start == range.end || !text.IsUniform(range) || !StandEvenly(lines, alignment))
     return nullptr;
   qvTextStyle style = text.GetStyle(range);
   // A single line would be stretched.
   const bool is_single = lines.size() == 1;
-  if (is_single && fills_room && alignment == Alignment::Justify) alignment = Alignment::Left;
+  if (is_single && alignment == Alignment::Justify) alignment = Alignment::Left;
   style.horizontal_alignment = static_cast<std::int16_t>(alignment);
   const qvRef<qvText> object = text.MakeText(range, style);
 
   const auto distance = static_cast<float>(lines.front().height);
   const float em = static_cast<float>(text.GetSpans(range)[0].format.size) * 10;
   object->SetLineLayout({.indentation = lines.front().room.left - lines.back().room.left,
-                         .leading = is_single ? 0 : distance / em});
-  qvRectF box = GetBoxOfLines(lines, is_single && !fills_room);
+                         .leading = is_single && !has_room ? 0 : distance / em});
+  // Who makes it longer finds it within its margins, and what follows below it.
+  if (has_room) object->SetAttribute(u"AutoResize", AttributeValue(true));
+  qvRectF box = GetBoxOfLines(lines, is_single && !has_room);
   qvTextLayout layout = object->GetTextLayout();
   layout.box = box;
   layout.limited_to_box = false;
@@ -76,8 +78,13 @@ qvRef<qvText> MakeWholeText(const MeasuredText& text, std::span<const TextLine> 
 
 class PieceMaker {
  public:
-  PieceMaker(Setting& setting, const MeasuredText& text, const TextLine& line)
-      : setting_(setting), text_(text), line_(line), characters_(text.GetText()) {}
+  // The last piece can have the rest of the line as its room.
+  PieceMaker(Setting& setting, const MeasuredText& text, const TextLine& line, bool has_room)
+      : setting_(setting),
+        text_(text),
+        line_(line),
+        characters_(text.GetText()),
+        has_room_(has_room) {}
 
   std::unique_ptr<LineLayout> MakeLine() const {
     auto layout = std::make_unique<LineLayout>(line_.top, line_.height);
@@ -85,6 +92,8 @@ class PieceMaker {
       const Range piece{start, FindEnd(start)};
       if (text_.HasRightToLeft())
         AppendInOrder(*layout, Trimmed(piece));
+      else if (const qvRef<qvText> last = MakeLastPiece(piece))
+        layout->AppendObject(last);
       else if (piece.start < piece.end)
         layout->AppendObject(
             MakePiece(piece, line_.GetEdge(piece.start), line_.GetEdge(piece.end)));
@@ -106,6 +115,23 @@ class PieceMaker {
       }
     }
     return end;
+  }
+
+  // Null for all others, and where the line is as good as full.
+  qvRef<qvText> MakeLastPiece(Range piece) const {
+    constexpr float least_room = 720;
+    const auto right = static_cast<float>(line_.room.right);
+    if (!has_room_ || piece.end < line_.range.end || right - line_.edges.back() < least_room)
+      return nullptr;
+    const std::int32_t left = qvRounded(line_.GetEdge(piece.start));
+    const TextLine rest{.range = piece,
+                        .edges = {},
+                        .word_spacing = line_.word_spacing,
+                        .room = {left, line_.room.right},
+                        .top = line_.top,
+                        .height = line_.height,
+                        .ascent = line_.ascent};
+    return MakeWholeText(text_, {&rest, 1}, Alignment::Left, true);
   }
 
   // What was typed in one look can stand apart, so the words are ordered before they are parted.
@@ -178,6 +204,7 @@ class PieceMaker {
   const MeasuredText& text_;
   const TextLine& line_;
   std::u16string_view characters_;
+  bool has_room_;
 };
 
 }  // namespace
@@ -187,7 +214,7 @@ void AppendLines(Setting& setting, Area& area, const ParagraphFormat& format,
   const TextLine &first = lines.front(), &last = lines.back();
   const Alignment alignment = area.shrinks ? Alignment::Left : format.alignment;
   const bool is_shaded = format.background != qvNoColor;
-  const qvRef<qvText> whole = MakeWholeText(text, lines, alignment, is_shaded && !area.shrinks);
+  const qvRef<qvText> whole = MakeWholeText(text, lines, alignment, !area.shrinks);
   if (whole && is_shaded)
     whole->SetAttribute(u"BackColor", AttributeValue(static_cast<std::int32_t>(format.background)));
 
@@ -200,8 +227,15 @@ void AppendLines(Setting& setting, Area& area, const ParagraphFormat& format,
                       last.top + last.height});
   }
   if (whole) return area.layout.AppendFlowElement(qvLayoutElement(whole));
-  for (const TextLine& line : lines)
-    area.layout.AppendFlowElement(qvLayoutElement(PieceMaker(setting, text, line).MakeLine()));
+  // What ends at a tab stop stays as narrow as it is.
+  const bool begin_at_left = (alignment == Alignment::Left || alignment == Alignment::Justify) &&
+                             std::ranges::all_of(format.tabs, [](const TabStop& tab) {
+                               return tab.alignment == Alignment::Left;
+                             });
+  for (const TextLine& line : lines) {
+    const PieceMaker maker(setting, text, line, begin_at_left && !area.shrinks);
+    area.layout.AppendFlowElement(qvLayoutElement(maker.MakeLine()));
+  }
 }
 
 void AppendDecoration(Setting& setting, Area& area, COLORREF background, const Borders& borders,

@@ -63,6 +63,7 @@ class PageSetter {
     const std::vector<Section>& sections = setting_.content.sections;
     for (auto section = sections.begin(); section != sections.end(); ++section) {
       StartSection(section->format);
+      SetHeader(section->header, section->format.header_top);
       const bool is_followed = section + 1 != sections.end() && !section[1].format.starts_page;
       SetStory(section->story, is_followed && columns_.size() > 1);
       // The list may grow meanwhile.
@@ -94,6 +95,18 @@ class PageSetter {
     setting_.allowance.Take(16 << 10);
     pages_.push_back(std::make_unique<qvLayoutManager>(setting_.paper));
     filling_ = {.y = setting_.body.top};
+  }
+
+  // Across all columns, and the body below it.
+  void SetHeader(const Story& header, std::int32_t top) {
+    if (header.empty()) return;
+    const qvRect& body = setting_.body;
+    const std::vector<ColumnEdges> columns = std::exchange(columns_, {{body.left, body.right}});
+    filling_.y = std::min(top, body.top);
+    SetStory(header, false);
+    columns_ = columns;
+    filling_.y = std::max(filling_.y, body.top);
+    filling_.is_empty = true;
   }
 
   void SetStory(const Story& story, bool balances) {
