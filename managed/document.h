@@ -165,9 +165,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // A table document: its cells are "Cells[1,1]" and so on, its rows "Rows[1]". False without any,
   // or with too many.
   bool InitTable(int row_count, int column_count);
-  // Reads no more of the file than it needs, so the file must stay as it is while the document is
-  // used. False when it can't be opened as a whole: OpenError says why, and the document has one
-  // empty page, unless that is Incomplete.
+  // Reads no more of the file than it needs. What other programs write there later doesn't reach
+  // the document. (Of a large file that belongs to somebody else, or lies on a network, its old
+  // bytes may be lost: then ReadErrorText says so, and a save fails.) False when it can't be opened
+  // as a whole: OpenError says why, and the document has one empty page, unless that is Incomplete.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
   // The stream is read to its end and not needed afterwards. ArgumentException for one that can't
   // be read.
@@ -177,6 +178,8 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool OpenEx(std::shared_ptr<IqvStream> stream, const std::string& password = {});
   IqvOpenError OpenError() const;
   std::string OpenErrorText() const;  // "wrong password"
+  // Why parts of the document can't be read any more; empty as long as all can.
+  std::string ReadErrorText() const;
   // Of a file that has the values of a form and one empty page. Merge puts them into a form.
   bool HasOnlyFormData() const;
 
@@ -215,6 +218,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool Save(std::ostream& stream, IqvFileSaveOption option = IqvFileSaveOption::qvFileSaveDefault);
   bool Save(std::ostream& stream, IqvSaveForm form);
   std::string SaveErrorText() const;
+  // Has another program, or another document, written that file since this one was opened from it
+  // or saved there? Ask before a save that would take the place of what they wrote.
+  bool HasFileChanged(const std::filesystem::path& file) const;
   bool Linearized() const;
   void SetLinearized(bool linearized);
 
@@ -355,6 +361,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Asks the panel (SetUpPrinter), and keeps the answer in "PrinterDevMode".
   bool PrinterSetup();
   std::string PrintErrorText() const;  // "cancelled", "there is no such printer"
+  // Of the last job: the numbers of pages that are larger than their paper, which has only a part
+  // of them. Scaled (SetScaleToPrinter), they lose nothing.
+  std::vector<int> PagesCutOff() const;
   std::filesystem::path PrintFileName() const override;
   void SetPrintFileName(const std::filesystem::path& file) override;
   int Copies() const override;
@@ -487,6 +496,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Opens the object's editor in the document's window; false without one. An empty name only
   // closes the editor that is open.
   bool ActivateObject(std::string_view name);
+  // What a user is typing becomes part of the document, and the editor stays open, with its caret
+  // and its selection. Saves, exports and printing do the same.
+  void TakeTypedText();
 
   IqvObject GetFontByName(std::string_view name) const;
   struct FontHeights {

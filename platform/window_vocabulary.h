@@ -160,6 +160,9 @@ struct IqvPrintChoice {
   // For two buttons, while the dialog is open: they lead to SetUpPrinter and to ChooseTrays. The
   // second one is of use with manual trays.
   std::function<void(const std::string&printer)> set_up_printer, assign_trays;
+  // Once the user has chosen: the pages that are larger than the printer's paper, which would have
+  // only a part of them.
+  std::function<std::vector<int>(const IqvPrintChoice& choice)> list_cut_pages;
 };
 
 struct IqvPrinterChoice {

@@ -100,6 +100,15 @@ QRect DocumentWidget::FindMatch() {
   return all;
 }
 
+// A page whose bytes are lost would pass for an empty one.
+void DocumentWidget::PaintChanges() {
+  PanelWidget::PaintChanges();
+  if (has_told_loss_) return;
+  const std::string loss = document_.ReadErrorText();
+  has_told_loss_ = !loss.empty();
+  if (has_told_loss_) ShowMessage("Some pages can't be shown: " + loss + ".", "Not complete");
+}
+
 bool DocumentWidget::DoModal() {
   bool is_given = false;
   grid_step_ = QInputDialog::getInt(

@@ -24,6 +24,7 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   void resizeEvent(QResizeEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
   QRect FindMatch() override;
+  void PaintChanges() override;
 
  private:
   bool DoModal() override;
@@ -38,5 +39,6 @@ class DocumentWidget : public PanelWidget, private IqvGridCtrl {
   IqvRulerBar corner_{*this, view_, RulerBarPosition::POS_CORNER};
   int grid_step_ = 0;
   int alert_count_ = 0;
+  bool has_told_loss_ = false;
   bool is_on_object_ = false;  // the last press of a button
 };

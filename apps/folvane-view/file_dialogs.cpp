@@ -20,6 +20,20 @@ bool IsNamedPdf(const std::filesystem::path& file) {
   return ToText(file).endsWith(".pdf", Qt::CaseInsensitive);
 }
 
+SaveAnswer AskBeforeLoss(QWidget* parent, const char* title, const QString& loss,
+                         const char* way_out) {
+  QMessageBox box(QMessageBox::Warning, title, loss, QMessageBox::Cancel, parent);
+  box.setTextFormat(Qt::PlainText);
+  box.setInformativeText(way_out);
+  const QPushButton* const save = box.addButton("&Save Anyway", QMessageBox::DestructiveRole);
+  QPushButton* const save_as = box.addButton("Save &As...", QMessageBox::AcceptRole);
+  box.setDefaultButton(save_as);
+  box.exec();
+  return box.clickedButton() == save      ? SaveAnswer::Save
+         : box.clickedButton() == save_as ? SaveAnswer::SaveAs
+                                          : SaveAnswer::Cancel;
+}
+
 }  // namespace
 
 std::optional<std::filesystem::path> AskForDocument(QWidget* parent,
@@ -56,21 +70,29 @@ ChangesAnswer AskAboutChanges(QWidget* parent, const std::filesystem::path& file
                                   : ChangesAnswer::Cancel;
 }
 
-SignatureAnswer AskAboutSignature(QWidget* parent, const std::string& signer) {
+SaveAnswer AskAboutSignature(QWidget* parent, const std::string& signer) {
   const QString whose = signer.empty() ? "" : " by " + QString::fromStdString(signer);
-  QMessageBox box(
-      QMessageBox::Warning, "Signed document",
+  return AskBeforeLoss(
+      parent, "Signed document",
       "This document is signed" + whose + ". With your changes, the signature is no longer valid.",
-      QMessageBox::Cancel, parent);
+      "Save them under another name to keep the signed document.");
+}
+
+SaveAnswer AskAboutOtherVersion(QWidget* parent, const std::filesystem::path& file) {
+  return AskBeforeLoss(parent, "Changed file",
+                       "Another program or window has written " + ToText(file.filename()) +
+                           " since you opened or saved it. If you save now, what it wrote is lost.",
+                       "Save your document under another name to keep both.");
+}
+
+bool OfferAnotherName(QWidget* parent, const std::string& failure) {
+  QMessageBox box(QMessageBox::Warning, "Not saved", QString::fromStdString(failure),
+                  QMessageBox::Cancel, parent);
   box.setTextFormat(Qt::PlainText);
-  box.setInformativeText("Save them under another name to keep the signed document.");
-  const QPushButton* const save = box.addButton("&Save Anyway", QMessageBox::DestructiveRole);
   QPushButton* const save_as = box.addButton("Save &As...", QMessageBox::AcceptRole);
   box.setDefaultButton(save_as);
   box.exec();
-  return box.clickedButton() == save      ? SignatureAnswer::Save
-         : box.clickedButton() == save_as ? SignatureAnswer::SaveAs
-                                          : SignatureAnswer::Cancel;
+  return box.clickedButton() == save_as;
 }
 
 bool IsPdfFile(const std::filesystem::path& file) {

@@ -1,5 +1,5 @@
 // What is asked about files: which to open, under which name to save, and what is to become of
-// changes and of signatures.
+// changes, of signatures and of what others have written.
 #pragma once
 
 #include <QWidget>
@@ -15,8 +15,12 @@ std::optional<std::filesystem::path> AskForNewName(QWidget* parent, const char* 
 enum class ChangesAnswer { Save, Discard, Cancel };
 ChangesAnswer AskAboutChanges(QWidget* parent, const std::filesystem::path& file);
 
-enum class SignatureAnswer { Save, SaveAs, Cancel };
-SignatureAnswer AskAboutSignature(QWidget* parent, const std::string& signer);
+// Before a save that would take something away for good.
+enum class SaveAnswer { Save, SaveAs, Cancel };
+SaveAnswer AskAboutSignature(QWidget* parent, const std::string& signer);
+SaveAnswer AskAboutOtherVersion(QWidget* parent, const std::filesystem::path& file);
+// After one that has failed. True when the user wants to try another name.
+bool OfferAnotherName(QWidget* parent, const std::string& failure);
 
 // By its content: a name says little.
 bool IsPdfFile(const std::filesystem::path& file);

@@ -202,10 +202,7 @@ void MainWindow::AddFileMenu() {
     });
   };
   add_printing("P&rinter Setup...", "", [this] { return Document().PrinterSetup(); });
-  add_printing("&Print...", "Ctrl+P", [this] {
-    Document().ActivateObject({});
-    return Document().Print({}, true);
-  });
+  add_printing("&Print...", "Ctrl+P", [this] { return Document().Print({}, true); });
   menu->addSeparator();
   menu->addAction("&Quit", QKeySequence("Ctrl+Q"), [this] { close(); });
 }
@@ -302,20 +299,25 @@ bool MainWindow::SaveAs(const std::string& addition) {
 }
 
 bool MainWindow::SaveInto(const std::filesystem::path& file) {
-  Document().ActivateObject({});
+  Document().TakeTypedText();
   const auto intact =
       Document().Modified()
           ? std::ranges::find_if(signatures_, [](auto& one) { return one.result != changed; })
           : signatures_.end();
   std::error_code is_new;
   if (intact != signatures_.end() && std::filesystem::equivalent(file, file_, is_new)) {
-    const SignatureAnswer answer = AskAboutSignature(this, intact->signer);
-    if (answer == SignatureAnswer::Cancel) return false;
-    if (answer == SignatureAnswer::SaveAs) return SaveAs(" changed");
+    const SaveAnswer answer = AskAboutSignature(this, intact->signer);
+    if (answer == SaveAnswer::Cancel) return false;
+    if (answer == SaveAnswer::SaveAs) return SaveAs(" changed");
+  }
+  if (Document().HasFileChanged(file)) {
+    const SaveAnswer answer = AskAboutOtherVersion(this, file);
+    if (answer == SaveAnswer::Cancel) return false;
+    if (answer == SaveAnswer::SaveAs) return SaveAs(" changed");
   }
   if (!Document().Save(file)) {
-    shown_->ShowMessage(file.filename().string() + ": " + Document().SaveErrorText(), "Not saved");
-    return false;
+    const std::string failure = file.filename().string() + ": " + Document().SaveErrorText();
+    return OfferAnotherName(this, failure) && SaveAs();
   }
   // Of a new file; the document still knows the one that was opened.
   if (intact != signatures_.end()) {
@@ -329,7 +331,7 @@ bool MainWindow::SaveInto(const std::filesystem::path& file) {
 
 bool MainWindow::MayLeave() {
   const int alerts = shown_->AlertCount();
-  shown_->Guarded([&] { Document().ActivateObject({}); });
+  shown_->Guarded([&] { Document().TakeTypedText(); });
   // The last entry was refused, and is worth another try.
   if (shown_->AlertCount() != alerts) return false;
   if (!Document().Modified()) return true;

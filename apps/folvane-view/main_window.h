@@ -35,7 +35,7 @@ class MainWindow : public QMainWindow {
   bool SaveAs(const std::string& addition = {});  // to the name that is proposed
   bool SaveInto(const std::filesystem::path& file);
   void FindSignatures();
-  // Ends what is being typed, and asks about changes. False when the user wants to stay.
+  // Takes in what is being typed, and asks about changes. False when the user wants to stay.
   bool MayLeave();
 
   std::filesystem::path file_;

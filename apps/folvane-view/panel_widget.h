@@ -37,6 +37,7 @@ class PanelWidget : public QWidget, public IqvPanel {
  protected:
   // Where the last search has ended, in the widget; invalid without a match.
   virtual QRect FindMatch() { return {}; }
+  virtual void PaintChanges();
   void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
@@ -50,7 +51,6 @@ class PanelWidget : public QWidget, public IqvPanel {
 
  private:
   void Forward(IqvMouseEvent::Kind kind, const QSinglePointEvent& event, int wheel = 0);
-  void PaintChanges();
   void Find(const IqvFindRequest& request);
 
   QTimer paint_timer_;

@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -90,6 +91,26 @@ std::vector<std::string> NamesOf(const std::vector<IqvTrayChoice::Item>& items) 
   return names;
 }
 
+// "Fit to paper" shows all of them. False when the user would rather not print.
+bool AskAboutCutPages(QWidget* parent, IqvPrintChoice& choice) {
+  const std::vector<int> pages = choice.list_cut_pages(choice);
+  if (pages.empty()) return true;
+  QString which = QString("Page %1").arg(pages[0]);
+  if (pages.size() > 1) which += QString(" and %1 more").arg(pages.size() - 1);
+  QMessageBox box(QMessageBox::Warning, "Larger than the paper",
+                  which + (pages.size() == 1 ? " is" : " are") + " larger than the paper of " +
+                      QString::fromStdString(choice.printer) +
+                      ". What reaches beyond it would not be printed.",
+                  QMessageBox::Cancel, parent);
+  box.setTextFormat(Qt::PlainText);
+  QPushButton* const fit = box.addButton("&Fit to Paper", QMessageBox::AcceptRole);
+  const QPushButton* const as_is = box.addButton("&Print Anyway", QMessageBox::DestructiveRole);
+  box.setDefaultButton(fit);
+  box.exec();
+  if (box.clickedButton() == fit) choice.fit_to_paper = true;
+  return box.clickedButton() == fit || box.clickedButton() == as_is;
+}
+
 }  // namespace
 
 bool RunPrintDialog(QWidget* parent, IqvPrintChoice& choice) {
@@ -127,7 +148,7 @@ bool RunPrintDialog(QWidget* parent, IqvPrintChoice& choice) {
   if (fit->checkState() != Qt::PartiallyChecked) choice.fit_to_paper = fit->isChecked();
   if (!to_file) {
     choice.file.clear();
-    return true;
+    return AskAboutCutPages(parent, choice);
   }
   const auto file = AskForNewName(parent, "Print to file", choice.file);
   choice.file = file.value_or("").string();

@@ -68,19 +68,6 @@ void NeedReadPages(const IqvDocument& document, const std::string& file) {
 // Turning to the page of a match must not run what the document does then.
 constexpr auto no_actions = IqvActionCategoriesConstants::qvActionCategoryNone;
 
-// "2, 4-6"
-std::string JoinPages(const std::vector<int>& pages) {
-  std::string text;
-  for (std::size_t i = 0; i < pages.size(); ++i) {
-    const std::size_t first = i;
-    while (i + 1 < pages.size() && pages[i + 1] == pages[i] + 1)
-      ++i;
-    text += (first == 0 ? "" : ", ") + std::to_string(pages[first]);
-    if (i > first) text += "-" + std::to_string(pages[i]);
-  }
-  return text;
-}
-
 // What can't be searched may hold it as well.
 std::string TellPlace(const std::string& where, const std::string& words) {
   constexpr std::string_view doubt = "perhaps ";
@@ -112,7 +99,7 @@ bool TellWhereTextIs(const IqvDocument& document, const std::string& file,
     has_picture |= place == "perhaps in its picture";
     std::string where = place;
     if (pages[0] != 0) {
-      where = (pages.size() == 1 ? "page " : "pages ") + JoinPages(pages);
+      where = NamePages(pages);
       if (!place.empty()) where += ", " + place;
     }
     Tell(file, TellPlace(where, words));
@@ -220,8 +207,7 @@ int RedactText(const Arguments& arguments) {
     Tell(target, done);
   const bool is_left = TellWhatIsLeft(document, arguments, is_file);
   if (!unread.empty()) {
-    Tell(file, (unread.size() == 1 ? "page " : "pages ") +
-                   JoinPages({unread.begin(), unread.end()}) +
+    Tell(file, NamePages({unread.begin(), unread.end()}) +
                    ": some content can't be read, and is not in the copy");
   }
   FinishOutput(file);

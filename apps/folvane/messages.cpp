@@ -31,6 +31,18 @@ void Tell(std::string_view about, std::string_view text) {
   std::cerr << "folvane: " << about << ": " << text << '\n';
 }
 
+std::string NamePages(const std::vector<int>& pages) {
+  std::string text = pages.size() == 1 ? "page " : "pages ";
+  for (std::size_t i = 0; i < pages.size(); ++i) {
+    const std::size_t first = i;
+    while (i + 1 < pages.size() && pages[i + 1] == pages[i] + 1)
+      ++i;
+    text += (first == 0 ? "" : ", ") + std::to_string(pages[first]);
+    if (i > first) text += "-" + std::to_string(pages[i]);
+  }
+  return text;
+}
+
 int Fail(std::string_view file, std::string_view reason) {
   Tell(file, reason);
   return 1;

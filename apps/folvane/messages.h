@@ -2,10 +2,15 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 // "folvane: letter.pdf: the disk is full"
 void Tell(std::string_view about, std::string_view text);
+
+// "page 2", "pages 2, 4-6"
+std::string NamePages(const std::vector<int>& pages);
 
 // Tells why a command failed, after all that it has printed; answers the program's exit status.
 int Fail(std::string_view file, std::string_view reason);

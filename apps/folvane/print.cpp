@@ -6,6 +6,7 @@
 #include "apps/folvane/commands.h"
 #include "apps/folvane/documents.h"
 #include "apps/folvane/formats.h"
+#include "apps/folvane/messages.h"
 
 using namespace Varkel::Folvane;
 
@@ -75,5 +76,11 @@ int PrintDocument(const Arguments& arguments) {
     throw Failure(target.empty() ? arguments.Files()[0] : target, document.PrintErrorText());
   }
   TellErrors(document, arguments.Files()[0]);
+  if (const std::vector<int> cut = document.PagesCutOff(); !cut.empty()) {
+    Tell(arguments.Files()[0],
+         NamePages(cut) + (cut.size() == 1 ? " is" : " are") +
+             " larger than the paper, and lost what reaches beyond it; --set ScaleToPrinter=3 prints "
+             "everything");
+  }
   return 0;
 }

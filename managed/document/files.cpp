@@ -10,6 +10,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/forms/fdf.h"
 #include "platform/system/files.h"
+#include "report/document/hand_over.h"
 #include "report/document/saving/save_job.h"
 #include "report/signing/document_signatures.h"
 #include "report/tables/table_grid.h"
@@ -40,6 +41,13 @@ IqvOpenError ErrorOf(PDFOpenResult result) {
       break;
   }
   return IqvOpenError::Damaged;
+}
+
+// The name of a file that no link leads to.
+std::filesystem::path RealNameOf(const std::filesystem::path& file) {
+  std::error_code error;
+  const std::filesystem::path real = std::filesystem::weakly_canonical(file, error);
+  return error ? file : real;
 }
 
 // Runs open(document, session), which answers a PDFOpenResult.
@@ -204,6 +212,7 @@ bool IqvDocument::Open(const std::filesystem::path& file, const std::string& pas
   return OpenWith(*this, [&](qvReportDoc& document, Session& session) {
     std::error_code ignored;
     session.file_is_missing = !std::filesystem::exists(file, ignored);
+    if (!document.GetTemplate().mode) session.known_files[RealNameOf(file)] = qvFileState::Of(file);
     return document.OpenFile(file, password);
   });
 }
@@ -254,6 +263,10 @@ std::string IqvDocument::OpenErrorText() const {
       return "encrypted in a way that is not supported";
   }
   return "";
+}
+
+std::string IqvDocument::ReadErrorText() const {
+  return WithDocument(*this, [](qvReportDoc& document) { return qvDescribeLostBytes(document); });
 }
 
 bool IqvDocument::DataReceived(std::span<const std::uint8_t> data) {
@@ -321,7 +334,9 @@ bool IqvDocument::Merge(IqvStream& stream, std::uint32_t options) {
 bool IqvDocument::Save(const std::filesystem::path& file, IqvFileSaveOption option) {
   return WithDocumentAtRest(*this, [&](qvReportDoc& document, Session& session) {
     ChooseOption(session, option);
-    return FinishSave(session, document.SaveFile(file), nullptr);
+    const bool is_saved = FinishSave(session, document.SaveFile(file), nullptr);
+    if (is_saved) session.known_files[RealNameOf(file)] = qvFileState::Of(file);
+    return is_saved;
   });
 }
 
@@ -350,6 +365,14 @@ bool IqvDocument::Save(std::ostream& stream, IqvSaveForm form) {
   return Save(stream);
 }
 
+bool IqvDocument::HasFileChanged(const std::filesystem::path& file) const {
+  return WithDocument(*this, [&](qvReportDoc&, Session& session) {
+    const auto known = session.known_files.find(RealNameOf(file));
+    const qvFileState now = qvFileState::Of(file);
+    return known != session.known_files.end() && now.size >= 0 && now != known->second;
+  });
+}
+
 std::string IqvDocument::SaveErrorText() const {
   const qvPDFSaveResult result =
       WithDocument(*this, [](qvReportDoc&, Session& session) { return session.save_result; });
@@ -359,6 +382,7 @@ std::string IqvDocument::SaveErrorText() const {
     case PDFSaveError::CannotWrite:
       return qvDescribeWriteError(result.system_error);
     case PDFSaveError::CannotRead:
+      if (const std::string loss = ReadErrorText(); !loss.empty()) return loss;
       return "a part of the document cannot be read any more, or takes longer than is allowed";
     case PDFSaveError::TooLong:
       return "too long for this form of file";

@@ -8,6 +8,7 @@
 #include "managed/inside/values.h"
 #include "report/document/editing/object_parcel.h"
 #include "report/document/editing/object_request.h"
+#include "report/document/editing/paused_edit.h"
 #include "report/document/report_font.h"
 #include "report/fields/widgets/widget.h"
 #include "report/tables/table_commands.h"
@@ -182,6 +183,10 @@ bool IqvDocument::ActivateObject(std::string_view name) {
     qvPDFObject* const drawn = object ? AsPageObject(*object) : nullptr;
     return drawn && session.ActivateObject(*drawn);
   });
+}
+
+void IqvDocument::TakeTypedText() {
+  WithDocument(*this, [](qvReportDoc& document) { const qvPausedEdit pause(document); });
 }
 
 // ---- Fonts -----------------------------------------------------------------------------

@@ -1,6 +1,8 @@
 // How a host prints.
 #include "managed/document.h"
 #include "managed/inside/link.h"
+#include "report/document/files/document_file.h"
+#include "report/printing/document_printer.h"
 
 namespace Varkel::Folvane {
 
@@ -42,6 +44,14 @@ bool IqvDocument::PrinterSetup() {
 
 std::string IqvDocument::PrintErrorText() const {
   return WithDocument(*this, [](qvReportDoc& document) { return document.GetPrintError(); });
+}
+
+std::vector<int> IqvDocument::PagesCutOff() const {
+  return WithDocument(*this, [](qvReportDoc& document) {
+    const std::shared_ptr<IqvDocumentPrinter>& printer = document.File().printer;
+    if (!printer) return std::vector<int>();
+    return std::vector<int>(printer->GetCutPages().begin(), printer->GetCutPages().end());
+  });
 }
 
 std::filesystem::path IqvDocument::PrintFileName() const {

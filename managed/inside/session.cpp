@@ -68,6 +68,7 @@ void Session::NeedRest() const {
 
 void Session::BeginAnew() {
   save_jobs.clear();
+  known_files.clear();
   if (!document_->GetTemplateDocument()) kept_streams.clear();
   for (qvRef<qvObject>& object : kept_objects)
     object.reset();

@@ -15,6 +15,7 @@
 #include "managed/inside/call.h"
 #include "managed/inside/container.h"
 #include "managed/inside/written_file.h"
+#include "platform/system/files.h"
 #include "report/document/editing/undo_manager.h"
 
 class qvWindow;
@@ -79,6 +80,8 @@ class Session : public std::enable_shared_from_this<Session> {
   void BeginAnew();
   IqvOpenError open_error = IqvOpenError::None;
   bool file_is_missing = false;
+  // As the document's host knows them: when it was opened from them, or saved there.
+  std::map<std::filesystem::path, qvFileState> known_files;
   std::string open_failure;  // of a damaged file, where the engine knows more
   qvPDFSaveResult save_result;
   // From which pages are still read: those of the document and of its template.

@@ -153,6 +153,25 @@ bool qvFile::Truncate(std::int64_t size) {
   return ftruncate(descriptor_, size) == 0;
 }
 
+// ---- qvFileState ---------------------------------------------------------------
+
+static qvFileState ToState(const struct stat& status) {
+  if (!S_ISREG(status.st_mode)) return {};
+  constexpr std::int64_t second = 1'000'000'000;
+  return {status.st_dev, status.st_ino, status.st_size,
+          status.st_mtim.tv_sec * second + status.st_mtim.tv_nsec};
+}
+
+qvFileState qvFileState::Of(const qvFile& file) {
+  struct stat status;
+  return fstat(file.Descriptor(), &status) == 0 ? ToState(status) : qvFileState();
+}
+
+qvFileState qvFileState::Of(const fs::path& path) {
+  struct stat status;
+  return stat(path.c_str(), &status) == 0 ? ToState(status) : qvFileState();
+}
+
 // ---- Temporary files -----------------------------------------------------------
 
 fs::path qvTemporaryFolder() {

@@ -47,6 +47,18 @@ class qvFile {
   int descriptor_ = -1;
 };
 
+// Which file it is, and how it was when it was last written. Two that are equal have the same bytes.
+struct qvFileState {
+  std::uint64_t device = 0;
+  std::uint64_t number = 0;
+  std::int64_t size = -1;  // of what is no ordinary file, or isn't there
+  std::int64_t written = 0;
+
+  static qvFileState Of(const qvFile& file);
+  static qvFileState Of(const std::filesystem::path& path);
+  bool operator==(const qvFileState&) const = default;
+};
+
 // Where temporary files go, and a new one there; the name is filled in. Deleting it is the
 // caller's work (or qvTemporaryFile's).
 std::filesystem::path qvTemporaryFolder();

@@ -61,6 +61,9 @@ void qvPDFFont::SetSimpleWidths() {
   LastChar = static_cast<std::int32_t>(last - widths.begin());
   for (auto width = first; width <= last; ++width)
     Widths.Add(qvPDFWidth(*width));
+  // Some readers miss them even where they are 0, which needs not be said of other numbers.
+  Set("FirstChar", qvVariant::Integer(FirstChar));
+  Set("LastChar", qvVariant::Integer(LastChar));
 }
 
 void qvPDFFont::SetCompositeWidths() {

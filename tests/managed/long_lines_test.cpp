@@ -96,6 +96,29 @@ TEST(LongLines, StayInTheirCellHoweverItsBordersAreDrawn) {
   EXPECT_EQ(show(" ").Difference(show(" S ")), IqvRectangle());
 }
 
+TEST(LongLines, LeaveTheRowsOfTheirTableWhole) {
+  const std::string rules = "8 50 m 110 50 l 8 35 m 110 35 l 8 35 m 8 82 l 54 35 m 54 82 l S ";
+  const std::string tints = "8 50 45 30 re 54 50 45 30 re 8 34 45 15 re 54 34 45 15 re f 0 g ";
+  for (const std::string& cells : {rules, ".9 g " + tints}) {
+    SCOPED_TRACE(cells);
+    IqvDocument document = SamplePage{cells + Word(10, 70, "pens") + Word(57, 70, "of old") +
+                                      Word(57, 59, "oak") + Word(10, 41, "ink") + Word(57, 41, "4")}
+                               .Open();
+    const auto top_of = [&](const std::string& text) {
+      return FindText(document, text).Coordinates().top;
+    };
+    const int second_line = top_of("oak"), next_row = top_of("ink");
+    const IqvAttribute label = FindText(document, "pens").Attribute("Text");
+    ASSERT_TRUE(label.SetValue("pens or ink"));
+    EXPECT_EQ(top_of("oak"), second_line);
+    EXPECT_EQ(top_of("ink"), next_row);
+    ASSERT_TRUE(label.SetValue("pens or ink of us"));
+    EXPECT_EQ(top_of("oak"), second_line);
+    EXPECT_GT(top_of("ink"), next_row + 100);
+    EXPECT_EQ(top_of("4"), top_of("ink"));
+  }
+}
+
 TEST(LongLines, TakeRoomFromTheDotsBehindThem) {
   const std::string dots(20, '.');
   IqvDocument document =

@@ -46,15 +46,20 @@ class CMapReader {
       : lexer_(text.substr(0, longest_text)), map_(map), nesting_(nesting) {}
   void Read();
 
-  static bool HasTexts(const qvCMap& map) {
-    return !map.texts_.empty() || (map.base_ && HasTexts(*map.base_));
+  // The entries that lead to texts, or those that lead to CIDs.
+  using Entries = qvCMap::Ranges qvCMap::*;
+  static constexpr Entries texts = &qvCMap::texts_;
+  static constexpr Entries cids = &qvCMap::cids_;
+  static bool Has(Entries entries, const qvCMap& map) {
+    return !(map.*entries).empty() || (map.base_ && Has(entries, *map.base_));
   }
-  static qvCMap::Ref WithCIDsAsTexts(const qvCMap::Ref& map) {
+  static qvCMap::Ref WithOthersAs(Entries entries, const qvCMap::Ref& map) {
     if (!map) return nullptr;
     const auto copy = std::make_shared<qvCMap>(*map);
-    copy->texts_ = map->cids_;
-    std::erase_if(copy->texts_, [](const auto& range) { return range.value > last_character; });
-    copy->base_ = WithCIDsAsTexts(map->base_);
+    copy.get()->*entries = (*map).*(entries == texts ? cids : texts);
+    std::erase_if(copy.get()->*entries,
+                  [](const auto& range) { return range.value > last_character; });
+    copy->base_ = WithOthersAs(entries, map->base_);
     return copy;
   }
 
@@ -134,10 +139,11 @@ void CMapReader::ReadCIDs(bool ranges) {
     std::uint32_t high = low;
     if (ranges && !NextCode(high)) return;
     if (!NextEntry()) return;
-    const auto cid = static_cast<std::uint32_t>(lexer_.GetInteger());
-    if (lexer_.GetToken() == PDFToken::Integer && high >= low) {
-      map_.cids_.push_back({low, high, cid});
-    }
+    const bool is_written_as_code = lexer_.GetToken() == PDFToken::String;
+    if (high < low || !(is_written_as_code || lexer_.GetToken() == PDFToken::Integer)) continue;
+    map_.cids_.push_back({low, high,
+                          is_written_as_code ? CodeOf(lexer_.GetText())
+                                             : static_cast<std::uint32_t>(lexer_.GetInteger())});
   }
 }
 
@@ -336,7 +342,13 @@ qvCMap::Ref qvCMap::Identity(bool vertical) {
 }
 
 qvCMap::Ref qvAsToUnicode(const qvCMap::Ref& map) {
-  return !map || CMapReader::HasTexts(*map) ? map : CMapReader::WithCIDsAsTexts(map);
+  constexpr auto texts = CMapReader::texts;
+  return !map || CMapReader::Has(texts, *map) ? map : CMapReader::WithOthersAs(texts, map);
+}
+
+qvCMap::Ref qvAsEncoding(const qvCMap::Ref& map) {
+  constexpr auto cids = CMapReader::cids;
+  return !map || CMapReader::Has(cids, *map) ? map : CMapReader::WithOthersAs(cids, map);
 }
 
 // ---- Writing -------------------------------------------------------------------

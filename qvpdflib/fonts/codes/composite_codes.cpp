@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "fonts/codes/font_codes.h"
+#include "fonts/codes/to_unicode.h"
 #include "fonts/font.h"
 #include "fonts/glyph_text.h"
 #include "fonts/writers/standard_glyph_order.h"
@@ -80,7 +81,7 @@ CompositeCodes::CompositeCodes(qvPDFFont& font, qvFontProgram program)
   if (font.Encoding.GetValue().IsName()) {
     map_ = qvCMap::Find(font.Encoding.GetValue().Bytes());
   } else if (qvPDFFontEncoding* encoding = font.Encoding.Get()) {
-    map_ = encoding->GetCMap();
+    map_ = qvAsEncoding(encoding->GetCMap());
   }
   if (!map_) map_ = qvCMap::Identity(false);
 

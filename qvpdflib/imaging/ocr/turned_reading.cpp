@@ -147,9 +147,11 @@ double ShareOfDoubtful(const std::vector<Line>& lines) {
   return doubtful / std::max(letters, 1.0);
 }
 
+constexpr double short_line = 4;  // letters
+
 // Photographs, signatures and stamps look like a few short ones.
 bool HasWriting(const std::vector<Line>& lines) {
-  constexpr double long_line = 8, a_few_words = 24, short_line = 4, a_column = 100;
+  constexpr double long_line = 8, a_few_words = 24, a_column = 100;
   double in_long = 0, in_all = 0;
   for (const Line& line : lines) {
     in_long += line.letters >= long_line ? line.letters : 0;
@@ -239,6 +241,15 @@ double TurnOf(qvPoint start, qvPoint end) {
 }
 
 }  // namespace
+
+void qvDropMarks(std::vector<OCRElement>& words) {
+  std::vector<Line> lines = JoinLines(std::exchange(words, {}));
+  if (!HasWriting(lines)) {
+    std::erase_if(lines,
+                  [](const Line& line) { return line.letters < short_line || !line.MakesSense(); });
+  }
+  words = WordsOf(lines);
+}
 
 int qvQuartersOf(const OCRElement& word) {
   const double quarters = TurnOf(word.baseline_start, word.baseline_end) / (std::numbers::pi / 2);

@@ -29,6 +29,10 @@ qvReadingResult qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
                                const qvPictureReading& read, qvSidewaysLines sideways,
                                std::vector<OCRElement>& words);
 
+// Takes out what a page that has its words already shows beside them: of rules, signs and logos a
+// few letters come out. Real writing stays as it is.
+void qvDropMarks(std::vector<OCRElement>& words);
+
 // ---- How words lie ----
 // Clockwise, from 0 to 3.
 int qvQuartersOf(const OCRElement& word);

@@ -208,8 +208,8 @@ void SetSimpleCodes(qvPDFFont& font, const psFontProgram& program, const GlyphsB
     font.Widths.Add(qvPDFWidth(WidthInEm(program, *glyph)));
     ++next;
   }
-  font.SetKeyModified("FirstChar");
-  font.SetKeyModified("LastChar");
+  font.Set("FirstChar", qvVariant::Integer(font.FirstChar));
+  font.Set("LastChar", qvVariant::Integer(font.LastChar));
   font.Encoding.Set(std::move(encoding));
 }
 

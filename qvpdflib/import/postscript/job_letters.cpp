@@ -151,8 +151,8 @@ void qvPSJobLetters::Finish() {
                         static_cast<float>(glyph.left + glyph.width),
                         static_cast<float>(bottom + glyph.height)});
     }
-    font->SetKeyModified("FirstChar");
-    font->SetKeyModified("LastChar");
+    font->Set("FirstChar", qvVariant::Integer(font->FirstChar));
+    font->Set("LastChar", qvVariant::Integer(font->LastChar));
     font->Encoding.Set(std::move(encoding));
     font->CharProcs.Set(std::move(procedures));
     font->FontMatrix = {1 / samples_per_em, 0, 0, 1 / samples_per_em, 0, 0};

@@ -1,7 +1,6 @@
 #include "report/document/hand_over.h"
 
-#include <algorithm>
-
+#include "core/streams/kept_stream.h"
 #include "pdf/syntax/reading/source.h"
 
 // A network may be there again, and nothing was kept that was made without it.
@@ -24,8 +23,7 @@ qvLookOfUse::~qvLookOfUse() {
 }
 
 qvHandOver::qvHandOver(qvReportDoc& document, std::optional<qvDocumentEvent> event)
-    : document_(&document.topDocument()) {
-  document_->DisactivateAllObjects();
+    : document_(&document.topDocument()), pause_(*document_) {
   if (event) goes_on_ = document_->FireDocumentEvent(*event);
   document_->DisactivateAllObjects();  // a script may have opened another editor
   template_ = qvRef<qvReportDoc>(document_->GetTemplateDocument());
@@ -40,12 +38,20 @@ qvHandOver::~qvHandOver() {
   if (document_->IsEditing()) document_->InvalidatePageCache(*document_);
 }
 
-static bool IsReadable(const qvReportDoc& document) {
-  return !document.HasPdf() ||
-         std::ranges::none_of(document.Pdf().GetSources(),
-                              [](const auto& source) { return source->GetMainStream().Failed(); });
+std::string qvHandOver::DescribeLoss() const {
+  const std::string loss = qvDescribeLostBytes(*document_);
+  return loss.empty() && template_ ? qvDescribeLostBytes(*template_) : loss;
 }
 
-bool qvHandOver::IsComplete() const {
-  return IsReadable(*document_) && (!template_ || IsReadable(*template_));
+std::string qvDescribeLostBytes(const qvReportDoc& document) {
+  if (!document.HasPdf()) return {};
+  for (const auto& source : document.Pdf().GetSources()) {
+    const qvIOBasic& stream = source->GetMainStream().GetStream();
+    if (!stream.Failed()) continue;
+    const auto* const file = dynamic_cast<const qvKeptStream*>(&stream);
+    return file && file->IsOverwritten()
+               ? "another program has written over the document's own file"
+               : "the document's own file cannot be read any more";
+  }
+  return {};
 }

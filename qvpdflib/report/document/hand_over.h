@@ -1,10 +1,12 @@
 // Whoever reads the document for somebody else holds one of these meanwhile: a save, an export, a
 // printer, another document that takes it in. What is being typed goes into the document first, and
-// whatever state it is in, it looks like one in use.
+// its user goes on with it afterwards. Whatever state the document is in, it looks like one in use.
 #pragma once
 
 #include <optional>
+#include <string>
 
+#include "report/document/editing/paused_edit.h"
 #include "report/document/report_doc.h"
 
 // Only the look: for pictures, which may be made at any time and end no edit.
@@ -30,13 +32,17 @@ class qvHandOver {
 
   // False when the host refused the event.
   bool GoesOn() const { return goes_on_; }
-  // False when a file or a stream has failed to give its bytes meanwhile, or still does. Damaged
-  // content is no failure.
-  bool IsComplete() const;
+  // Why a file or a stream has failed to give its bytes meanwhile, or still does; empty when all
+  // could be read. Damaged content is no failure.
+  std::string DescribeLoss() const;
 
  private:
   qvRef<qvReportDoc> document_;
+  qvPausedEdit pause_;
   qvRef<qvReportDoc> template_;
   std::optional<qvLookOfUse> look_;
   bool goes_on_ = true;
 };
+
+// Why parts of the document can't be read any more; empty as long as all can.
+std::string qvDescribeLostBytes(const qvReportDoc& document);

@@ -36,8 +36,7 @@ qvExportPage qvDescribeExportPage(qvReportDoc& document, std::size_t index) {
 
 // Pages that could not be read are empty, and nobody would see that in a file of a thousand.
 static void NeedComplete(const qvHandOver& hand_over) {
-  if (!hand_over.IsComplete())
-    throw qvExportError("the document's own file cannot be read any more");
+  if (const std::string loss = hand_over.DescribeLoss(); !loss.empty()) throw qvExportError(loss);
 }
 
 void qvReportLossOfPage(qvReportDoc& document, std::size_t index) {

@@ -55,16 +55,44 @@ bool ShowsUnreadLines(qvReportDoc& document, std::size_t page, const qvRectF& ar
   return picture && qvHasUnreadLines(*picture, words);
 }
 
+// Finds the picture that covers an area, as a photo or a scan does.
+class CoverFinder : public qvDC {
+ public:
+  explicit CoverFinder(const qvRectF& area) : area_(area) {}
+
+  void DrawImage(const qvDrawnImage& image) override {
+    constexpr double nearly_all = 0.8;
+    const qvRectF covered = image.placement.BoundsOf({0, 0, 1, 1}).Intersected(area_);
+    const double width = std::hypot(image.placement.a, image.placement.b);
+    if (double{covered.Width()} * covered.Height() > nearly_all * area_.Width() * area_.Height())
+      density = std::max(density, 1440 * image.rows->Width() * image.reduction / width);
+  }
+
+  double density = 0;  // pixels in 1440 twips; 0 without one
+
+ private:
+  qvRectF area_;
+};
+
 // Dots per inch of paper at which a picture of the area isn't too large for the engine. What is
 // written on a page of many yards is large as well.
-double FinestFor(const qvRectF& area, double unit) {
+double FinestFor(qvReportDoc& document, std::size_t page, const qvRectF& area, double unit) {
   constexpr double longest_side = 32'000, most_pixels = 64'000'000;
   const double width = area.Width() * unit / 1440, height = area.Height() * unit / 1440;
-  return std::min(longest_side / std::max(width, height),
-                  std::sqrt(most_pixels / (width * height)));
+  const auto with_pixels = [=](double count) { return std::sqrt(count / (width * height)); };
+  const double finest = std::min(longest_side / std::max(width, height), with_pixels(most_pixels));
+  // Cameras write any density into their photos, which then lie on a page of yards. Their letters
+  // need what those of a letter need.
+  constexpr double coarsest_scanner = 150, pixels_of_letter = 2480 * 3508;
+  CoverFinder cover(area);
+  document.DrawPageObjects(cover, page);
+  const double density = cover.density / unit;
+  return density > 0 && density < coarsest_scanner ? std::min(finest, with_pixels(pixels_of_letter))
+                                                   : finest;
 }
 
-// On the baseline, and as long as the word in the picture. `unit` is the page's user unit.
+// On the baseline, and as long as the word in the picture. `unit` is a point of the page in those
+// of the engine.
 qvRef<qvPDFObject> MakeWordText(qvReportDoc& document, const OCRElement& word,
                                 const qvMatrix& to_page, double skew, double unit, bool invisible) {
   const auto on_page = [&](qvPoint pixel) {
@@ -145,10 +173,12 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
   options_.resolution = 200;
 
   const qvBusyPointer busy(document_);
-  const double dots_per_inch = std::min<double>(options_.resolution, FinestFor(shown, sheet.unit));
+  const double dots_per_inch =
+      std::min<double>(options_.resolution, FinestFor(document_, page, shown, sheet.unit));
   const double density = dots_per_inch * sheet.unit;
   COCRImage image;
-  image.resolution = std::max(static_cast<int>(dots_per_inch), 1);
+  constexpr int coarsest_known = 70;  // to the engine, which else guesses
+  image.resolution = std::max(static_cast<int>(dots_per_inch), coarsest_known);
   image.SetStream(document_.RenderPageToImage(
       page, {.area = shown, .dots_per_inch = density, .annotations = false, .page_number = false}));
   if (!image.canvas) throw qvExportError("the picture would be too large");
@@ -177,14 +207,16 @@ qvPageRecognizer::Texts qvPageRecognizer::Recognize(std::size_t page, const qvRe
     throw qvExportError("its writing makes no sense in this language, or is too faint or small");
   const qvUndoManager::Pause pause(document_.GetUndoManager());
   const double skew = qvFindSkew(words);
-  Texts texts;
-  for (const OCRElement& word : words) {
+  const double unit = density / image.resolution;
+  std::erase_if(words, [&](const OCRElement& word) {
     const auto [left, top, right, bottom] = word.box;
-    if (!LiesOnText(to_page.BoundsOf({float(left), float(top), float(right), float(bottom)}),
-                    known))
-      texts.push_back(
-          MakeWordText(document_, word, to_page, skew, sheet.unit, options_.invisible_text));
-  }
+    return LiesOnText(to_page.BoundsOf({float(left), float(top), float(right), float(bottom)}),
+                      known);
+  });
+  if (!known.empty() && area.IsEmpty()) qvDropMarks(words);
+  Texts texts;
+  for (const OCRElement& word : words)
+    texts.push_back(MakeWordText(document_, word, to_page, skew, unit, options_.invisible_text));
   return texts;
 }
 

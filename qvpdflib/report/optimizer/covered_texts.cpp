@@ -32,12 +32,13 @@ qvRect GetSeenArea(const qvPDFObject& object) {
 
 }  // namespace
 
-qvCovers::qvCovers(const qvMembers& objects) {
+qvCovers::qvCovers(const qvMembers& objects, const std::optional<qvRect>& area) {
   constexpr std::size_t most = 100;
   for (std::size_t place = 0; place < objects.size(); ++place) {
     if (!IsOpaque(*objects[place])) continue;
-    if (const qvRect area = GetSeenArea(*objects[place]); !area.IsEmpty())
-      covers_.push_back({objects[place].get(), place, area});
+    const qvRect seen = GetSeenArea(*objects[place]);
+    if (!(area ? seen.Intersected(*area) : seen).IsEmpty())
+      covers_.push_back({objects[place].get(), place, seen});
   }
   if (covers_.size() <= most) return;
   std::ranges::nth_element(covers_, covers_.begin() + most, std::greater(), [](const Cover& cover) {
@@ -52,9 +53,26 @@ bool qvCovers::Hide(const qvText& text, std::size_t place) const {
   const qvRect box = text.GetIntegerRect().Normalized();
   const std::int32_t margin = box.Height() / 4;
   const qvRect letters{box.left, box.top + margin, box.right, box.bottom - margin};
-  return std::ranges::any_of(covers_, [&](const Cover& cover) {
-    return cover.place > place && cover.area.United(letters) == cover.area &&
-           (cover.object->GetLayer().IsEmpty() ||
-            cover.object->GetLayer().IsEqual(text.GetLayer()));
-  });
+  return !FindOver(letters, place, text.GetLayer()).empty();
+}
+
+std::vector<qvRect> qvCovers::FindOver(const qvRect& letters, std::size_t place,
+                                       const qvString& layer) const {
+  std::vector<qvRect> over;
+  for (const Cover& cover : covers_) {
+    const bool hides_height = cover.area.top <= letters.top &&
+                              cover.area.bottom >= letters.bottom &&
+                              cover.area.left < letters.right && cover.area.right > letters.left;
+    const bool is_shown_with_it =
+        cover.object->GetLayer().IsEmpty() || cover.object->GetLayer().IsEqual(layer);
+    if (cover.place > place && hides_height && is_shown_with_it) over.push_back(cover.area);
+  }
+  std::ranges::sort(over, {}, &qvRect::left);
+  const std::int32_t blank = letters.Height() / 2;
+  std::int32_t seen_from = letters.left;
+  for (const qvRect& area : over) {
+    if (area.left > seen_from + (seen_from > letters.left ? blank : 0)) return {};
+    seen_from = std::max(seen_from, area.right);
+  }
+  return seen_from >= letters.right ? over : std::vector<qvRect>();
 }

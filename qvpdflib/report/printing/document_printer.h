@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <string>
 
 #include "platform/base.h"
@@ -31,4 +32,6 @@ class IqvDocumentPrinter {
   virtual int GetCopies() const = 0;
   // Why the last of these operations failed; empty when it didn't.
   virtual const std::string& GetError() const = 0;
+  // Of the last job: the pages that are larger than their paper, on which only a part of them is.
+  virtual const std::set<int>& GetCutPages() const = 0;
 };

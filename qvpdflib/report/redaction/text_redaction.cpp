@@ -4,7 +4,7 @@
 
 #include "dc/pdf/content.h"
 #include "fonts/font.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "platform/text.h"
 
 namespace {
@@ -76,7 +76,7 @@ std::string qvRedactGlyphs(std::string_view bytes, const qvContentState& state,
   ShownArray array(state.character_spacing);
   std::vector<IqvLineFont::Code> codes;
   double last_number = 0;
-  qvPDFLexer lexer(bytes);
+  qvContentLexer lexer(bytes);
   for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
     if (token == PDFToken::Integer || token == PDFToken::Real) {
       last_number = sets_spacing ? 0 : lexer.GetNumber().ToDouble();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "platform/text.h"
 
 std::vector<std::string> qvNotesInContent(std::string_view content) {
@@ -11,7 +11,7 @@ std::vector<std::string> qvNotesInContent(std::string_view content) {
   bool is_tag = false;  // its name is a type of the structure then
   int depth = 0;
   std::size_t end = 0;
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   PDFToken last = PDFToken::End;
   for (PDFToken token = PDFToken::Name; token != PDFToken::End;) {
     token = lexer.NextToken();

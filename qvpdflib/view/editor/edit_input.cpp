@@ -62,6 +62,7 @@ bool qvTextEdit::OnKeyDown(const KeyEvent& event) {
     default:
       break;
   }
+  if (event.held.control && event.key == IqvKey('A')) Select({0, buffer.GetLength()});
   if (event.held.control && event.key == IqvKey('C')) DoCommand(qvCommandToolCopy);
   if (event.held.control && event.key == IqvKey('V')) DoCommand(qvCommandToolPaste);
   if (event.held.control && event.key == IqvKey('X')) DoCommand(qvCommandToolCut);

@@ -245,6 +245,18 @@ void qvTextEdit::Select(qvEditBuffer::Range range) {
   UpdateCaret();
 }
 
+IqvTextEditor::Place qvTextEdit::GetPlace() const {
+  if (!edit_) return {};
+  const qvEditBuffer::Range selection = edit_->buffer.GetSelection();
+  const int caret = edit_->buffer.GetCaret();
+  return {caret == selection.start ? selection.end : selection.start, caret, edit_->overwrites};
+}
+
+void qvTextEdit::ReturnTo(const Place& place) {
+  Select({place.anchor, place.caret});
+  if (edit_) edit_->overwrites = place.overwrites;
+}
+
 // ---- Places ----
 
 qvMatrix qvTextEdit::GetMatrix() const {

@@ -28,6 +28,8 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
   bool EndEdit() override;
   void ClearDocument() override;
   qvPDFObject* GetEditedObject() const override { return edit_ ? edit_->object.get() : nullptr; }
+  Place GetPlace() const override;
+  void ReturnTo(const Place& place) override;
 
   // ---- In a window that the host has created ----
   // A text of one size is shown at 12 points. False when the object's text can't be edited.

@@ -5,7 +5,6 @@
 
 #include "core/settings/paper_number.h"
 #include "pdf/document/metadata/doc_info.h"
-#include "platform/window_vocabulary.h"
 #include "report/document/report_doc.h"
 #include "view/printing/tray_maps.h"
 
@@ -36,7 +35,8 @@ std::function<void(const std::string&)> ButtonFor(qvReportDoc& document,
 
 }  // namespace
 
-void ShowPrintDialog(qvReportDoc& document, qvPrintRequest& request) {
+void ShowPrintDialog(qvReportDoc& document, qvPrintRequest& request,
+                     std::function<std::vector<int>(const IqvPrintChoice&)> list_cut_pages) {
   constexpr int fits = static_cast<int>(IqvScaleType::qvScaleBoth);
   constexpr int turns = static_cast<int>(IqvScaleType::qvScaleRotatePage);
   const int scale = document.GetSetting(u"ScaleToPrinter").ToInteger();
@@ -62,6 +62,7 @@ void ShowPrintDialog(qvReportDoc& document, qvPrintRequest& request) {
   });
   choice.assign_trays =
       ButtonFor(document, [&](const qvPrinter& printer) { qvTraySelect(document, printer); });
+  choice.list_cut_pages = std::move(list_cut_pages);
   AskUser(document, &IqvWindowHooks::ChoosePrint, choice);
 
   request.printer = choice.printer;

@@ -5,8 +5,11 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <string>
+#include <vector>
 
+#include "platform/window_vocabulary.h"
 #include "view/printing/printer_settings.h"
 
 class qvReportDoc;
@@ -21,7 +24,10 @@ struct qvPrintRequest {
   qvPrinterSettings settings;
 };
 
-void ShowPrintDialog(qvReportDoc& document, qvPrintRequest& request);
+// The function lists pages that would be cut off.
+void ShowPrintDialog(
+    qvReportDoc& document, qvPrintRequest& request,
+    std::function<std::vector<int>(const Varkel::Folvane::IqvPrintChoice&)> list_cut_pages);
 void ShowPrinterSetup(qvReportDoc& document, const qvPrinter& printer, qvPrinterSettings& settings);
 // For "FormToBinMap".
 void qvTraySelect(qvReportDoc& document, const qvPrinter& printer);

@@ -65,18 +65,25 @@ qvPrintJob::qvPrintJob(qvReportDoc& document, std::unique_ptr<qvPrinter> printer
       plan_(*printer_, setup),
       drawings_(document, printer_->GetCapabilities().dots_per_inch) {}
 
+qvPageToPrint qvDescribePageToPrint(qvReportDoc& document, std::size_t index) {
+  const qvExportPage page = qvDescribeExportPage(document, index);
+  const qvPDFPage& pdf = *document.Pdf().GetPagePtr(index);
+  return {.width = std::max(page.area.Width() * page.unit, 1.0),
+          .length = std::max(page.area.Height() * page.unit, 1.0),
+          .tray = pdf.GetPageFormat().PaperBin,
+          .media_type = pdf.GetPageFormat().MediaType,
+          .copies = pdf.GetInteger("Copies"),
+          .sides = pdf.GetInteger("Duplex")};
+}
+
 bool qvPrintJob::PrintOnePage(std::size_t index) {
   try {
-    const qvExportPage page = qvDescribeExportPage(document_, index);
-    const qvPDFPage& pdf = *document_.Pdf().GetPagePtr(index);
-    const qvPageToPrint wishes{.width = std::max(page.area.Width() * page.unit, 1.0),
-                               .length = std::max(page.area.Height() * page.unit, 1.0),
-                               .tray = pdf.GetPageFormat().PaperBin,
-                               .media_type = pdf.GetPageFormat().MediaType,
-                               .copies = pdf.GetInteger("Copies"),
-                               .sides = pdf.GetInteger("Duplex")};
-    qvCheckCopies(wishes.copies);
-    plan_.AddPage(wishes, [&](double scale) { return drawings_.Draw(page, scale); });
+    const qvPageToPrint page = qvDescribePageToPrint(document_, index);
+    qvCheckCopies(page.copies);
+    plan_.AddPage(page, [&](double scale) {
+      return drawings_.Draw(qvDescribeExportPage(document_, index), scale);
+    });
+    if (plan_.CutsOff(page)) cut_pages_.insert(static_cast<int>(index) + 1);
     return true;
   } catch (const qvExportError& error) {
     if (!failure_) failure_.emplace(error.what());

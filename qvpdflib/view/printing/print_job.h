@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "report/document/report_doc.h"
 #include "view/printing/page_drawings.h"
@@ -15,6 +16,8 @@ class qvPrintJob {
 
   // False for a page that can't be printed; the job goes on without it.
   bool PrintOnePage(std::size_t index);
+  // The numbers of those that are larger than their paper.
+  const std::set<int>& GetCutPages() const { return cut_pages_; }
   qvSheetPlan& GetPlan() { return plan_; }
   qvPageDrawings& GetDrawings() { return drawings_; }
 
@@ -32,8 +35,11 @@ class qvPrintJob {
   qvString title_;
   qvSheetPlan plan_;
   qvPageDrawings drawings_;
+  std::set<int> cut_pages_;
   std::optional<qvPrintError> failure_;
 };
 
+// Throws qvExportError for a page that can't be read.
+qvPageToPrint qvDescribePageToPrint(qvReportDoc& document, std::size_t index);
 // Of document and page. Files say how many, so there is a bound: throws qvPrintError beyond it.
 void qvCheckCopies(int copies);

@@ -69,6 +69,31 @@ qvJobSetup ReadJobSetup(qvReportDoc& document, const qvPrinterSettings& settings
   return setup;
 }
 
+// Those that would lose a part if the user's choice were printed. What else is wrong with it, the
+// job will say.
+std::vector<int> ListCutPages(qvReportDoc& document, const Varkel::Folvane::IqvPrintChoice& choice,
+                              const qvPrinterSettings& settings) {
+  qvJobSetup setup = ReadJobSetup(document, settings);
+  using enum qvPrintLayout::Fit;
+  if (choice.fit_to_paper) setup.layout.fit = *choice.fit_to_paper ? Both : None;
+  setup.layout.columns = std::max(choice.columns, 1);
+  setup.layout.rows = std::max(choice.rows, 1);
+  const auto sequence = document.GetSetting(u"PrintSequence").Take<AttributeValue::Integers>();
+  std::vector<int> cut;
+  try {
+    const std::unique_ptr<qvPrinter> printer = qvOpenPrinter(choice.printer);
+    const qvSheetPlan plan(*printer, setup);
+    for (int number = choice.first_page; number <= choice.last_page; ++number) {
+      const bool is_wanted = sequence.empty() || std::ranges::count(sequence, number) != 0;
+      const auto index = static_cast<std::size_t>(number) - 1;
+      if (is_wanted && plan.CutsOff(qvDescribePageToPrint(document, index))) cut.push_back(number);
+    }
+  } catch (const qvPrintError&) {
+  } catch (const qvExportError&) {
+  }
+  return cut;
+}
+
 }  // namespace
 
 zwReportDocPrint::zwReportDocPrint(qvReportDoc& document) : document_(document) {}
@@ -93,6 +118,7 @@ HRESULT zwReportDocPrint::Run(Step step, const std::function<void()>& work) {
   try {
     if (step == Step::First) {
       job_ = nullptr;
+      cut_pages_.clear();
       document_.KeepSetting(u"PrintJobID", 0);
       if (!document_.Pdf().Permits(PDFPermission::Print))
         throw qvPrintError("the document does not permit printing", E_ACCESSDENIED);
@@ -122,7 +148,11 @@ void zwReportDocPrint::StartDocument(qvPrintRequest& request, bool prompt) {
   request.file = document_.GetSetting(u"DestinationFile").ToString().ToUTF8();
   request.settings = StoredSettings(document_);
   request.last_page = std::min(request.last_page, std::int32_t(document_.GetPageCount()));
-  if (prompt) ShowPrintDialog(document_, request);
+  if (prompt) {
+    ShowPrintDialog(document_, request, [&](const Varkel::Folvane::IqvPrintChoice& choice) {
+      return ListCutPages(document_, choice, request.settings);
+    });
+  }
   qvCheckCopies(request.copies);
 
   auto printer =
@@ -154,8 +184,8 @@ void zwReportDocPrint::TellEnd() {
 }
 
 void zwReportDocPrint::EndDocument() {
-  if (!hand_over_->IsComplete())
-    throw qvPrintError("the document's own file cannot be read any more");
+  if (const std::string loss = hand_over_->DescribeLoss(); !loss.empty()) throw qvPrintError(loss);
+  cut_pages_ = job_->GetCutPages();
   const int number = job_->Send();
   const std::optional<qvPrintError> failure = job_->GetFailure();
   job_ = nullptr;

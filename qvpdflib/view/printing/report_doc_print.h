@@ -27,6 +27,7 @@ class zwReportDocPrint final : public IqvDocumentPrinter {
   HRESULT PrinterSetup() override;
   int GetCopies() const override { return copies_; }
   const std::string& GetError() const override { return error_; }
+  const std::set<int>& GetCutPages() const override { return cut_pages_; }
 
  private:
   // What the work throws becomes the result and the error, and ends the job. The first step of a
@@ -53,4 +54,5 @@ class zwReportDocPrint final : public IqvDocumentPrinter {
   bool collates_ = false;
   bool is_busy_ = false;  // scripts and handlers that run meanwhile can't print
   std::string error_;
+  std::set<int> cut_pages_;
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/settings/paper_number.h"
+
 namespace {
 
 // Of sheets, and of pages on them. Files say how often and how large, so this is bounded.
@@ -69,6 +71,14 @@ double qvSheetPlan::ScaleFor(const qvPageToPrint& page, const qvSheet& sheet) co
   const double widest = is_whole ? sheet.Width() / page.width : across;
   const double longest = is_whole ? sheet.Length() / page.length : down;
   return std::min({wanted, widest / layout_.columns, longest / layout_.rows});
+}
+
+bool qvSheetPlan::CutsOff(const qvPageToPrint& page) const {
+  if (layout_.tiles && layout_.fit == qvPrintLayout::Fit::None) return false;
+  const qvSheet sheet{options_.ForPage(page)};
+  const double scale = ScaleFor(page, sheet);
+  return page.width * scale > sheet.Width() / layout_.columns + qvPaperTolerance ||
+         page.length * scale > sheet.Length() / layout_.rows + qvPaperTolerance;
 }
 
 // The points of the page that come into the corners of cells.

@@ -32,6 +32,8 @@ class qvSheetPlan {
   // page is enlarged, and answers its drawing; nothing has changed when it throws.
   void AddPage(const qvPageToPrint& page, const std::function<std::size_t(double scale)>& draw);
   void AddBlankSheet();
+  // Is the page, first on its sheet, larger than the room that it gets there?
+  bool CutsOff(const qvPageToPrint& page) const;
   // What follows begins on the front of a new paper.
   void BeginCopy();
 

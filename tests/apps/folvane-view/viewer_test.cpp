@@ -104,6 +104,9 @@ void FillAndSave(const std::filesystem::path& original, const Place& field) {
   EXPECT_TRUE(WaitFor([&] { return viewer.Run("xclip -o -selection clipboard") == "Zoe Q"; }));
   viewer.Do("key ctrl+s");
   EXPECT_TRUE(WaitFor([&] { return TextOf(file).find("Zoe Q") != std::string::npos; }));
+  viewer.Do("key End type '!'");
+  viewer.Do("key ctrl+s");
+  EXPECT_TRUE(WaitFor([&] { return TextOf(file).find("Zoe Q!") != std::string::npos; }));
 }
 
 TEST(Viewer, FillsAFormCopiesAndSaves) {
@@ -130,6 +133,24 @@ TEST(Viewer, AsksBeforeItLosesAnEntry) {
     EXPECT_EQ(viewer.WaitForEnd(), 0);
     EXPECT_EQ(TextOf(file).find("Zoe Q") != std::string::npos, is_saved);
   }
+}
+
+TEST(Viewer, AsksBeforeItWritesOverTheWorkOfOthers) {
+  const TemporaryFolder folder;
+  const std::filesystem::path file = folder / "form.pdf", own = folder / "form changed.pdf";
+  WriteFileBytes(file, ReadFileText(TestFile("examples/form.pdf")));
+  ViewerOnScreen viewer(file);
+  ClickAt(viewer, field_of_example);
+  viewer.Do("type 'Zoe Q'");
+  const std::string others = ReadFileText(TestFile("examples/letter.pdf"));
+  WriteFileBytes(file, others);
+  viewer.Do("key ctrl+s");
+  ASSERT_TRUE(viewer.WaitForWindow("Changed file"));
+  viewer.Do("key Return");
+  ASSERT_TRUE(viewer.WaitForWindow("Save as PDF"));
+  viewer.Do("key Return");
+  EXPECT_TRUE(WaitFor([&] { return TextOf(own).find("Zoe Q") != std::string::npos; }));
+  EXPECT_EQ(ReadFileText(file), others);
 }
 
 TEST(Viewer, AsksForTheFileOfADrawnPicture) {

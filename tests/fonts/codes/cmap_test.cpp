@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "fonts/codes/to_unicode.h"
 #include "platform/text.h"
 
 namespace {
@@ -46,6 +47,15 @@ TEST(CMap, ReadsRangesWhereLaterOnesHold) {
   EXPECT_EQ(TextOf(*map, 0x8140), "fi");
   EXPECT_EQ(TextOf(*map, 0x8141), "\U0001F600");
   EXPECT_EQ(TextOf(*map, 0x8152), "ad");
+}
+
+TEST(CMap, OfAnEncodingMayNameCIDsAsOthersNameTexts) {
+  const auto read = [](const char* entries, std::uint32_t code) {
+    return qvAsEncoding(qvCMap::Parse(entries))->GetCID(code);
+  };
+  EXPECT_EQ(read("1 beginbfrange <0020> <0030> <0003> endbfrange", 0x21), 4u);
+  EXPECT_EQ(read("1 begincidrange <0020> <0030> <0003> endcidrange", 0x21), 4u);
+  EXPECT_EQ(read("1 begincidchar <21> 7 endcidchar 1 beginbfchar <22> <0041> endbfchar", 0x22), 0u);
 }
 
 TEST(CMap, ReadsMapsOfTheMachineAndThoseBelowThem) {

@@ -284,6 +284,17 @@ TEST(PostScriptPages, HaveTheTextThatTheNamesOfBitmapLettersTell) {
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("发展发"));
 }
 
+// Some readers set all letters on each other where they have to guess the first code.
+TEST(PostScriptPages, SayWhichCodesTheWidthsOfABitmapFontAreFor) {
+  IqvDocument document = OpenJob(
+      "%!\n/Bits << /FontType 3 /FontMatrix [1 0 0 1 0 0] /Encoding [/a] /BuildGlyph {pop pop 9 0 "
+      "0 "
+      "0 8 1 setcachedevice 8 1 true [1 0 0 1 0 0] {<18>} imagemask} >> definefont setfont 9 9 "
+      "moveto <0000> show");
+  EXPECT_THAT(SavedFile(document).Ask("qpdf --qdf --object-streams=disable {} -"),
+              testing::AllOf(HasSubstr("/FirstChar 0\n"), HasSubstr("/LastChar 0\n")));
+}
+
 TEST(PostScriptPages, HoldEachInkOnce) {
   IqvDocument document =
       OpenJob("%!\n/ink {[/Separation 4 2 roll /DeviceGray exch] setcolorspace" + a_box +

@@ -111,6 +111,38 @@ TEST(Spooler, GetsWhatTheUserChoseInTheDialogs) {
   });
 }
 
+TEST(Spooler, TellsWhichPagesAreLargerThanItsPaper) {
+  struct User : IqvPanel {
+    bool ChoosePrint(IqvPrintChoice& choice) override {
+      cut = choice.list_cut_pages(choice);
+      choice.fit_to_paper = true;
+      EXPECT_THAT(choice.list_cut_pages(choice), ElementsAre());
+      return true;
+    }
+    std::vector<int> cut;
+  };
+  TestPrinter printer;
+  ASSERT_TRUE(printer.IsReady());
+  const TemporaryFolder folder;
+  const std::string file =
+      MakePdfToPrint({"", "/MediaBox[0 0 842 1191]", "", "/MediaBox[0 0 1191 842]"});
+  WriteFileBytes(folder / "large.pdf", file);
+  printer.Use([&] {
+    User user;
+    IqvDocument document(user);
+    ASSERT_TRUE(document.Open(folder / "large.pdf"));
+    ASSERT_TRUE(document.Print()) << document.PrintErrorText();
+    EXPECT_THAT(document.PagesCutOff(), ElementsAre(2, 4));
+    ASSERT_TRUE(document.Print({}, true)) << document.PrintErrorText();
+    EXPECT_THAT(user.cut, ElementsAre(2, 4));
+    EXPECT_THAT(document.PagesCutOff(), ElementsAre());
+    const CommandResult printed =
+        Folvane("print " + ShellQuote(folder / "large.pdf") + " --printer Office");
+    EXPECT_THAT(printed.output, HasSubstr("pages 2, 4 are larger than the paper"));
+    printer.TakeJobs();
+  });
+}
+
 TEST(Spooler, IsAskedOnlyForPrinters) {
   const TemporaryFolder folder;
   setenv("CUPS_SERVER", (folder / "nobody").c_str(), 1);

@@ -213,6 +213,28 @@ TEST(Archive, AgreesWithItself) {
                     testing::ContainsRegex("/Count -1"), HasSubstr("/Prev"), HasSubstr("/Last")));
 }
 
+// Others may know what a map means that says nothing to us, and show its letters.
+TEST(Archive, KeepsAFontThatItMayHaveMisread) {
+  const std::string program =
+      ReadFileText("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
+  IqvDocument document =
+      SamplePage{.content = "BT /Own 40 Tf 10 20 Td <0024> Tj ET",
+                 .objects = {"<</Type/FontDescriptor/FontName/Own/Flags 4/FontFile2 11 0 R>>",
+                             MakeStream(program), MakeStream("beginriddle <0024> endriddle"),
+                             MakeStream("1 begincodespacerange <0000> <ffff> endcodespacerange "
+                                        "1 beginbfchar <0024> <0041> endbfchar")},
+                 .fonts =
+                     "/Own<</Type/Font/Subtype/Type0/BaseFont/Own/Encoding 12 0 R/ToUnicode 13 0 R"
+                     "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Own"
+                     "/FontDescriptor 10 0 R/DW 667>>]>>"}
+          .Open();
+  const SavedFile archive = SaveArchive(document, 2);
+  EXPECT_THAT(archive.Ask("pdffonts {}"), Not(HasSubstr("+Own")));
+  EXPECT_THAT(ReadMetadata(archive), Not(HasSubstr("pdfaid:part>")));
+  EXPECT_THAT(document.Attribute("Log").Value().ToString(),
+              AllOf(HasSubstr("doesn't claim"), HasSubstr("Own")));
+}
+
 TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {
   // Only the head of the profile counts for that.
   std::string profile(128, '\0');
@@ -243,6 +265,15 @@ TEST(FileWithoutLayers, LacksWhatTheyHideByBeingOn) {
     EXPECT_THAT(SavedFile(stream).Texts(), ElementsAre("shown"));
     EXPECT_THAT(document.Attribute("Log").Value().ToString(), HasSubstr("the layers hide"));
   }
+}
+
+TEST(SavedFileOfADamagedOne, TellsWhatIsSaidInPlaceOfANumber) {
+  std::string bytes = SamplePage{.objects = {"5"}}.Bytes();
+  bytes.insert(bytes.rfind("/Root"), "/Info 10 0 R");
+  IqvDocument document = OpenBytes(bytes);
+  document.Attribute("Title").SetValue("New");
+  EXPECT_THAT(SavedFile(document).Ask("pdfinfo {}"), HasSubstr("New"));
+  EXPECT_THAT(ReadMetadata(SaveArchive(document, 1)), HasSubstr("New"));
 }
 
 TEST(SavedFileOfADamagedOne, HasAVersionAndTheKeysOfThePageTree) {

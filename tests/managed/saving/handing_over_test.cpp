@@ -420,15 +420,16 @@ TEST(HandingOver, AFileThatCannotBeReadAnyMoreFailsEachRoadAndLeavesNoFile) {
         d.SetPrintFileName(folder / "out.pdf");
         return d.Print();
       }};
+  const std::string bytes = MakeLongFile();
   for (const auto& road : roads) {
+    const auto stream =
+        std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
     IqvDocument document;
-    WriteFileBytes(folder / "source", MakeLongFile());
-    ASSERT_TRUE(document.Open(folder / "source"));
-    std::filesystem::resize_file(folder / "source", 2000);
+    ASSERT_TRUE(document.OpenEx(stream));
+    stream->failures = 1000;
     EXPECT_FALSE(road(document)) << &road - roads;
     EXPECT_THAT(document.ExportErrorText() + document.PrintErrorText(),
                 HasSubstr("cannot be read any more"));
-    std::filesystem::remove(folder / "source");
     EXPECT_TRUE(std::filesystem::is_empty(folder.Path())) << &road - roads;
   }
 }

@@ -614,6 +614,34 @@ TEST(Editor, WhatAnUndoTakesBackIsNoChange) {
   EXPECT_TRUE(MakePages(1).Append(editor.document));
 }
 
+TEST(Editor, GoesOnAfterASaveWithCaretAndSelection) {
+  Editor editor(MakePages(1));
+  const IqvObject text =
+      AddText(editor.document.CurrentPage(), "Dear Zoe", {2000, 4000, 6000, 4400});
+  const auto save = [&] {
+    IqvMemoryStream file;
+    EXPECT_TRUE(editor.document.Save(file));
+  };
+  editor.DoubleClick({2400, 4150});
+  editor.Press(IqvKey::End);
+  editor.SendText("!");
+  editor.Press(IqvKey::Home);
+  editor.Press(IqvKey::Right, {.shift = true}, 4);
+  save();
+  EXPECT_EQ(text.Attribute("Text").Value().ToString(), "Dear Zoe!");
+  editor.SendText("Hello");
+  editor.Press(IqvKey::Escape);
+  EXPECT_EQ(text.Attribute("Text").Value().ToString(), "Hello Zoe!");
+
+  // Who only has selected it goes on with the next one.
+  const IqvObject next = editor.Box({1000, 5000, 2000, 6000});
+  editor.Click({2400, 4150});
+  ASSERT_TRUE(text.Selected());
+  save();
+  editor.Press(IqvKey::Tab);
+  EXPECT_TRUE(next.Selected());
+}
+
 // It is edited level, and doesn't run out of the window with that.
 TEST(Editor, OfATurnedTextStaysInSight) {
   const std::string font =

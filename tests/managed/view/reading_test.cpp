@@ -90,6 +90,41 @@ TEST(Widgets, TabEndsTheEntryOfAnOnlyField) {
   EXPECT_THAT(ValueOf(shown, "name"), HasSubstr("!"));
 }
 
+TEST(Widgets, GoOnAfterASaveWhereTheUserWas) {
+  ShownDocument shown(OpenAnnotations({"/Subtype/Widget/FT/Tx/T(a)", "/Subtype/Widget/FT/Tx/T(b)",
+                                       box + "/T(box)", "/Subtype/Widget/FT/Tx/T(c)"}));
+  const auto save = [&] {
+    IqvMemoryStream file;
+    EXPECT_TRUE(shown.document.Save(file));
+    EXPECT_FALSE(shown.document.Modified());
+  };
+  shown.Click(Annotation(1));
+  shown.SendText("50000");
+  shown.Press(IqvKey::Left, {}, 2);
+  shown.Press(IqvKey::Left, {.shift = true});
+  save();
+  EXPECT_EQ(ValueOf(shown, "a"), "50000");
+  shown.SendText("7");
+  shown.Press(IqvKey::Tab);
+  EXPECT_EQ(ValueOf(shown, "a"), "50700");
+  shown.SendText("700");
+  save();
+  shown.Press(IqvKey::Tab);
+  EXPECT_EQ(ValueOf(shown, "b"), "700");
+  save();
+  shown.Press(IqvKey::Space);
+  EXPECT_EQ(ValueOf(shown, "box"), "On");
+  shown.Press(IqvKey::Tab);
+  shown.SendText("900");
+  shown.Press(IqvKey('A'), {.control = true});
+  shown.SendText("800");
+  shown.document.TakeTypedText();
+  EXPECT_EQ(ValueOf(shown, "c"), "800");
+  shown.SendText("!");
+  shown.Press(IqvKey::Escape);
+  EXPECT_EQ(ValueOf(shown, "c"), "800!");
+}
+
 TEST(Widgets, AComboBoxWithAnEditBoxTakesATextOrAnItem) {
   ShownDocument shown(OpenAnnotations({"/Subtype/Widget/FT/Ch/T(size)/Ff 393216/Opt[(S)(M)]"}));
   shown.Click(Annotation(1));

@@ -7,6 +7,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
+#include "export/docx/text/text_reader.h"
 
 namespace {
 
@@ -141,35 +142,78 @@ bool zwDocxGraphics::KeepScan(const Drawings& drawings, const qvRectF& area,
                               const zwDocxHyperlinkWriter* link, bool is_rendered) {
   zwDocxPageLayout& page = package_.Layout();
   const auto is_picture = [](const auto& drawing) { return drawing->image != nullptr; };
-  const bool recognises_pages = page.options.OCROptions == 2;
-  if ((page.options.OCRFromPDFRenderingMode != 2 && !recognises_pages) ||
+  if ((page.options.OCRFromPDFRenderingMode != 2 && page.options.OCROptions != 2) ||
       std::ranges::none_of(drawings, is_picture))
     return false;
   auto picture =
       std::make_unique<zwDocxShapeWriter>(page.ToPaper().BoundsOf(area), DocxRelationship());
-  picture->layout = &page;
   picture->hyperlink = link;
-  if (!recognises_pages && !picture->IsFullWidth() && !picture->IsFullHeight()) return false;
   if (zwDocxShapeWriter* const shape = page.AddShape(std::move(picture)))
     scans_.push_back({shape, drawings, area, is_rendered});
   return true;
 }
 
-// Together they are the page, and its text is there in words.
-bool zwDocxGraphics::AreReplaced(const std::vector<Scan>& scans) const {
-  const zwDocxPageLayout& page = package_.Layout();
-  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text) return false;
-  std::int64_t area = 0;
-  for (const Scan& scan : scans)
-    area += scan.shape->bounds.Area();
-  return 100 * area >= std::int64_t{98} * page.PageWidth() * page.PageHeight();
+// Never both: recognised words take the place of a picture that shows little else, and are left out
+// where it stays.
+void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
+  zwDocxPageLayout& page = package_.Layout();
+  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text) return;
+  page.Text().Finish();
+  std::int64_t seen_area = 0, unseen_area = 0;
+  for (const zwDocxTextWriter* const run : page.runs)
+    (run->is_unseen ? unseen_area : seen_area) += run->bounds.Area();
+  const auto has_middle_of = [](const DocxBox& box, const DocxBox& words) {
+    const int x = words.CenterX(), y = words.CenterY();
+    return box.Contains({x, y, x, y});
+  };
+  const auto find_unseen = [&](const DocxBox& box) {
+    return page.runs.Collect(
+        box, [&](const auto& run) { return run.is_unseen && has_middle_of(box, run.bounds); });
+  };
+  const auto shows_little_else = [&](const DocxBox& box) {
+    std::int64_t words_area = 0;
+    for (const zwDocxTextWriter* const run : find_unseen(box))
+      words_area += run->bounds.Area();
+    for (const auto& cover : covers) {
+      const DocxBox words = DocxBox::Around(page.ToPaper().BoundsOf(cover->Box()));
+      if (has_middle_of(box, words)) words_area += words.Area();
+    }
+    const bool is_page =
+        100 * box.Area() >= std::int64_t{98} * page.PageWidth() * page.PageHeight();
+    return words_area > 0 &&
+           (is_page || (unseen_area > seen_area && 100 * words_area >= box.Area()));
+  };
+
+  // Many scans come in strips, some of which are bare.
+  constexpr int tolerance = 40;
+  DocxBox whole;
+  for (const Scan& scan : scans_)
+    whole = whole.United(scan.shape->bounds);
+  const auto is_strip = [&](const Scan& scan) {
+    return scan.shape->Width() + tolerance >= whole.Width() ||
+           scan.shape->Height() + tolerance >= whole.Height();
+  };
+  std::int64_t strips_area = 0;
+  for (const Scan& scan : scans_)
+    strips_area += is_strip(scan) ? scan.shape->bounds.Area() : 0;
+  const bool is_whole_replaced = 100 * strips_area >= 98 * whole.Area() && shows_little_else(whole);
+  for (Scan& scan : scans_) {
+    scan.is_replaced =
+        (is_whole_replaced && is_strip(scan)) || shows_little_else(scan.shape->bounds);
+  }
+  for (const bool is_replaced : {false, true}) {
+    for (const Scan& scan : scans_) {
+      if (scan.is_replaced != is_replaced) continue;
+      for (zwDocxTextWriter* const run : find_unseen(scan.shape->bounds))
+        run->detached = !is_replaced;
+    }
+  }
 }
 
 void zwDocxGraphics::SettleScans(const Drawings& covers) {
   zwDocxPageLayout& page = package_.Layout();
-  const std::vector<Scan> scans = std::exchange(scans_, {});
-  const bool are_replaced = AreReplaced(scans);
-  for (const Scan& scan : scans) {
+  ReplaceScans(covers);
+  for (const Scan& scan : std::exchange(scans_, {})) {
     Drawings drawings = scan.drawings;
     if (page.options.OCRFromPDFRenderingMode != 3) {
       std::ranges::copy_if(covers, std::back_inserter(drawings), [&](const auto& cover) {
@@ -177,9 +221,9 @@ void zwDocxGraphics::SettleScans(const Drawings& covers) {
       });
     }
     std::optional<DocxRelationship> part;
-    if (!are_replaced && !scan.is_rendered && drawings.size() == 1)
+    if (!scan.is_replaced && !scan.is_rendered && drawings.size() == 1)
       part = media_.WriteBitmapMedia(*drawings.front());
-    if (!are_replaced && !part) {
+    if (!scan.is_replaced && !part) {
       part = media_.WriteRendered(drawings, scan.area, page.options.RenderAsImageDPI * page.unit,
                                   device_);
       scan.shape->rendered_count = static_cast<int>(drawings.size());

@@ -43,11 +43,12 @@ class zwDocxGraphics {
     Drawings drawings;
     qvRectF area;
     bool is_rendered;
+    bool is_replaced = false;  // by its words
   };
   bool KeepScan(const Drawings& drawings, const qvRectF& area, const zwDocxHyperlinkWriter* link,
                 bool is_rendered);
 
-  bool AreReplaced(const std::vector<Scan>& scans) const;
+  void ReplaceScans(const Drawings& covers);
 
   DocxPackage& package_;
   const qvDC& device_;

@@ -257,17 +257,29 @@ class TableSetter {
 bool IsAloneInItsBand(const zwDocxShapesGroupWriter& grid) {
   const DocxBox band = DocxBox::Band(grid.bounds.top, grid.bounds.bottom);
   const auto is_beside = [&](const zwDocxElementWriter& other) {
-    return &other != &grid && !grid.bounds.Contains(other.bounds) &&
-           grid.bounds.OverlapsVerticallyBy(other.bounds, 60);
+    const zwDocxShapesGroupWriter* const group = other.AsGroup();
+    const bool is_in_it = group ? group == &grid || grid.bounds.Contains(other.bounds) ||
+                                      zwDocxHasRulesOf(*group, grid)
+                                : grid.bounds.HoldsMostOf(other.bounds);
+    return !is_in_it && grid.bounds.OverlapsVerticallyBy(other.bounds, 60);
   };
   return !grid.IsInHeaderZone() && !grid.IsInFooterZone() &&
          !grid.layout->paragraphs.Any(band, is_beside) && !grid.layout->groups.Any(band, is_beside);
 }
 
-void TakeFromPage(zwDocxPageLayout& page, const DocxTable& table) {
-  for (zwDocxParagraph* const text : table.former)
+// The text and the rules that stood in other groups.
+void TakeFromPage(zwDocxPageLayout& page, zwDocxShapesGroupWriter& grid) {
+  for (zwDocxParagraph* const text : grid.table->former)
     text->detached = true;
   page.paragraphs.RemoveDetached();
+  for (zwDocxShapesGroupWriter* const rules : grid.table->rules) {
+    rules->detached = true;
+    if (rules->parent) std::erase(rules->parent->elements, rules);
+    std::erase(page.elements.Edit(), rules);
+    for (zwDocxShapeWriter* const shape : rules->shapes)
+      grid.AddShape(*shape);
+  }
+  page.groups.RemoveDetached();
 }
 
 void ReturnToPage(zwDocxPageLayout& page, zwDocxShapesGroupWriter& grid) {
@@ -297,12 +309,12 @@ bool zwDocxIsRuledTable(const zwDocxElementWriter& element) {
 bool zwDocxFindTables(zwDocxPageLayout& page) {
   if (page.HasColumns() || page.options.UseOnlyAbsolutePositioning) return false;
   bool has_tables = false;
-  for (zwDocxShapesGroupWriter* const grid : page.groups) {
-    if (!zwDocxIsRuling(*grid) || !IsAloneInItsBand(*grid)) continue;
-    std::shared_ptr<DocxTable> table = zwDocxReadTable(*grid);
-    if (!table) continue;
-    TakeFromPage(page, *table);
-    grid->table = std::move(table);
+  const std::vector<zwDocxShapesGroupWriter*> groups(page.groups.begin(), page.groups.end());
+  for (zwDocxShapesGroupWriter* const grid : groups) {
+    if (grid->detached || !zwDocxIsRuling(*grid) || !IsAloneInItsBand(*grid)) continue;
+    grid->table = zwDocxReadTable(*grid);
+    if (!grid->table) continue;
+    TakeFromPage(page, *grid);
     grid->SetGroupTag(DocxGroupTag::Flow, "it is a table with nothing beside it");
     has_tables = true;
   }
@@ -310,7 +322,9 @@ bool zwDocxFindTables(zwDocxPageLayout& page) {
 }
 
 void zwDocxMakeTables(zwDocxPageLayout& page) {
-  for (zwDocxShapesGroupWriter* const grid : page.groups) {
+  const std::vector<zwDocxShapesGroupWriter*> groups(page.groups.begin(), page.groups.end());
+  for (zwDocxShapesGroupWriter* const grid : groups) {
+    if (grid->detached) continue;
     const bool flows = grid->IsFlowTag() && grid->parent;
     if (grid->table && !flows) ReturnToPage(page, *grid);
     if (!flows || !zwDocxIsRuling(*grid)) continue;
@@ -325,8 +339,8 @@ void zwDocxMakeTables(zwDocxPageLayout& page) {
         std::erase(grid->parent->elements, text);
         std::erase(page.elements.Edit(), text);
       }
-      TakeFromPage(page, *table);
       grid->table = table;
+      TakeFromPage(page, *grid);
     }
     TableSetter{page, *grid->table};
   }

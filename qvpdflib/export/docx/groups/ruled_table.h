@@ -57,6 +57,7 @@ struct DocxTable {
   int padding = 0;                       // the usual room between a rule and the words
   int space_below = 0;                   // the least between the words and the rule below them
   std::vector<zwDocxParagraph*> former;  // that the words made before
+  std::vector<zwDocxShapesGroupWriter*> rules;  // of its own that stood in other groups
 
   // Its rules at the left and right may lie in the margins.
   DocxBox GetTextArea() const {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "export/docx/groups/ruled_table.h"
+#include "export/docx/groups/table_grid.h"
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/structure/lists.h"
@@ -72,10 +73,12 @@ class Edges {
 
 class TableReader {
  public:
-  explicit TableReader(const zwDocxShapesGroupWriter& grid) : page_(*grid.layout), grid_(grid) {}
+  explicit TableReader(const zwDocxShapesGroupWriter& grid)
+      : page_(*grid.layout), grid_(grid), shapes_(grid.shapes), bounds_(grid.bounds) {}
 
   std::shared_ptr<DocxTable> Read() {
-    if (grid_.shapes.size() > kMostShapes) return nullptr;
+    TakeRulesBeside();
+    if (shapes_.size() > kMostShapes) return nullptr;
     is_panel_ = IsPanel();
     // No page has room for a table of its own size.
     if (is_panel_ && grid_.IsFullPage()) return nullptr;
@@ -86,11 +89,22 @@ class TableReader {
   }
 
  private:
+  // Its frame, or the rule at one of its sides, may be a group of its own.
+  void TakeRulesBeside() {
+    table_.rules = page_.groups.Collect(grid_.bounds, [&](const zwDocxShapesGroupWriter& other) {
+      return zwDocxHasRulesOf(other, grid_);
+    });
+    for (const zwDocxShapesGroupWriter* const rules : table_.rules) {
+      shapes_.insert(shapes_.end(), rules->shapes.begin(), rules->shapes.end());
+      bounds_ = bounds_.United(rules->bounds);
+    }
+  }
+
   // A tint or a frame around some words: a table of one cell or two.
   bool IsPanel() const {
     constexpr int least_sides = 3;  // that a rule shares with what it frames
-    const DocxBox& all = grid_.bounds;
-    return std::ranges::all_of(grid_.shapes, [&](const zwDocxShapeWriter* shape) {
+    const DocxBox& all = bounds_;
+    return std::ranges::all_of(shapes_, [&](const zwDocxShapeWriter* shape) {
       const DocxBox& box = shape->bounds;
       const auto sides = {std::pair(box.left, all.left), std::pair(box.top, all.top),
                           std::pair(box.right, all.right), std::pair(box.bottom, all.bottom)};
@@ -101,7 +115,7 @@ class TableReader {
   }
 
   void ReadShapes() {
-    for (const zwDocxShapeWriter* const shape : grid_.shapes) {
+    for (const zwDocxShapeWriter* const shape : shapes_) {
       const DocxBox& box = shape->bounds;
       const DocxTableRule rule{GetThickness(*shape),
                                shape->IsRule() ? shape->PaintColor() : shape->line_color};
@@ -113,7 +127,7 @@ class TableReader {
         ruled_ = ruled_.United(box);
         continue;
       }
-      if (!shape->IsPlainBox()) tints_.push_back(shape);
+      if (!shape->IsPlainBox() && shape->fill_style != FillStyle::None) tints_.push_back(shape);
       if (shape->line_color == qvNoColor) continue;
       for (const int y : {box.top, box.bottom})
         horizontals_.Add(y, across);
@@ -133,7 +147,7 @@ class TableReader {
 
   bool FindEdges() {
     const std::size_t least_edges = is_panel_ ? 2 : 3;
-    if (is_panel_) ruled_ = grid_.bounds;
+    if (is_panel_) ruled_ = bounds_;
     if (ruled_.IsEmpty()) return false;
     rows_ = horizontals_.Join(ruled_.top, ruled_.bottom);
     if (is_panel_) AddGutter();
@@ -270,7 +284,7 @@ class TableReader {
           *row, [&](const DocxTableCell& any) { return box.CenterX() <= any.box.right; });
       if (cell == row->end()) return nullptr;
       if (cell->is_begun) continue;
-      return cell->box.Inflated(kEdgeTolerance).Contains(box) ? &*cell : nullptr;
+      return cell->box.HoldsMostOf(box) ? &*cell : nullptr;
     }
   }
 
@@ -283,9 +297,12 @@ class TableReader {
 
   bool FillCells() {
     const DocxBox inner = table_.bounds.Inflated(-2 * kEdgeTolerance);
-    const auto is_other = [&](const auto& group) { return &group != &grid_; };
+    const auto is_other = [&](const auto& group) {
+      return &group != &grid_ && std::ranges::find(table_.rules, &group) == table_.rules.end();
+    };
     if (page_.groups.Any(inner, is_other)) return false;
-    table_.former = page_.paragraphs.Collect(inner);
+    table_.former = page_.paragraphs.Collect(
+        inner, [&](const zwDocxParagraph& text) { return table_.bounds.HoldsMostOf(text.bounds); });
     for (const zwDocxParagraph* const text : table_.former) {
       const bool has_drawn_label = text->marker && !text->marker->run;
       if (text->tocEntry || has_drawn_label || text->rotation != 0 ||
@@ -344,6 +361,8 @@ class TableReader {
 
   const zwDocxPageLayout& page_;
   const zwDocxShapesGroupWriter& grid_;
+  std::vector<zwDocxShapeWriter*> shapes_;
+  DocxBox bounds_;
   bool is_panel_ = false;
   Edges horizontals_, verticals_;
   DocxBox ruled_;
@@ -353,6 +372,14 @@ class TableReader {
 };
 
 }  // namespace
+
+bool zwDocxHasRulesOf(const zwDocxShapesGroupWriter& other, const zwDocxShapesGroupWriter& grid) {
+  const DocxBox& box = grid.bounds;
+  const bool spans_it =
+      10 * other.Width() >= 9 * box.Width() || 10 * other.Height() >= 9 * box.Height();
+  return &other != &grid && spans_it && box.Inflated(kEdgeTolerance).Contains(other.bounds) &&
+         !other.table && zwDocxIsRuling(other);
+}
 
 std::shared_ptr<DocxTable> zwDocxReadTable(const zwDocxShapesGroupWriter& grid) {
   return TableReader(grid).Read();

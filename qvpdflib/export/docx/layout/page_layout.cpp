@@ -76,7 +76,7 @@ void zwDocxPageLayout::CoverText(const DocxBox& box) {
            box.Contains({own.left + 20, own.CenterY(), own.right - 20, own.CenterY()});
   };
   for (zwDocxTextWriter* run : runs.Collect(box, is_covered)) {
-    has_invisible_text = true;
+    has_invisible_text = run->is_unseen = true;
     run->detached = !options.KeepsInvisibleText();
   }
 }
@@ -251,14 +251,54 @@ void zwDocxPageLayout::WritePage(zwDocxWriter& out, const zwDocxPageLayout* befo
   package.Contents().PlaceField(*this, before != nullptr);
   if (options.GenerateHyperlinks) package.Links().ResolveTargetsOnPage(*this);
 
-  // Frames stand on the sheet of their anchor, so a page of frames alone never shares one.
-  starts_sheet_ = options.UsePageBreaks || sections.empty() || package.last_page_ends_sheet;
-  package.last_page_ends_sheet = sections.empty();
   ComputeBodyBox();
+  ChooseSheet();
   if (before) JoinSectionOf(*before);
   zwDocxPageOutput output(*this, out);
   if (before) output.BreakPage();
   starts_sheet_ = output.WriteBody(starts_sheet_);
+}
+
+// What stands at a place would lie over the text of a page that goes on above it, and so would a
+// running head that has stayed in the body.
+bool zwDocxPageLayout::HasPlaceOfItsOwn() const {
+  return sections.empty() || std::ranges::any_of(elements, [](const zwDocxElementWriter* element) {
+           const zwDocxParagraph* const paragraph = element->AsParagraph();
+           return element->IsPlaced() || (paragraph && paragraph->GetLineCount() == 1 &&
+                                          paragraph->bounds.bottom < default_margin / 2);
+         });
+}
+
+// Whether the text of the next page would run into something below that of this one.
+bool zwDocxPageLayout::EndsSheet() const {
+  int end_of_text = 0;
+  for (const zwDocxElementWriter* const element : elements) {
+    if (element->IsFlowTag()) end_of_text = std::max(end_of_text, element->bounds.bottom);
+  }
+  return sections.empty() || std::ranges::any_of(elements, [&](const zwDocxElementWriter* element) {
+           return element->IsPlaced() && element->bounds.bottom > end_of_text;
+         });
+}
+
+void zwDocxPageLayout::ChooseSheet() {
+  constexpr int tolerance = 100;
+  std::optional<DocxSheet>& sheet = package.open_sheet;
+  DocxBox& box = page_section.contentBox;
+  // Words beside their column would be hidden.
+  const auto has_room = [&] {
+    return !is_multi_column ||
+           (box.left >= sheet->text.left - tolerance && box.right <= sheet->text.right + tolerance);
+  };
+  starts_sheet_ = options.UsePageBreaks || !sheet || sheet->width != PageWidth() ||
+                  sheet->height != PageHeight() || HasPlaceOfItsOwn() || !has_room();
+  if (starts_sheet_) {
+    sheet = {PageWidth(), PageHeight(), box};
+  } else {
+    // Some readers know only the margins with which a sheet begins.
+    box.left = sheet->text.left;
+    box.right = sheet->text.right;
+  }
+  if (EndsSheet()) sheet.reset();
 }
 
 // Its text was written between the margins of that page.

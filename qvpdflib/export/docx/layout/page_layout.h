@@ -148,6 +148,9 @@ class zwDocxPageLayout {
   zwDocxTextWriter* AddPiece(std::unique_ptr<zwDocxTextWriter> piece, const zwDocxTextWriter& run,
                              int side);
   DocxBox GetDefaultBodyBox() const;
+  bool HasPlaceOfItsOwn() const;
+  bool EndsSheet() const;
+  void ChooseSheet();
   void JoinSectionOf(const zwDocxPageLayout& before);
   void LeaveOutWhatIsLate();
   void ComputeContentBounds();

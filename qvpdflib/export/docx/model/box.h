@@ -58,6 +58,11 @@ struct DocxBox {
   bool Contains(const DocxBox& o) const {
     return left <= o.left && right >= o.right && top <= o.top && bottom >= o.bottom;
   }
+  // In both directions.
+  bool HoldsMostOf(const DocxBox& o) const {
+    return Meets(o) && 2 * HorizontalOverlap(o) >= o.right - o.left &&
+           2 * VerticalOverlap(o) >= o.bottom - o.top;
+  }
   bool IsSameWithin(const DocxBox& other, int tolerance) const;
 
   int HorizontalOverlap(const DocxBox& other) const;

@@ -126,6 +126,11 @@ class zwDocxElementWriter {
   bool IsFlowTag() const { return groupTag == DocxGroupTag::Flow; }
   bool MayFlow() const { return groupTag <= DocxGroupTag::Flow; }
   bool IsMarginTag() const { return groupTag >= DocxGroupTag::Header; }
+  // Once all is settled: it keeps its height on the page, and goes into no other part.
+  bool IsPlaced() const {
+    return !IsFlowTag() && !figure && groupTag != DocxGroupTag::Header &&
+           groupTag != DocxGroupTag::Footer;
+  }
   DocxWrapType GetWrapType() const;
   void SetWrapType(DocxWrapType type);
   // A paragraph's label counts also while it is still its first run.

@@ -4,10 +4,12 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/settings/docx_settings.h"
 #include "core/text/known_words.h"
+#include "export/docx/model/box.h"
 #include "export/docx/package/docx_writer.h"
 
 class DocxPartStore;
@@ -20,6 +22,13 @@ class zwDocxLists;
 class zwDocxPageLayout;
 class zwDocxStylesDataBase;
 class zwDocxZones;
+
+// The paper on which a page began, and where its text stands between the margins.
+struct DocxSheet {
+  int width = 0;
+  int height = 0;
+  DocxBox text;
+};
 
 class DocxPackage {
  public:
@@ -61,8 +70,8 @@ class DocxPackage {
   // Of brackets in lines that are read from the right: how many pairs name what was typed, less
   // those that name what is seen. Single brackets don't tell.
   int typed_bracket_pairs = 0;
-  // Nothing flowed on the page that was written last, so the next one needs a sheet of its own.
-  bool last_page_ends_sheet = true;
+  // That of the page that was written last, while the text of the next one may go on there.
+  std::optional<DocxSheet> open_sheet;
 
  private:
   void WriteKeptPages();

@@ -336,14 +336,13 @@ bool zwDocxContents::GoesOn(const zwDocxPageLayout& before, const zwDocxPageLayo
   const zwDocxSectionWriter &last = *before.sections.back(), &first = *page.sections.front();
   if (last.columns.size() != 1 || first.columns.size() != 1) return false;
   const Entries above = CollectFlow(last), entries = CollectFlow(first);
-  // What has its place on the page would be lost when the field is updated.
-  const auto is_placed = [](const zwDocxElementWriter* element) {
-    return !element->IsFlowTag() && element->groupTag != DocxGroupTag::Header &&
-           element->groupTag != DocxGroupTag::Footer;
+  // What is no text would be lost when the field is updated.
+  const auto is_lost = [](const zwDocxElementWriter* element) {
+    return element->IsPlaced() || element->figure;
   };
   return !above.empty() && !entries.empty() && above.back() && entries.front() &&
          above.back()->table_ == entries.front()->table_ &&
-         std::ranges::none_of(before.elements, is_placed);
+         std::ranges::none_of(before.elements, is_lost);
 }
 
 // Frames within it would lose their places.

@@ -190,6 +190,7 @@ class zwDocxTextReader::Glyphs : public qvTextTarget {
     if (run.characterSpacing == 0 && font.Kind() == DocxFontKind::Type3) run.characterSpacing = -4;
     run.position = font.PositionAdjust();
     run.names_sign = names_sign_;
+    run.is_unseen = !qvPaintsText(look_.mode);
     run.typed_line = std::exchange(typed_line_, nullptr);
     run.scale = static_cast<int>(std::lround(look_.stretch * 100));
     run.metrics = font.ReferenceWidths(run.fontSize * look_.stretch);

@@ -32,6 +32,7 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   int removedHyphenWidth = 0;  // of a hyphen that only ended its line
   bool splitDone = false;      // it was cut from a longer string at a wide gap
   bool names_sign = false;     // by a blank; the sign itself is drawn beside it
+  bool is_unseen = false;      // like what was recognised in a scan, which shows it
 
   // ---- Format; RegisterRunStyle follows a change ----
   zwDocxFontWriter* fontWriter = nullptr;

@@ -10,7 +10,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/metadata/metadata.h"
 #include "pdf/document/structure/structure.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "pdf/syntax/reading/source.h"
 
 namespace {
@@ -46,7 +46,7 @@ struct MarkOperands {
   bool has_id = false;    // by which the structure knows it
   bool has_name = false;  // of properties that the page keeps
 
-  void Add(const qvPDFLexer& lexer) {
+  void Add(const qvContentLexer& lexer) {
     has_dictionary |= lexer.GetToken() == PDFToken::DictionaryStart;
     if (lexer.GetToken() != PDFToken::Name) return;
     has_id |= lexer.GetText() == "MCID";
@@ -59,7 +59,7 @@ struct MarkOperands {
 // Words that somebody has added to a tagged page, say.
 bool HasUntaggedWords(ByteView content) {
   constexpr std::string_view showing[] = {"Tj", "TJ", "'", "\""};
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   MarkOperands operands;
   std::vector<bool> marks;  // does it lead to a tag?
   std::size_t tagged = 0;   // of them

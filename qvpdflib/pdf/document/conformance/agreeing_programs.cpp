@@ -5,6 +5,8 @@
 
 #include "core/text/font_names.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/codes/to_unicode.h"
+#include "fonts/glyph_text.h"
 #include "fonts/writers/sfnt.h"
 #include "pdf/document/document.h"
 #include "platform/text.h"
@@ -70,6 +72,26 @@ void ApproachProgram(qvPDFFont& font, const qvPDFFont& former, const qvPDFFont::
   font.UpdateEncoding();
 }
 
+// Where we find no glyph for a letter, others may know better, and a map that leads to texts in
+// place of glyphs is known to some only. One that is named leaves no doubt: invisible words over
+// scans have no glyphs.
+bool MayBeMisread(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
+  if (font.GetKind() == FontKind::Type0) {
+    const qvVariant& name = font.Encoding.GetValue();
+    if (name.IsName()) return !qvCMap::Find(name.Bytes());
+    qvPDFFontEncoding* const encoding = font.Encoding.Get();
+    const qvCMap::Ref map = encoding ? encoding->GetCMap() : nullptr;
+    if (qvAsEncoding(map) != map) return true;
+  }
+  return std::ranges::any_of(shown, [&](std::uint32_t code) {
+    std::u16string text;
+    font.AppendText(code, text);
+    const bool is_blank =
+        !text.empty() && (std::ranges::all_of(text, IsSpace) || qvSaysNothing(text));
+    return font.GetGlyphIndex(code) == 0 && !is_blank;
+  });
+}
+
 bool Redraw(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
   // It would stay as it is with the tag of a subset.
   const qvName tagged = font.BaseFont;
@@ -88,6 +110,7 @@ qvAgreement qvMakeProgramAgree(qvPDFDocument& document, qvPDFFont& font,
   const bool is_of_file = font.GetSource() != nullptr;  // the program's own fonts are sound
   if (!is_of_file || font.GetKind() == FontKind::Type3 || !descriptor || shown.empty())
     return Sound;
+  if (MayBeMisread(font, shown)) return Lacking;
   double largest = 0;
   bool is_sound = descriptor->GetFace() && HasAllowedEncoding(font, part);
   for (const std::uint32_t code : shown) {

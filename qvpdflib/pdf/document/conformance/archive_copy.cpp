@@ -106,10 +106,10 @@ qvVariant qvPDFArchiveCopy::Get(const qvDictionary& keys, std::string_view key) 
   return file_.source.Resolve(keys[key]);
 }
 
-static std::optional<Bytes> CleanContent(ByteView content, qvDeviceColors& colors) {
-  std::optional<Bytes> pictures = qvCleanPictures(content, colors);
-  std::optional<Bytes> all = qvCleanOperators(pictures ? *pictures : content);
-  return all ? std::move(all) : std::move(pictures);
+std::optional<Bytes> qvPDFArchiveCopy::CleanContent(ByteView content) {
+  std::optional<Bytes> operators = qvCleanOperators(content, left_out_);
+  std::optional<Bytes> all = qvCleanPictures(operators ? *operators : content, colors_);
+  return all ? std::move(all) : std::move(operators);
 }
 
 // ---- Looking through the file ------------------------------------------------------------
@@ -151,7 +151,7 @@ void qvPDFArchiveCopy::LookAt(std::uint32_t number, qvPDFContent content) {
                             keys["PatternType"].ToInteger() == 1;
     if (is_content) {
       const std::optional<Bytes> data = content.body->GetData();
-      is_unclean_[number] = data && CleanContent(*data, colors_);
+      is_unclean_[number] = data && CleanContent(*data);
     }
     for (qvVariant part : {content.body->GetFilter(), content.body->GetDecodeParms()})
       Clean(part, Role::Other);
@@ -622,7 +622,7 @@ bool qvPDFArchiveCopy::CleanBody(std::uint32_t number, qvPDFContent& content) {
     content = metadata.CopyContent();
   } else if (is_unclean_[number]) {
     const std::optional<Bytes> data = content.body->GetData();
-    std::optional<Bytes> cleaned = data ? CleanContent(*data, colors_) : std::nullopt;
+    std::optional<Bytes> cleaned = data ? CleanContent(*data) : std::nullopt;
     if (!cleaned) return false;
     content.body->SetData(std::move(*cleaned));
   } else if (part_ == 1 && HasFilter(content, FilterId::JPX)) {

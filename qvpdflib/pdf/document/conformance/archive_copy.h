@@ -63,6 +63,7 @@ class qvPDFArchiveCopy {
   void CleanStream(std::uint32_t number, qvPDFContent& content);
   void HardenMask(std::uint32_t picture, qvDictionary& keys);
   void DropGroup(qvDictionary& keys);
+  std::optional<Bytes> CleanContent(ByteView content);  // nothing when it may stay
   bool HasFilter(const qvPDFContent& content, FilterId filter);
   qvVariant Get(const qvDictionary& keys, std::string_view key);
 

@@ -1,18 +1,19 @@
 #include "pdf/document/conformance/archive_operators.h"
 
 #include <algorithm>
-#include <string_view>
+#include <string>
 #include <vector>
 
+#include "pdf/syntax/reading/content_lexer.h"
 #include "pdf/syntax/reading/content_operators.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/stream_wrapper.h"
 
 namespace {
 
 struct Span {
   std::size_t start = 0;
   std::size_t end = 0;
-  std::string_view successor = " ";
+  std::string successor = " ";
 };
 
 struct SavedState {
@@ -23,7 +24,8 @@ struct SavedState {
 
 class OperatorSearch {
  public:
-  explicit OperatorSearch(ByteView content) : content_(content), lexer_(content) {}
+  OperatorSearch(ByteView content, std::set<std::string>& left_out)
+      : content_(content), lexer_(content), left_out_(left_out) {}
 
   // What can go, in no order.
   std::vector<Span> Run() {
@@ -36,6 +38,7 @@ class OperatorSearch {
       if (token == PDFToken::ArrayStart || token == PDFToken::DictionaryStart) ++depth;
       if (token == PDFToken::ArrayEnd || token == PDFToken::DictionaryEnd) --depth;
       if (token == PDFToken::EndOfImage) has_operands_ = false;
+      if (lexer_.IsOddNumber()) spans_.push_back({here.start, here.end, FormatNumber()});
       if (token != PDFToken::Keyword || depth > 0) continue;
       if (!Take(lexer_.GetText(), here)) break;
       has_operands_ = false;
@@ -47,18 +50,27 @@ class OperatorSearch {
 
  private:
   static constexpr std::size_t most_states = 28;
-  static constexpr std::size_t most_unknown = 2;
+
+  std::string FormatNumber() const {
+    StreamWrapper text;
+    text.WriteValue(lexer_.GetNumber());
+    text.WriteString(" ");
+    const ByteView written = static_cast<qvBasicStream&>(text.GetStream()).Data();
+    return std::string(written.begin(), written.end());
+  }
 
   // False where noise begins, which no reader shows.
   bool Take(std::string_view word, Span here) {
     if (word == "true" || word == "false" || word == "null") return true;
     if (!qvCountOperands(word)) {
-      spans_.push_back({start_, here.end});
-      if (++unknown_in_a_row_ <= most_unknown || is_tolerant_) return true;
-      spans_.back().end = content_.size();
-      return false;
+      while (!spans_.empty() && spans_.back().start >= start_)
+        spans_.pop_back();
+      const bool is_noise = !is_tolerant_ && lexer_.BeginsNoise();
+      spans_.push_back({start_, is_noise ? content_.size() : here.end});
+      left_out_.insert(is_noise ? "what comes out of damaged data on a page, up to its end"
+                                : "words among the operators of a page that are none");
+      return !is_noise;
     }
-    unknown_in_a_row_ = 0;
     if (word == "BX" || word == "EX") is_tolerant_ = word == "BX";
     if (word == "q") {
       Save(here);
@@ -95,10 +107,10 @@ class OperatorSearch {
   }
 
   ByteView content_;
-  qvPDFLexer lexer_;
+  qvContentLexer lexer_;
+  std::set<std::string>& left_out_;
   std::size_t start_ = 0;  // of the operator's first operand
   bool has_operands_ = false;
-  std::size_t unknown_in_a_row_ = 0;
   bool is_tolerant_ = false;
   std::vector<Span> spans_;
   std::vector<SavedState> saved_;
@@ -114,8 +126,8 @@ class OperatorSearch {
 
 }  // namespace
 
-std::optional<Bytes> qvCleanOperators(ByteView content) {
-  std::vector<Span> spans = OperatorSearch(content).Run();
+std::optional<Bytes> qvCleanOperators(ByteView content, std::set<std::string>& left_out) {
+  std::vector<Span> spans = OperatorSearch(content, left_out).Run();
   if (spans.empty()) return {};
   std::ranges::stable_sort(spans, {}, &Span::start);
   Bytes cleaned;

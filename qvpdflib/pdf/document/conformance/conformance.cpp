@@ -66,9 +66,10 @@ bool KeepOutputIntent(qvPDFCatalog& catalog, int part) {
   return true;
 }
 
-// False when the next file can't show its glyphs by itself.
+// False when the next file can't show its glyphs by itself. The names of fonts that stay as they
+// are, and keep the file from claiming the standard, are added to the list.
 bool PrepareFont(qvPDFDocument& document, qvPDFFont& font, const qvPDFFont::ShownCodes& shown,
-                 Log& log) {
+                 std::string& lacking, Log& log) {
   if (!qvIsEmbeddedInSave(font)) {
     const bool is_embedded = qvEmbedForSave(document, font, shown);
     log.Say(is_embedded ? "Info: Changed the embedding of font " + font.GetBaseName() +
@@ -77,7 +78,10 @@ bool PrepareFont(qvPDFDocument& document, qvPDFFont& font, const qvPDFFont::Show
     return is_embedded;
   }
   qvPDFSaveSettings& settings = document.GetSaveSettings();
-  if (qvMakeProgramAgree(document, font, shown, settings.archive_part) == qvAgreement::Mended) {
+  const qvAgreement agreement = qvMakeProgramAgree(document, font, shown, settings.archive_part);
+  if (agreement == qvAgreement::Lacking) {
+    lacking.append(lacking.empty() ? "" : ", ").append(font.GetBaseName());
+  } else if (agreement == qvAgreement::Mended) {
     log.Say("Info: Drew the font " + font.GetBaseName() +
             " anew, which has other glyphs or widths than the document says");
   } else if (qvHasWrongList(font, settings.archive_part == 1)) {
@@ -134,10 +138,16 @@ std::uint32_t qvPDFDocument::ConvertToPdfA(std::uint32_t options, std::string& l
   qvLeaveOutForbidden(*this, std::max(save_settings_.claim.part, 1), log_text);
 
   qvShownCodes shown(*this, qvShownCodes::Fonts::All);
+  std::string lacking;
   for (const qvRef<qvPDFFont>& font : qvCollectFonts(*this)) {
-    if (PrepareFont(*this, *font, shown.Of(*font), log)) continue;
+    if (PrepareFont(*this, *font, shown.Of(*font), lacking, log)) continue;
     result |= ConvertFontFailed;
     if (!goes_on) break;
+  }
+  if (!lacking.empty()) {
+    qvDropArchiveClaim(*this);
+    log.Say("Warning: The file doesn't claim PDF/A-" + std::to_string(save_settings_.archive_part) +
+            ", which forbids fonts whose letters not every reader finds: " + lacking);
   }
   return result;
 }

@@ -12,7 +12,7 @@
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/pages/own_content.h"
 #include "pdf/document/pages/page.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "platform/text.h"
 
 namespace {
@@ -147,7 +147,7 @@ qvPDFResource* qvShownCodes::Find(Scope scope, std::string_view name, ResourceTy
 }
 
 void qvShownCodes::Read(ByteView content, Scope scope, const qvPDFFont* font) {
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   std::vector<const qvPDFFont*> saved;
   std::string name;
   std::vector<IqvLineFont::Code> operands;  // that no operator took yet

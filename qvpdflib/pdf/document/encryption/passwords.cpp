@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <vector>
 
 #include "core/ciphers/cipher.h"
 #include "core/ciphers/md5.h"
@@ -43,11 +44,27 @@ std::u16string Decode(std::string_view password) {
   return wide.find(u'\uFFFD') == wide.npos ? wide : Windows1252ToWide(password);
 }
 
+// In PDFDocEncoding; nothing when that lacks a character.
+std::optional<std::string> EncodeForPDF(std::u16string_view password) {
+  static const std::u16string characters = [] {
+    std::string codes(255, ' ');
+    std::iota(codes.begin(), codes.end(), '\1');
+    return qvString::FromPDFText(codes).ToWide();
+  }();
+  std::string bytes;
+  for (const char16_t character : password) {
+    const std::size_t index = characters.find(character);
+    if (index == characters.npos) return std::nullopt;
+    bytes += static_cast<char>(index + 1);
+  }
+  return bytes;
+}
+
 // As the revision writes them, whatever the caller's encoding.
 std::string Encode(std::string_view password, int revision) {
   const std::u16string wide = Decode(password);
   if (revision >= 5) return WideToUTF8(wide).substr(0, long_password);
-  return FitsWindows1252(wide) ? WideToWindows1252(wide) : std::string(password);
+  return EncodeForPDF(wide).value_or(std::string(password));
 }
 
 // ---- Up to revision 4 ------------------------------------------------------------------
@@ -191,9 +208,15 @@ Bytes OpenEntry(int revision, std::string_view password, ByteView user_entry,
 // ---- Opening ---------------------------------------------------------------------------
 
 bool qvPDFEncryptInfo::Authenticate(std::string_view password, std::string_view identifier) {
-  // Programs differ in how they encode passwords.
-  const std::string forms[] = {Encode(password, R), std::string(password)};
-  if (R >= 5) return OpenKey(forms[0]) || OpenKey(forms[1].substr(0, long_password));
+  // Programs differ in how they encode passwords, and this one took Windows-1252 for a while.
+  const std::string as_written = Encode(password, R);
+  const std::string as_given(password);
+  if (R >= 5) return OpenKey(as_written) || OpenKey(as_given.substr(0, long_password));
+  const std::u16string wide = Decode(password);
+  std::vector<std::string> forms = {as_written, as_given};
+  if (FitsWindows1252(wide)) forms.push_back(WideToWindows1252(wide));
+  std::ranges::sort(forms);
+  forms.erase(std::unique(forms.begin(), forms.end()), forms.end());
   // The length that is said isn't always the true one.
   const std::size_t said = V == 1 ? 5 : V == 4 ? 16 : std::clamp(Length / 8, 5, 16);
   for (const std::size_t length : {said, std::size_t{16}, std::size_t{5}}) {

@@ -6,6 +6,8 @@
 void qvReadSavedInfo(qvPDFDocument& document, qvPDFCoreObject& info) {
   const qvVariant& value = document.GetTrailer()["Info"];
   qvPDFSource* const source = document.GetSource();
-  if (value.IsReference() && source) info.Read(*source, value.GetNumber());
+  // A damaged file may have anything else there, which tells nothing.
+  if (value.IsReference() && source && source->Resolve(value).GetDictionary())
+    info.Read(*source, value.GetNumber());
   if (value.GetDictionary()) info.ReadValue(value, source);
 }

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/streams/stream.h"
+#include "core/streams/kept_stream.h"
 #include "pdf/document/catalog.h"
 #include "pdf/document/document.h"
 #include "pdf/document/metadata/private_data.h"
@@ -46,8 +46,8 @@ class qvPDFOpener {
 
 PDFOpenResult qvPDFDocument::OpenFile(const std::filesystem::path& path,
                                       std::string_view password) {
-  auto file = std::make_shared<qvFileStream>();
-  if (file->OpenFile(path, StreamAccess::Read) != 0) {
+  auto file = std::make_shared<qvKeptStream>();
+  if (file->OpenFile(path) != 0) {
     ClearContent();
     return PDFOpenResult::CannotRead;
   }

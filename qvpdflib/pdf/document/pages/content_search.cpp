@@ -4,11 +4,11 @@
 
 #include "pdf/document/document.h"
 #include "pdf/document/pages/page.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 
 bool qvFindTextInContent(ByteView content, std::string_view text, qvPDFTextPlace& place) {
   if (place.position >= content.size()) return false;
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   lexer.SetPos(static_cast<std::int64_t>(place.position));
   std::string shown;     // by the block so far
   std::string operands;  // strings that no operator took yet

@@ -11,7 +11,7 @@
 #include "pdf/document/pages/own_content.h"
 #include "pdf/document/pages/page.h"
 #include "pdf/document/pages/unused_fonts.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ class ResourceCalls {
 
  private:
   void Read(ByteView content, const qvResourceMap* own) {
-    qvPDFLexer lexer(content);
+    qvContentLexer lexer(content);
     std::string name;
     for (PDFToken token; (token = lexer.NextToken()) != PDFToken::End;) {
       if (token == PDFToken::Name) name = lexer.GetText();

@@ -28,7 +28,7 @@ static bool IsValue(std::string_view word) {
 }
 
 void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   qvContentOperator op;
   while (true) {
     switch (lexer.NextToken()) {
@@ -40,7 +40,7 @@ void qvContentInterpreter::Run(ByteView content, const Follower& follower) {
         if (IsTimeOver()) return ReportTooMuch("");
         if (lexer.IsKeyword("BI")) {
           op.name = "BI";
-          ReadInlineImage(lexer, content);
+          ReadInlineImage(lexer.AsPlainLexer(), content);
           work_ += work_between_looks;
         } else {
           op.name = lexer.GetText();
@@ -66,20 +66,19 @@ bool qvContentInterpreter::IsTimeOver() {
 
 // Damaged data comes out as any bytes, and these would paint anything. Where its checksum is right,
 // because some program has packed the noise anew, several unknown operators tell it.
-bool qvContentInterpreter::SkipDamage(qvPDFLexer& lexer, ByteView content) {
-  constexpr int most_unknown = 2;
+bool qvContentInterpreter::SkipDamage(qvContentLexer& lexer, ByteView content) {
+  const bool begins_noise = !std::exchange(is_known_, true) && lexer.BeginsNoise();
   const auto position = static_cast<std::size_t>(lexer.GetTokenPos());
   const std::size_t end = context_->FindSoundContent(position);
   std::size_t next = 0;
   if (end != position) {
     next = qvFindSoundOperators(content.first(std::min(end, content.size())),
                                 static_cast<std::size_t>(lexer.GetPos()));
-  } else if (unknown_in_a_row_ > most_unknown) {
+  } else if (begins_noise) {
     next = std::min(context_->FindEndOfStream(position), content.size());
   } else {
     return false;
   }
-  unknown_in_a_row_ = 0;
   has_skipped_damage_ = true;
   Report(Damaged, lexer.GetText());
   path_.Finish();
@@ -115,7 +114,7 @@ bool qvContentInterpreter::SkipInsideArray(std::string_view word) {
   return true;
 }
 
-void qvContentInterpreter::Push(const qvPDFLexer& lexer, ByteView content) {
+void qvContentInterpreter::Push(const qvContentLexer& lexer, ByteView content) {
   constexpr std::size_t most = 1 << 20;
   if (operands_.size() >= most) return ClearOperands();
   Operand operand{lexer.GetToken()};
@@ -164,17 +163,13 @@ std::string_view qvContentInterpreter::LastName() const {
 void qvContentInterpreter::Execute(std::string_view text) {
   constexpr std::size_t longest = 3;
   const std::uint32_t word = text.size() <= longest ? Word(text) : 0;
-  const int unknown_before = std::exchange(unknown_in_a_row_, 0);
   if (BuildPath(word) || ChangeText(word) || ChangeState(word) || ChangeColor(word)) return;
   if (FinishPath(word) || ShowText(word) || CallOther(word)) {
     work_ += work_between_looks;
     return;
   }
   if (tolerant_sections_ > 0) return;
-  const bool is_word =
-      !text.empty() && !qvPDFLexer::IsDelimiter(static_cast<std::uint8_t>(text[0]));
-  unknown_in_a_row_ = unknown_before + is_word;
-  makes_sense_ = false;
+  makes_sense_ = is_known_ = false;
   Report(UnknownOperator, text);
 }
 

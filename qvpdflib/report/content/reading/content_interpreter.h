@@ -14,7 +14,7 @@
 #include "colorspace/ext_gstate.h"
 #include "colorspace/shadings/shading.h"
 #include "dc/text/glyph_outlines.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "report/content/reading/content_brushes.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_operator.h"
@@ -65,7 +65,7 @@ class qvContentInterpreter {
       word = word << 8 | static_cast<std::uint8_t>(c);
     return word;
   }
-  void Push(const qvPDFLexer& lexer, ByteView content);
+  void Push(const qvContentLexer& lexer, ByteView content);
   bool SkipInsideArray(std::string_view word);
   void ClearOperands();
   double LastNumber() const;  // 0 when it is missing
@@ -89,7 +89,7 @@ class qvContentInterpreter {
   void Report(qvContentProblem problem, std::string_view name) { context_->Report(problem, name); }
   void ReportTooMuch(std::string_view name);
   bool IsTimeOver();
-  bool SkipDamage(qvPDFLexer& lexer, ByteView content);
+  bool SkipDamage(qvContentLexer& lexer, ByteView content);
   void LookForLostEnd(std::size_t length);
 
   // ---- State ----
@@ -144,8 +144,8 @@ class qvContentInterpreter {
   bool is_complete_ = true;
   bool has_skipped_damage_ = false;
   bool keeps_colors_ = false;
-  bool makes_sense_ = true;   // what the last operator says
-  int unknown_in_a_row_ = 0;  // operators
+  bool makes_sense_ = true;  // what the last operator says
+  bool is_known_ = true;     // that operator itself
   // What was done since the last look at the clock, in plain operators. Painting, and whatever may
   // read an object, can cost as much as thousands.
   static constexpr std::size_t work_between_looks = 1024;

@@ -6,7 +6,7 @@
 #include <cmath>
 
 bool qvIsBalancedContent(ByteView content) {
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   std::int64_t states = 0;
   std::int64_t marks = 0;
   bool in_text = false;
@@ -73,6 +73,12 @@ void qvContentSplicer::Follow(const qvContentOperator& op) {
       Replace(piece, "\n");
     path_clips_ = false;
     position_ = op.end;
+    constexpr std::string_view line =
+        "Warning: Left out what damaged data holds on pages that were changed\r\n";
+    if (qvPDFDocument* const document = context_->GetDocument()) {
+      std::string& log = document->GetSaveSettings().log;
+      if (log.find(line) == log.npos) log += line;
+    }
     return;
   }
   const bool is_cut = !cuts_.empty() && cuts_.front() == op.end;

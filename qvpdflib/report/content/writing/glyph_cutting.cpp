@@ -7,7 +7,7 @@
 #include "fonts/glyph_gaps.h"
 #include "fonts/glyph_text.h"
 #include "pdf/syntax/objects/core_object.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "platform/text.h"
 
 namespace {
@@ -28,7 +28,7 @@ class PaintFinder : public IqvGlyphTarget {
     constexpr std::string_view paints[] = {"f", "F",  "f*", "B",  "B*", "b", "b*", "S",
                                            "s", "sh", "Do", "Tj", "TJ", "'", "\""};
     const Bytes bytes = content.GetBody().GetData().value_or(Bytes());
-    qvPDFLexer lexer(bytes);
+    qvContentLexer lexer(bytes);
     for (PDFToken token; !has_found_ && (token = lexer.NextToken()) != PDFToken::End;) {
       has_found_ = token == PDFToken::ImageData ||
                    (token == PDFToken::Keyword && std::ranges::count(paints, lexer.GetText()) > 0);

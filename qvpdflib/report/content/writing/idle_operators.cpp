@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 
 namespace {
 
@@ -159,7 +159,7 @@ struct Operators {
 // Nothing when other operators stand in arrays or paths.
 std::optional<Operators> ReadOperators(ByteView content) {
   Operators operators;
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   int arrays = 0;
   bool has_string = false;
   bool is_layer = false;

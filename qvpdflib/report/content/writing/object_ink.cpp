@@ -43,6 +43,8 @@ class qvObjectInk::Finder : public qvDC {
     if (!fills && !strokes) return;
     constexpr std::size_t most_points = 1000;
     const float reach = strokes ? GetReach(pen) : unseen;
+    if (fills && path->AsRectangle() && !State().fill.brush && State().transparency.IsPlain())
+      shape_.opaque.push_back(Clip(path->Bounds()));
     if ((fills && path->AsRectangle()) || path->Points().size() > most_points) {
       const float line = strokes ? reach : 0;
       return AddPart(path->Bounds().Inflated(line, line));
@@ -163,22 +165,26 @@ bool qvObjectInk::Stroke::Crosses(const qvRectF& box) const {
   return Overlap(GetBox(), box) && qvLineCrosses(from, to, box.Inflated(reach, reach));
 }
 
+bool qvObjectInk::Shape::IsOn(const qvRectF& part, bool are_letters) const {
+  const qvPointF middle{(part.left + part.right) / 2, (part.top + part.bottom) / 2};
+  const auto overlap = are_letters ? CoverEachOther : Overlap;
+  return std::ranges::any_of(parts, [&](const qvRectF& one) { return overlap(part, one); }) ||
+         std::ranges::any_of(lines, [&](const Stroke& line) { return line.Crosses(part); }) ||
+         std::ranges::any_of(
+             areas, [&](const Area& area) { return area.path->Contains(middle, area.rule); });
+}
+
+bool qvObjectInk::PaintsOn(const qvRectF& area) const {
+  return Overlap(box_, area) && GetShape().IsOn(area, false);
+}
+
 bool qvObjectInk::IsOrderSeen(const qvObjectInk& other) const {
   if (!Overlap(box_, other.box_)) return false;
   const Shape &own = GetShape(), &others = other.GetShape();
   if (own.color != qvNoColor && own.color == others.color) return false;
-  const auto overlap = is_text_ && other.is_text_ ? CoverEachOther : Overlap;
   const auto lie_on = [&](const std::vector<qvRectF>& parts, const Shape& shape) {
-    return std::ranges::any_of(parts, [&](const qvRectF& part) {
-      const qvPointF middle{(part.left + part.right) / 2, (part.top + part.bottom) / 2};
-      return std::ranges::any_of(shape.parts,
-                                 [&](const qvRectF& one) { return overlap(part, one); }) ||
-             std::ranges::any_of(shape.lines,
-                                 [&](const Stroke& line) { return line.Crosses(part); }) ||
-             std::ranges::any_of(shape.areas, [&](const Area& area) {
-               return area.path->Contains(middle, area.rule);
-             });
-    });
+    return std::ranges::any_of(
+        parts, [&](const qvRectF& part) { return shape.IsOn(part, is_text_ && other.is_text_); });
   };
   const auto boxes_of = [](const Shape& shape) {
     std::vector<qvRectF> boxes;

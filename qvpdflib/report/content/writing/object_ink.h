@@ -16,6 +16,10 @@ class qvObjectInk {
   const qvRectF& GetBox() const { return box_; }
   // Are they painted over each other, and do they differ?
   bool IsOrderSeen(const qvObjectInk& other) const;
+  // Does it paint there?
+  bool PaintsOn(const qvRectF& area) const;
+  // Rectangles beneath which nothing shows; pictures aside.
+  const std::vector<qvRectF>& GetOpaqueAreas() const { return GetShape().opaque; }
   // That of something opaque which has no other one; else qvNoColor.
   COLORREF GetPlainColor() const { return GetShape().color; }
 
@@ -36,7 +40,10 @@ class qvObjectInk {
     std::vector<qvRectF> parts;  // letters, rectangles, pictures
     std::vector<Stroke> lines;
     std::vector<Area> areas;  // within some of the lines
+    std::vector<qvRectF> opaque;
     COLORREF color = qvNoColor;
+
+    bool IsOn(const qvRectF& part, bool are_letters) const;
   };
   class Finder;
   const Shape& GetShape() const;

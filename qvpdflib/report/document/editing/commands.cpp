@@ -134,7 +134,7 @@ constexpr Command commands[] = {
     {qvCommandToolPageHome, HasPageBefore, [](Document& d) { return TurnToPage(d, 0); }},
     {qvCommandToolPageEnd, HasPageBehind, [](Document& d) { return TurnToPage(d, d.GetPageCount() - 1); }},
 
-    {qvCommandToolPrint, CanPrint, [](Document& d) { d.DisactivateAllObjects(); return d.Print({}, true); }},
+    {qvCommandToolPrint, CanPrint, [](Document& d) { return d.Print({}, true); }},
 
     {qvCommandToolRunDocument, Always, Enter<State::qvReportStateRun>},
     {qvCommandToolDesignMode, qvMayModify, Enter<State::qvReportStateDesign>},

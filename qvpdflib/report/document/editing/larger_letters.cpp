@@ -6,7 +6,7 @@
 #include "fonts/rich_text/rich_text.h"
 #include "platform/units.h"
 #include "report/document/editing/page_figures.h"
-#include "report/pages/report_page.h"
+#include "report/document/editing/surroundings.h"
 #include "report/text/layout/format_text.h"
 
 namespace {
@@ -109,9 +109,9 @@ float qvGetLargestEm(const FString& text, const qvTextFont& font) {
   return font.own ? largest * font.own->GetApparentEm() : largest;
 }
 
-qvCovered qvFindCovered(const qvText& text, float former_em, const qvReportPage& page) {
+qvCovered qvFindCovered(const qvText& text, float former_em, const qvSurroundings& around) {
   CoveredLines lines(text, former_em);
-  for (const qvRef<qvPDFObject>& object : page.PeekObjects())
+  for (const qvRef<qvPDFObject>& object : around.GetObjects())
     lines.Add(*object);
   return lines.Get();
 }

@@ -4,7 +4,7 @@
 
 #include "report/text/object/text.h"
 
-class qvReportPage;
+class qvSurroundings;
 
 // Of the largest letters of a text, twips.
 float qvGetLargestEm(const FString& text, const qvTextFont& font);
@@ -15,4 +15,4 @@ struct qvCovered {
   float rule = 0;   // the lowest one above, which stays there
 };
 // The text stands on the baseline that it had, and had letters of that size.
-qvCovered qvFindCovered(const qvText& text, float former_em, const qvReportPage& page);
+qvCovered qvFindCovered(const qvText& text, float former_em, const qvSurroundings& around);

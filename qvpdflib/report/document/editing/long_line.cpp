@@ -11,11 +11,10 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "platform/units.h"
-#include "report/content/reading/page_content.h"
 #include "report/document/editing/page_figures.h"
 #include "report/document/editing/rest_of_line.h"
+#include "report/document/editing/surroundings.h"
 #include "report/document/report_doc.h"
-#include "report/pages/report_page.h"
 #include "report/text/object/text.h"
 
 namespace {
@@ -55,7 +54,7 @@ class LongLine {
     if (&object == &line_ || box.top > own_.bottom + near || box.bottom < own_.top - near) return;
     if (const auto* const text = dynamic_cast<const qvText*>(&object))
       AddText(*text);
-    else if (MayStandInTheWay(object))
+    else if (MayStandInTheWay(object) || IsFormBeside(object, box))
       AddFigure(object.GetCoveredRect());
     else if (IsSeen(object))
       std::ranges::for_each(qvGetBorders(object), std::bind_front(&LongLine::AddFigure, this));
@@ -186,6 +185,13 @@ class LongLine {
     constexpr COLORREF white = 0xFFFFFF;
     const qvFill& fill = object.GetFill();
     return object.GetPen().IsVisible() || (fill.IsVisible() && fill.color != white);
+  }
+
+  // What follows without a gap goes on with the line.
+  bool IsFormBeside(const qvPDFObject& object, const qvRectF& box) const {
+    const float gap = std::max(box.left - own_.right, own_.left - box.right);
+    return qvIsLineInForm(object, own_.Height()) &&
+           qvIsWideGap(gap, own_.Height(), own_.Height() / 4);
   }
 
   // Links and marks lie on words, and what isn't straight belongs to a drawing.
@@ -478,13 +484,12 @@ std::optional<qvLongLine> qvFindPlaceForLongLine(const qvText& line, const qvStr
   if (std::fabs(width - former.Width()) <= 1 || !line.IsInDocument() ||
       !line.GetTurn().IsIdentity())
     return {};
-  qvReportPage* const page = line.GetDocument()->GetPage(static_cast<std::size_t>(line.GetPage()));
-  if (!page || !page->Pdf()) return {};
-  LongLine place(line, qvFindWholeLine(line, former_words, former, *page),
-                 qvShownAreaOf(*page->Pdf()));
-  const qvReportPage::Objects& objects = page->GetObjects();
+  const qvSurroundings around(line);
+  if (around.AreUnknown()) return {};
+  LongLine place(line, qvFindWholeLine(line, former_words, former, around), around.GetPaper());
+  const std::vector<qvRef<qvPDFObject>>& objects = around.GetObjects();
   // What stands beside a label of a map is no other column.
-  if (qvMayHaveLines(*page)) {
+  if (qvMayHaveLines(around)) {
     for (const qvRef<qvPDFObject>& object : objects)
       place.Add(*object);
   } else {
@@ -524,10 +529,9 @@ float qvFindLineDistance(const qvText& line) {
 
 qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {
   if (!text.IsInDocument() || !text.GetTurn().IsIdentity()) return {};
-  const qvReportPage* const page =
-      text.GetDocument()->PeekPage(static_cast<std::size_t>(text.GetPage()));
-  if (!page || !page->Pdf()) return {};
-  const qvRectF paper = qvShownAreaOf(*page->Pdf()), rect = text.GetBoundRect().Normalized();
+  const qvSurroundings around(text);
+  if (around.AreUnknown()) return {};
+  const qvRectF paper = around.GetPaper(), rect = text.GetBoundRect().Normalized();
   const auto back = [](float growth, float beyond, float room) {
     return std::min(-std::min({growth, beyond, room}), 0.0f);
   };
@@ -540,10 +544,9 @@ qvPointF qvFindWayOntoPaper(const qvText& text, const qvRectF& former) {
 
 float qvFindEndOfRow(const qvText& row, const qvRectF& former, float end) {
   if (!row.IsInDocument() || !row.GetTurn().IsIdentity()) return end;
-  const qvReportPage* const page =
-      row.GetDocument()->PeekPage(static_cast<std::size_t>(row.GetPage()));
-  if (!page || !page->Pdf()) return end;
-  const qvRectF paper = qvShownAreaOf(*page->Pdf());
+  const qvSurroundings around(row);
+  if (around.AreUnknown()) return end;
+  const qvRectF paper = around.GetPaper();
   // The margins are as wide, or other lines end there, too.
   const bool has_margins =
       std::fabs(paper.right - former.right - (former.left - paper.left)) <= 2 * alike;
@@ -552,7 +555,7 @@ float qvFindEndOfRow(const qvText& row, const qvRectF& former, float end) {
     return object.get() != &row && object->GetType() == qvObjectTypeText &&
            IsAlike(rect.right, former.right) && !IsAlike(rect.left, former.left);
   };
-  if (has_margins || std::ranges::any_of(page->PeekObjects(), ends_there)) return former.right;
+  if (has_margins || std::ranges::any_of(around.GetObjects(), ends_there)) return former.right;
   constexpr float unprintable = 360;
   return std::min(end, std::max(paper.right - unprintable, former.right));
 }

@@ -8,10 +8,9 @@
 #include "core/text/item_label.h"
 #include "fonts/glyph_gaps.h"
 #include "platform/units.h"
-#include "report/content/reading/page_content.h"
 #include "report/document/editing/page_figures.h"
+#include "report/document/editing/surroundings.h"
 #include "report/document/report_doc.h"
-#include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/text_parts.h"
 #include "report/text/layout/visual_order.h"
@@ -24,7 +23,8 @@ constexpr float unprintable = 240;  // at the edge of the paper
 struct Neighbour {
   qvPDFObject* object;
   qvRectF rect;
-  bool is_part = false;  // of an object that has more
+  std::size_t place = 0;  // in the order of the page
+  bool is_part = false;   // of an object that has more
 };
 
 float GetEm(const qvText& text) {
@@ -66,16 +66,21 @@ float GetWidthOfFirstBlank(const qvPDFObject& object) {
 
 class RestOfLine {
  public:
-  RestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page, bool to_left,
+  RestOfLine(const qvText& text, const qvRectF& former, const qvSurroundings& around, bool to_left,
              float end = std::numeric_limits<float>::infinity())
       : text_(text), former_(former), line_(former.Height()), to_left_(to_left) {
     if (const float em = GetEm(text); em > 0) line_ = std::min(line_, 1.5f * em);
     const auto seen = [&](const qvRectF& rect) { return to_left ? Mirrored(rect) : rect; };
-    limit_ = std::min(seen(qvShownAreaOf(*page.Pdf())).right - unprintable, end);
+    limit_ = std::min(seen(around.GetPaper()).right - unprintable, end);
     const Baseline baseline(text);
+    std::size_t place = 0;
     const auto add = [&](const qvRef<qvPDFObject>& object, const qvRectF& on_page, bool is_part) {
       const qvRectF rect = seen(on_page);
-      const float middle = (rect.top + rect.bottom) / 2;
+      const bool is_line_in_form = qvIsLineInForm(*object, line_);
+      const float own_middle = (former.top + former.bottom) / 2;
+      const bool is_beside_form =
+          is_line_in_form && rect.top < own_middle && rect.bottom > own_middle;
+      const float middle = is_beside_form ? own_middle : (rect.top + rect.bottom) / 2;
       if (IsHigher(*object, rect)) {
         const float border = rect.left <= former.left + unseen ? rect.right : rect.left;
         if (border >= former.right - unseen) end_of_cell_ = std::min(end_of_cell_, border);
@@ -90,18 +95,21 @@ class RestOfLine {
                              (begins_behind || rect.left >= former.right - line_ / 4);
       if (object.get() == &text || !is_behind || rect.left >= end) return;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
-      if (!other) {
-        others_.push_back({object.get(), rect, is_part});
+      if (is_line_in_form) {
+        texts_.push_back({object.get(), rect, place});
+      } else if (!other) {
+        others_.push_back({object.get(), rect, place, is_part});
       } else if (baseline.Has(*other)) {
         const qvRectF words = seen(qvGetBoxOfWords(*other));
-        texts_.push_back({object.get(), words.Width() > 0 ? words : rect});
+        texts_.push_back({object.get(), words.Width() > 0 ? words : rect, place});
       }
     };
-    for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+    for (const qvRef<qvPDFObject>& object : around.GetObjects()) {
       const std::vector<qvRectF> borders = qvGetBorders(*object);
       for (const qvRectF& border : borders)
         add(object, border, borders.size() > 1);
       if (borders.empty()) add(object, object->GetBoundRect().Normalized(), false);
+      ++place;
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
   }
@@ -129,7 +137,7 @@ class RestOfLine {
                            next.object->GetTurn().IsIdentity() && !next.object->IsLocked();
       if (!goes_on) break;
       end = std::max(end, next.rect.right);
-      Add(*next.object, next.rect, 0);
+      Add(next, 0);
     }
     qvRestOfLine rest;
     if (pushed_.empty()) return rest;
@@ -198,8 +206,10 @@ class RestOfLine {
     const bool is_first = text == on_line_.begin();
     const qvPDFObject* const former =
         is_first ? static_cast<const qvPDFObject*>(&text_) : pushed_[std::prev(text)->index].object;
-    const std::u16string before = former->GetText()->ToWide(),
-                         words = pushed_[text->index].object->GetText()->ToWide();
+    const auto words_of = [](const qvPDFObject& object) {
+      return object.GetText() ? object.GetText()->ToWide() : std::u16string();
+    };
+    const std::u16string before = words_of(*former), words = words_of(*pushed_[text->index].object);
     const float end = is_first ? former_.right : std::prev(text)->right;
     return before.ends_with(u' ') || words.starts_with(u' ') || text->left - end > line_ / 8;
   }
@@ -234,7 +244,7 @@ class RestOfLine {
       end = std::max(end, rect.right);
       line_end_ = end;
       on_line_.push_back({pushed_.size(), rect.left, rect.right, push});
-      Add(*object, rect, push);
+      Add(texts_[at], push);
     }
     return end + push - FindBorder(end, std::max(limit_, end));
   }
@@ -267,14 +277,22 @@ class RestOfLine {
     return qvFindLeaderChange(*texts_[at].object, growth, part);
   }
 
-  void Add(qvPDFObject& text, const qvRectF& rect, float push) {
-    pushed_.push_back({&text, push});
+  void Add(const Neighbour& text, float push) {
+    pushed_.push_back({text.object, push});
     for (const Neighbour& other : others_) {
-      const bool is_of_text =
-          other.rect.left >= rect.left - unseen && other.rect.right <= rect.right + unseen;
-      if (is_of_text && !other.is_part && !other.object->IsLocked())
+      const bool is_of_text = other.rect.left >= text.rect.left - unseen &&
+                              other.rect.right <= text.rect.right + unseen;
+      if ((is_of_text || Hides(other, text)) && !other.is_part && !other.object->IsLocked())
         pushed_.push_back({other.object, push});
     }
+  }
+
+  // A bar over these words alone.
+  bool Hides(const Neighbour& other, const Neighbour& text) const {
+    return other.place > text.place && other.object->GetFill().IsVisible() &&
+           other.rect.left <= text.rect.left + unseen &&
+           other.rect.right >= text.rect.right - unseen &&
+           other.rect.Width() <= text.rect.Width() + 2 * line_;
   }
 
   const qvText& text_;
@@ -292,11 +310,11 @@ class RestOfLine {
 
 // From the left.
 std::vector<Neighbour> FindOthersOnLine(const qvText& text, const qvRectF& former,
-                                        const qvReportPage& page) {
+                                        const qvSurroundings& around) {
   std::vector<Neighbour> texts;
-  if (!qvMayHaveLines(page)) return texts;
+  if (!qvMayHaveLines(around)) return texts;
   const Baseline baseline(text);
-  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+  for (const qvRef<qvPDFObject>& object : around.GetObjects()) {
     const auto* const other = dynamic_cast<const qvText*>(object.get());
     if (!other || other == &text) continue;
     const qvRectF box = other->GetBoundRect().Normalized();
@@ -310,9 +328,9 @@ std::vector<Neighbour> FindOthersOnLine(const qvText& text, const qvRectF& forme
 }
 
 // Where the line begins, behind its bullet or number.
-float FindStartOfWords(const qvText& text, const qvRectF& former, const qvReportPage& page) {
-  const float begin = qvFindWholeLine(text, *text.GetText(), former, page).box.left;
-  const std::vector<Neighbour> others = FindOthersOnLine(text, former, page);
+float FindStartOfWords(const qvText& text, const qvRectF& former, const qvSurroundings& around) {
+  const float begin = qvFindWholeLine(text, *text.GetText(), former, around).box.left;
+  const std::vector<Neighbour> others = FindOthersOnLine(text, former, around);
   const auto first = std::ranges::find_if(
       others, [&](const Neighbour& one) { return std::fabs(one.rect.left - begin) <= unseen; });
   if (first == others.end()) return begin;
@@ -325,9 +343,9 @@ float FindStartOfWords(const qvText& text, const qvRectF& former, const qvReport
 
 }  // namespace
 
-bool qvMayHaveLines(const qvReportPage& page) {
+bool qvMayHaveLines(const qvSurroundings& around) {
   constexpr std::size_t most_objects = 12'000;
-  return page.PeekObjects().size() <= most_objects;
+  return around.GetObjects().size() <= most_objects;
 }
 
 qvRectF qvGetBoxOfWords(const qvText& text) {
@@ -344,8 +362,8 @@ qvRectF qvGetBoxOfWords(const qvText& text) {
 }
 
 qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,
-                            const qvReportPage& page) {
-  const std::vector<Neighbour> texts = FindOthersOnLine(text, former, page);
+                            const qvSurroundings& around) {
+  const std::vector<Neighbour> texts = FindOthersOnLine(text, former, around);
   const float line = former.Height(), blank = line / 4;
   const auto next = std::ranges::find_if(
       texts, [&](const Neighbour& one) { return one.rect.left >= former.right - blank; });
@@ -368,20 +386,20 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
   return whole;
 }
 
-qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
-                              qvMayWrap may_wrap) {
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former,
+                              const qvSurroundings& around, qvMayWrap may_wrap) {
   const qvRectF now = text.GetBoundRect().Normalized();
   // Letters of another font may make it a little higher.
   const bool is_line = (std::fabs(now.Height() - former.Height()) < former.Height() / 2 ||
                         text.GetTextLayout().single_line) &&
                        former.Width() > 0;
-  if (!is_line || !qvMayHaveLines(page)) return {};
+  if (!is_line || !qvMayHaveLines(around)) return {};
   qvRestOfLine rest;
   const auto push = [&](float by, bool to_left) {
     if (std::fabs(by) < unseen) return;
     const qvRectF then = to_left ? Mirrored(former) : former;
     qvRestOfLine side =
-        RestOfLine(text, then, page, to_left).Push(by, to_left ? qvMayWrap::No : may_wrap);
+        RestOfLine(text, then, around, to_left).Push(by, to_left ? qvMayWrap::No : may_wrap);
     for (const qvPushed& pushed : side.pushed)
       rest.pushed.push_back({pushed.object, to_left ? -pushed.by : pushed.by, pushed.wraps});
     rest.leaders.insert(rest.leaders.end(), side.leaders.begin(), side.leaders.end());
@@ -389,7 +407,7 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
     if (side.new_line > 0) {
       rest.line = side.line;
       rest.new_line = side.new_line;
-      const float start = FindStartOfWords(text, former, page);
+      const float start = FindStartOfWords(text, former, around);
       for (qvPushed& pushed : rest.pushed)
         if (pushed.wraps) pushed.by += start - former.left;
     }
@@ -400,28 +418,27 @@ qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const q
 }
 
 qvRestOfLine qvFindRestOfWrapped(const qvText& text, const qvRectF& former,
-                                 const qvReportPage& page) {
+                                 const qvSurroundings& around) {
   const std::u16string words = text.GetText()->ToWide();
   const std::size_t last = words.find_last_not_of(u' ');
-  if (last == words.npos || !qvMayHaveLines(page)) return {};
+  if (last == words.npos || !qvMayHaveLines(around)) return {};
   const qvFormatText laid_out = text.FormatText();
   const std::vector<qvRectF> first_word = laid_out.GetTextRangeRects({0, 0});
   const std::vector<qvRectF> last_word = laid_out.GetTextRangeRects({last, last});
   if (first_word.empty() || last_word.empty()) return {};
-  return RestOfLine(text, former, page, false)
+  return RestOfLine(text, former, around, false)
       .GoOnBehind(first_word.front(), last_word.back(), text.GetBoundRect().Normalized().right);
 }
 
 float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth) {
   if (!text.IsInDocument() || !text.GetTurn().IsIdentity() || growth < unseen) return 0;
-  const qvReportPage* const page =
-      text.GetDocument()->PeekPage(static_cast<std::size_t>(text.GetPage()));
-  if (!page || !page->Pdf() || !qvMayHaveLines(*page)) return 0;
-  return RestOfLine(text, former, *page, false).FindExcess(growth);
+  const qvSurroundings around(text);
+  if (around.AreUnknown() || !qvMayHaveLines(around)) return 0;
+  return RestOfLine(text, former, around, false).FindExcess(growth);
 }
 
 std::vector<qvPushed> qvFindPushedInGap(const qvText& text, const qvRectF& words_before, float by,
-                                        float end_of_gap, const qvReportPage& page) {
-  if (by < unseen || !qvMayHaveLines(page)) return {};
-  return RestOfLine(text, words_before, page, false, end_of_gap).Push(by, qvMayWrap::No).pushed;
+                                        float end_of_gap, const qvSurroundings& around) {
+  if (by < unseen || !qvMayHaveLines(around)) return {};
+  return RestOfLine(text, words_before, around, false, end_of_gap).Push(by, qvMayWrap::No).pushed;
 }

@@ -6,11 +6,11 @@
 
 #include "report/document/editing/leaders.h"
 
-class qvReportPage;
+class qvSurroundings;
 
 // A map has none, and a host may write into each of its labels. A page of prose may have a text for
 // each letter.
-bool qvMayHaveLines(const qvReportPage& page);
+bool qvMayHaveLines(const qvSurroundings& around);
 
 // Without the blanks at its ends, with which some programs fill the cells of a table. A single one
 // parts words.
@@ -25,7 +25,7 @@ struct qvWholeLine {
   bool is_from_right = false;  // a Latin name in it is not
 };
 qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,
-                            const qvReportPage& page);
+                            const qvSurroundings& around);
 
 struct qvPushed {
   qvPDFObject* object;
@@ -44,12 +44,12 @@ struct qvRestOfLine {
   float down = 0;  // what is pushed, behind a text that has wrapped itself
 };
 enum class qvMayWrap : bool { No, Yes };
-qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former, const qvReportPage& page,
-                              qvMayWrap may_wrap);
+qvRestOfLine qvFindRestOfLine(const qvText& text, const qvRectF& former,
+                              const qvSurroundings& around, qvMayWrap may_wrap);
 
 // Of a line that has become several: what went on with it goes on behind its last one, or below.
 qvRestOfLine qvFindRestOfWrapped(const qvText& text, const qvRectF& former,
-                                 const qvReportPage& page);
+                                 const qvSurroundings& around);
 
 // When the text gets so much wider, and other texts go on with it: how much of that the line has no
 // room for.
@@ -58,4 +58,4 @@ float qvFindExcessOfLine(const qvText& text, const qvRectF& former, float growth
 // Some texts have a wide gap with other texts in it. These move when the words before the gap end
 // further to the right by so much, as far as there is room up to the end of the gap.
 std::vector<qvPushed> qvFindPushedInGap(const qvText& text, const qvRectF& words_before, float by,
-                                        float end_of_gap, const qvReportPage& page);
+                                        float end_of_gap, const qvSurroundings& around);

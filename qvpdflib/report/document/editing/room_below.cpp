@@ -4,12 +4,13 @@
 #include <cmath>
 #include <optional>
 
-#include "report/content/reading/page_content.h"
 #include "report/document/editing/larger_letters.h"
 #include "report/document/editing/long_line.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/room_finder.h"
+#include "report/document/editing/surroundings.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/editing/words_in_sight.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
@@ -21,9 +22,9 @@ namespace {
 // the foot of the page.
 std::optional<std::vector<qvShift>> FindShifts(const qvText& text, const qvRectF& former,
                                                float line, float by, const qvMarksOnWords& marks,
-                                               qvReportPage& page) {
-  qvRoomFinder finder(former, line, by, qvShownAreaOf(*page.Pdf()));
-  for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
+                                               const qvSurroundings& around) {
+  qvRoomFinder finder(former, line, by, around.GetPaper());
+  for (const qvRef<qvPDFObject>& object : around.GetObjects()) {
     if (object.get() != &text && !(object->IsAnnotation() && marks.Has(*object)))
       finder.Add(*object);
   }
@@ -39,14 +40,20 @@ void Apply(std::span<const qvLeaderChange> leaders, qvReportDoc& document) {
   std::ranges::for_each(leaders, qvChangeLeader);
 }
 
+bool HasGrown(const qvText& text, const qvRectF& former) {
+  const qvRectF now = text.GetBoundRect().Normalized();
+  return now.left < former.left - qvUnseenShift || now.right > former.right + qvUnseenShift ||
+         now.bottom > former.bottom + qvUnseenShift;
+}
+
 }  // namespace
 
 bool qvHasRoomBelow(const qvText& text, float growth) {
-  qvReportPage* const page = text.GetDocument()->GetPage(static_cast<std::size_t>(text.GetPage()));
-  if (!page || !page->Pdf()) return true;
+  const qvSurroundings around(text);
+  if (around.AreUnknown()) return true;
   const qvRectF box = text.GetBoundRect().Normalized();
   const float line = std::min(qvGetHeightOfLine(text.FormatText()), box.Height());
-  return FindShifts(text, box, line, growth, qvMarksOnWords(text), *page).has_value();
+  return FindShifts(text, box, line, growth, qvMarksOnWords(text), around).has_value();
 }
 
 qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
@@ -55,6 +62,7 @@ qvRoomBelow::qvRoomBelow(qvPDFObject& object) {
   // A line may become a paragraph, or go elsewhere.
   paragraph_ = qvRef<qvText>(text);
   former_ = text->GetBoundRect().Normalized();
+  former_clip_ = text->GetClip();
   former_text_ = *text->GetFormattedText();
   font_ = text->GetTextFont();
   layout_ = text->GetTextLayout();
@@ -98,7 +106,7 @@ bool qvRoomBelow::HasOtherWidth() const {
          (HasOtherLook() && words.ToWide().find_first_not_of(u' ') != std::u16string::npos);
 }
 
-void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const {
+void qvRoomBelow::PushInGaps(const qvSurroundings& around, std::vector<qvPushed>& pushed) const {
   if (!paragraph_->GetText()->IsEqual(former_text_.GetPlainText())) return;
   const qvLineColumns before = qvFindColumns(former_text_, font_, layout_);
   if (!before.HasAny()) return;
@@ -113,18 +121,18 @@ void qvRoomBelow::PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pu
     words.right = former_.left + before.places[first];
     const float by = left + now.places[first] - words.right;
     for (const qvPushed& text :
-         qvFindPushedInGap(*paragraph_, words, by, left + now.places[end], page))
+         qvFindPushedInGap(*paragraph_, words, by, left + now.places[end], around))
       pushed.push_back(text);
   }
 }
 
 // A line below the words, as long as these or as their whole line, stays that long.
-std::vector<qvShift> qvRoomBelow::FindUnderlines(const qvReportPage& page) const {
+std::vector<qvShift> qvRoomBelow::FindUnderlines(const qvSurroundings& around) const {
   const float former_em = qvGetLargestEm(former_text_, font_);
   const qvRectF now = paragraph_->GetBoundRect().Normalized();
-  if (former_em <= 0 || former_.Width() <= 0 || !qvMayHaveLines(page)) return {};
+  if (former_em <= 0 || former_.Width() <= 0 || !qvMayHaveLines(around)) return {};
   const qvRectF whole =
-      qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former_, page).box;
+      qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former_, around).box;
   const auto baseline = static_cast<float>(paragraph_->MeasureTextHeight().y);
   const float larger =
       qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont()) / former_em;
@@ -133,7 +141,7 @@ std::vector<qvShift> qvRoomBelow::FindUnderlines(const qvReportPage& page) const
     return std::min(std::fabs(side - own), std::fabs(side - of_whole)) <= blank;
   };
   std::vector<qvShift> lines;
-  for (const qvRef<qvPDFObject>& object : page.PeekObjects()) {
+  for (const qvRef<qvPDFObject>& object : around.GetObjects()) {
     const auto type = object->GetType();
     if (type != qvObjectTypeLine && type != qvObjectTypeFrame) continue;
     const qvRectF rect = object->GetBoundRect().Normalized();
@@ -157,19 +165,19 @@ float qvRoomBelow::GetFormerLine() const {
 
 // Larger letters need room above them, too: the line goes down with all that stands beside and
 // below it. Answers how far.
-float qvRoomBelow::PartLines(qvReportPage& page) const {
+float qvRoomBelow::PartLines(const qvSurroundings& around) const {
   const float former_em = qvGetLargestEm(former_text_, font_);
   const float em = qvGetLargestEm(*paragraph_->GetFormattedText(), paragraph_->GetTextFont());
   if (em < former_em + 1) return 0;
-  const auto [above, below, rule] = qvFindCovered(*paragraph_, former_em, page);
+  const auto [above, below, rule] = qvFindCovered(*paragraph_, former_em, around);
   // What goes on with it has moved along.
   qvRectF on_line = former_;
   on_line.right = std::max(former_.right, paragraph_->GetBoundRect().Normalized().right);
   const auto move = [&](float from, float by) {
     qvRectF edge = former_;
     edge.top = edge.bottom = from;
-    qvRoomFinder finder(edge, GetFormerLine(), std::ceil(by), qvShownAreaOf(*page.Pdf()));
-    for (const qvRef<qvPDFObject>& object : page.GetObjects()) {
+    qvRoomFinder finder(edge, GetFormerLine(), std::ceil(by), around.GetPaper());
+    for (const qvRef<qvPDFObject>& object : around.GetObjects()) {
       const bool goes_along = object->IsAnnotation() && marks_.Has(*object);
       if (object != paragraph_ && !goes_along)
         finder.Add(*object);
@@ -193,19 +201,20 @@ void qvRoomBelow::MakeUnrecorded() const {
 }
 
 // On a full page, words in another look stand closer together rather than on others.
-void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
+void qvRoomBelow::MakeBelow(const qvRectF& former, const qvSurroundings& around,
+                            qvWordsInSight& words) const {
   qvRestOfLine rest;
   const auto find_shifts = [&]() -> std::optional<std::vector<qvShift>> {
     qvRectF line = former;
     if (layout_.single_line) {
-      rest = qvFindRestOfWrapped(*paragraph_, former, page);
-      line = qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former, page).box;
+      rest = qvFindRestOfWrapped(*paragraph_, former, around);
+      line = qvFindWholeLine(*paragraph_, former_text_.GetPlainText(), former, around).box;
     }
     const qvRectF now = paragraph_->GetBoundRect().Normalized();
     const float growth = std::min(now.bottom - former.bottom, now.Height() - former.Height());
     const float by = std::ceil(growth + rest.new_line);
     if (by <= qvUnseenShift) return std::vector<qvShift>();
-    return FindShifts(*paragraph_, line, GetFormerLine(), by, marks_, page);
+    return FindShifts(*paragraph_, line, GetFormerLine(), by, marks_, around);
   };
   qvReportDoc& document = *paragraph_->GetDocument();
   auto shifts = find_shifts();
@@ -222,31 +231,51 @@ void qvRoomBelow::MakeBelow(const qvRectF& former, qvReportPage& page) const {
     marks_.Follow(*paragraph_);
   }
   if (!shifts) shifts.emplace();
-  for (const qvPushed& pushed : rest.pushed)
+  for (const qvPushed& pushed : rest.pushed) {
+    words.Add(*pushed.object);
     shifts->push_back({pushed.object, {pushed.by + way.x, rest.down + way.y}});
+  }
   qvApplyShifts(*shifts, document);
+}
+
+// Under a black bar, whatever is written there now.
+bool qvRoomBelow::StaysHidden(const qvSurroundings& around) const {
+  const qvClipRef clip = qvWordsInSight::FindHidingClip(
+      *paragraph_, qvWordsInSight::FindLetters(former_text_, font_, layout_), former_clip_, around);
+  if (!clip) return false;
+  if (clip == paragraph_->GetClip()) return true;
+  if (qvUndoManager* const undo = paragraph_->GetDocument()->GetUndoManager())
+    undo->RecordChange({paragraph_.get()});
+  paragraph_->SetClip(clip);
+  return true;
 }
 
 bool qvRoomBelow::MakeNow() const {
   if (!paragraph_ || !paragraph_->IsInDocument()) return true;
   qvReportDoc& document = *paragraph_->GetDocument();
-  qvReportPage* const page = document.GetPage(static_cast<std::size_t>(paragraph_->GetPage()));
-  if (!page || !page->Pdf()) return true;
+  const qvSurroundings around(*paragraph_);
+  if (around.AreUnknown()) return true;
   const bool is_paragraph = paragraph_->IsJoinedParagraph();
-  const bool pushes = !is_paragraph && HasOtherWidth();
+  const bool has_other_width = HasOtherWidth(), pushes = !is_paragraph && has_other_width;
+  qvWordsInSight words;
+  const bool may_be_covered = has_other_width && qvMayHaveLines(around);
+  if (may_be_covered && StaysHidden(around)) return true;
+  if (may_be_covered && HasGrown(*paragraph_, former_))
+    words.Add(*paragraph_, qvWordsInSight::FindLetters(former_text_, font_, layout_));
   marks_.Follow(*paragraph_);
   std::optional<std::vector<qvShift>> shifts;
   bool has_room = true;
   if (pushes) {
-    const std::vector<qvShift> underlines = FindUnderlines(*page);
-    qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::Yes);
+    const std::vector<qvShift> underlines = FindUnderlines(around);
+    qvRestOfLine rest = qvFindRestOfLine(*paragraph_, former_, around, qvMayWrap::Yes);
     if (rest.new_line > 0) {
-      shifts = FindShifts(*paragraph_, rest.line, GetFormerLine(), rest.new_line, marks_, *page);
-      if (!shifts) rest = qvFindRestOfLine(*paragraph_, former_, *page, qvMayWrap::No);
+      shifts = FindShifts(*paragraph_, rest.line, GetFormerLine(), rest.new_line, marks_, around);
+      if (!shifts) rest = qvFindRestOfLine(*paragraph_, former_, around, qvMayWrap::No);
     }
     if (!shifts) shifts.emplace();
-    PushInGaps(*page, rest.pushed);
+    PushInGaps(around, rest.pushed);
     for (const auto& [object, to_right, wraps] : rest.pushed) {
+      words.Add(*object);
       std::erase_if(*shifts, [&](const qvShift& shift) { return shift.object == object; });
       shifts->push_back({object, {to_right, wraps ? rest.new_line : 0}});
     }
@@ -260,10 +289,11 @@ bool qvRoomBelow::MakeNow() const {
   }
   if (shifts) qvApplyShifts(*shifts, document);
   qvRectF former = former_;
-  if (const float down = PartLines(*page); down > 0) {
+  if (const float down = PartLines(around); down > 0) {
     former = former.Offset(0, down);
     marks_.Follow(*paragraph_);
   }
-  if (is_paragraph) MakeBelow(former, *page);
+  if (is_paragraph) MakeBelow(former, around, words);
+  words.Keep();
   return has_room;
 }

@@ -1,5 +1,6 @@
 // What stands below a joined paragraph moves down when that gets longer, so that no word lies over
-// another (room_finder.h). What marks words of the paragraph goes with them.
+// another (room_finder.h). What marks words of the paragraph goes with them, and nothing covers
+// what could be read (words_in_sight.h).
 #pragma once
 
 #include <vector>
@@ -12,7 +13,8 @@
 // Whether a text could be so much higher. Without room it would cover the words below.
 bool qvHasRoomBelow(const qvText& text, float growth);
 
-class qvReportPage;
+class qvSurroundings;
+class qvWordsInSight;
 struct qvShift;
 
 class qvRoomBelow {
@@ -33,15 +35,17 @@ class qvRoomBelow {
   bool IsPaused() const;
   bool HasOtherLook() const;
   bool HasOtherWidth() const;
-  void PushInGaps(const qvReportPage& page, std::vector<qvPushed>& pushed) const;
-  std::vector<qvShift> FindUnderlines(const qvReportPage& page) const;
+  void PushInGaps(const qvSurroundings& around, std::vector<qvPushed>& pushed) const;
+  std::vector<qvShift> FindUnderlines(const qvSurroundings& around) const;
   float GetFormerLine() const;
-  float PartLines(qvReportPage& page) const;
-  void MakeBelow(const qvRectF& former, qvReportPage& page) const;
+  float PartLines(const qvSurroundings& around) const;
+  void MakeBelow(const qvRectF& former, const qvSurroundings& around, qvWordsInSight& words) const;
+  bool StaysHidden(const qvSurroundings& around) const;
   bool MakeNow() const;
 
   qvRef<qvText> paragraph_;  // or a line; null for all else
   qvRectF former_;
+  qvClipRef former_clip_;
   FString former_text_;
   qvTextFont font_;      // that it had
   qvTextLayout layout_;  // the same

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <numeric>
 
+#include "core/text/written_number.h"
 #include "platform/text.h"
+#include "report/document/editing/cells_of_row.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
@@ -144,6 +146,7 @@ std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
     if (&figure.GetFirst() == changed_.first) figure.rect = changed_.second;
     if (figure.IsText()) texts_.push_back(&figure);
   }
+  cells_beside_ = qvFindCellsBeside(figures_, paragraph_, line_);
   for (const qvPageFigure& figure : figures_) {
     if (!IsMarkOfPaper(figure)) Place(figure);
   }
@@ -157,8 +160,50 @@ std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
 
 std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   // The rows of a table stay whole where there is room for that.
+  FindRestOfRow();
   auto shifts = FindShifts(row_);
+  rest_of_row_.clear();
+  least_above_border_ = line_ / 2;
   return shifts || row_ == column_ ? shifts : FindShifts(column_);
+}
+
+// The other cells of the row may have more lines already. These stay together, and what is below
+// the row moves.
+void qvRoomFinder::FindRestOfRow() {
+  rest_of_row_.clear();
+  least_above_border_ = line_ / 2;
+  if (row_ == column_) return;
+  CollectBelow(column_);
+  const auto next = std::ranges::find(below_, false, &Thing::is_blank);
+  const bool ends_at_border = next != below_.end() && !(*next)->figure->IsText();
+  const float end_of_row = next == below_.end() ? end_ : (*next)->rect.top;
+  const std::vector<const Thing*> own = std::move(below_);
+  for (const Thing& thing : things_) {
+    const float middle = (thing.rect.top + thing.rect.bottom) / 2;
+    if (thing.is_edge || thing.is_part || middle >= end_of_row) continue;
+    if (std::ranges::find(own, &thing) != own.end()) continue;
+    if (!ends_at_border && !GoesOnInRow(thing)) continue;
+    rest_of_row_.push_back(&thing);
+    if (ends_at_border && thing.figure->IsText())
+      least_above_border_ =
+          std::clamp(end_of_row - thing.rect.bottom - line_ / 6, 0.0f, least_above_border_);
+  }
+}
+
+// Without borders, a number is one of the next row.
+bool qvRoomFinder::GoesOnInRow(const Thing& thing) const {
+  if (!thing.figure->IsText() || qvIsNumberInTable(thing.figure->GetFirst().GetText()->ToWide()))
+    return false;
+  const auto goes_on_below = [&](const qvRectF& former) {
+    return std::fabs(thing.rect.left - former.left) <= qvUnseenShift &&
+           std::fabs(thing.rect.top - former.bottom) <= line_ / 4;
+  };
+  return std::ranges::any_of(texts_,
+                             [&](const qvPageFigure* text) {
+                               return IsOfRow(*text, text->rect) && goes_on_below(text->rect);
+                             }) ||
+         std::ranges::any_of(rest_of_row_,
+                             [&](const Thing* former) { return goes_on_below(former->rect); });
 }
 
 // Fonts of bullets and other signs may have boxes of several lines.
@@ -181,9 +226,13 @@ void qvRoomFinder::Place(const qvPageFigure& figure) {
   // Letters reach a little into the line above.
   if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
     if (!LiesBehindWords(figure)) things_.push_back({&figure, rect, false, false, IsBlank(figure)});
-  } else if (rect.bottom > paragraph_.bottom + qvUnseenShift && rect.bottom < end_of_paper_ &&
+  } else if (rect.bottom > paragraph_.bottom - line_ / 4 && rect.bottom < end_of_paper_ &&
              !figure.IsText()) {
     const bool can_stretch = figure.parts.size() == 1 && qvCanStretch(figure.GetFirst());
+    // The frame of a stamp may be hardly higher than its letters.
+    const bool is_around = can_stretch && rect.top <= paragraph_.top + line_ / 4;
+    if (rect.bottom <= paragraph_.bottom + qvUnseenShift && !is_around)
+      return KeepBeside(figure, rect);
     if (can_stretch && rect.bottom < GetHighestFoot(paper_))
       things_.push_back({&figure, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
     else if (IsHolder(rect))
@@ -300,6 +349,12 @@ bool qvRoomFinder::LiesBehindWords(const qvPageFigure& figure) {
 
 // A few words on the first line of the paragraph, or the rule before them.
 bool qvRoomFinder::IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const {
+  const auto holds_it = [&](const qvRectF& cell) {
+    const qvRectF room = cell.Inflated(qvUnseenShift, qvUnseenShift);
+    return rect.left >= room.left && rect.right <= room.right && rect.top >= room.top &&
+           rect.bottom <= room.bottom;
+  };
+  if (std::ranges::any_of(cells_beside_, holds_it)) return true;
   if (!figure.IsText()) return rect.Width() < line_ / 2;
   constexpr int most_words = 4;
   return std::fabs(figure.rect.top - paragraph_.top) <= qvUnseenShift &&
@@ -319,6 +374,8 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindShifts(const qvRectF& colu
   // Letters of the last line may reach a little into the foot of the page.
   const float left_over = end_ - bottom;
   gaps.push_back(left_over > -line_ / 4 ? std::max(left_over, 0.0f) : left_over);
+  if (gaps.front() - by_ >= std::min(gaps.front(), least_above_border_))
+    return std::vector<qvShift>();
   for (const float least : {line_ / 2, 0.0f}) {
     const auto takes_it = [&](float gap) { return gap - by_ >= std::min(gap, least); };
     const auto found = std::ranges::find_if(gaps, takes_it);
@@ -366,6 +423,7 @@ void qvRoomFinder::CollectBelow(const qvRectF& column) {
     while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + line_ / 6)
       ++end;
     for (const Thing* const thing : FindBelow(reach, first, end)) {
+      if (std::ranges::find(rest_of_row_, thing) != rest_of_row_.end()) continue;
       if (thing->figure->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
       if (thing->rect.bottom <= holder_end_ + qvUnseenShift) end_ = std::min(end_, holder_end_);
       if (thing->rect.top >= end_) return LeaveRuleAtFoot();

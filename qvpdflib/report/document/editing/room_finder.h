@@ -70,6 +70,8 @@ class qvRoomFinder {
   bool IsHolder(const qvRectF& rect) const;
   bool LiesBehindWords(const qvPageFigure& figure);
   bool IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const;
+  void FindRestOfRow();
+  bool GoesOnInRow(const Thing& thing) const;
   std::optional<std::vector<qvShift>> FindInRowOrColumn();
   std::optional<std::vector<qvShift>> FindShifts(const qvRectF& column);
   template <class GetDistance>
@@ -98,4 +100,7 @@ class qvRoomFinder {
   std::vector<const qvPageFigure*> texts_;
   std::vector<Thing> things_;
   std::vector<const Thing*> below_;
+  std::vector<qvRectF> cells_beside_;      // in boxes of their own
+  std::vector<const Thing*> rest_of_row_;  // beside the room below the paragraph, and staying there
+  float least_above_border_ = 0;           // as near as those come to that of their cells
 };

@@ -25,6 +25,15 @@ class IqvTextEditor {
   virtual void ClearDocument() = 0;
   virtual qvPDFObject* GetEditedObject() const = 0;
 
+  // Where the user is in the text. What is selected reaches from the anchor to the caret.
+  struct Place {
+    int anchor = 0;
+    int caret = 0;
+    bool overwrites = false;
+  };
+  virtual Place GetPlace() const = 0;
+  virtual void ReturnTo(const Place& place) = 0;
+
   // Nothing for commands that aren't the editor's, and for all while nothing is edited.
   virtual std::optional<HRESULT> DoCommand(Command command) = 0;
   virtual std::optional<Status> GetCommandToolStatus(Command command) = 0;

@@ -1,7 +1,7 @@
 // How a document comes by its content: opened, begun blank, or received piece by piece.
 #include <algorithm>
 
-#include "core/streams/stream.h"
+#include "core/streams/kept_stream.h"
 #include "core/text/unique_names.h"
 #include "pdf/document/saving/copy_bytes.h"
 #include "report/document/actions/document_actions.h"
@@ -83,8 +83,8 @@ PDFOpenResult qvReportDoc::OpenFile(const std::filesystem::path& path, std::stri
     if (!answer.IsSuccess()) return Open(nullptr);
     return Open(qvBasicStream::Owning(std::move(answer.body)), password);
   }
-  auto file = std::make_shared<qvFileStream>();
-  if (file->OpenFile(path, StreamAccess::Read) != 0) return Open(nullptr);
+  auto file = std::make_shared<qvKeptStream>();
+  if (file->OpenFile(path) != 0) return Open(nullptr);
   return OpenFrom(std::move(file), password, path);
 }
 

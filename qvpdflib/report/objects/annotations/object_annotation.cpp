@@ -10,7 +10,7 @@
 #include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/layers/optional_content.h"
 #include "pdf/document/pages/own_content.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "platform/units.h"
 #include "report/document/report_doc.h"
 #include "report/model/factory.h"
@@ -89,7 +89,7 @@ void ReadBlending(qvPDFImage& form, int& calls, BlendMode& mode, double& opacity
   const std::optional<Bytes> content =
       MayBlend(resources) ? qvReadOwnContent(form) : std::optional<Bytes>();
   if (!content) return;
-  qvPDFLexer lexer(*content);
+  qvContentLexer lexer(*content);
   std::string name;
   for (PDFToken token; calls > 0 && (token = lexer.NextToken()) != PDFToken::End;) {
     if (token == PDFToken::Name) name = lexer.GetText();

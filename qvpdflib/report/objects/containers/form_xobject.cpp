@@ -1,5 +1,9 @@
 #include "report/objects/containers/form_xobject.h"
 
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
 #include "colorspace/images/image.h"
 #include "dc/pdf/content.h"
 #include "pdf/document/catalog.h"
@@ -13,6 +17,7 @@
 #include "report/content/writing/content_splicer.h"
 #include "report/document/report_doc.h"
 #include "report/model/records/record.h"
+#include "report/objects/containers/form_content.h"
 #include "report/objects/containers/packed_resource.h"
 #include "report/objects/pdf_object_rows.h"
 #include "report/pages/report_page.h"
@@ -37,9 +42,11 @@ void qvFormXObject::Place(Source source, const qvContentState& state) {
   origin_ = nullptr;
   content_ = nullptr;
   read_ = {};
+  clip_as_placed_ = clip_around_members_ = nullptr;
   if (!source_.form) return;
   origin_ = std::make_shared<char>();
-  followed_ = source_.form->GetMatrix().Then(state.ctm).BoundsOf(source_.form->GetBBox());
+  box_ = source_.form->GetBBox();
+  followed_ = GetMatrixToPage().BoundsOf(box_);
   SetBoundRect(followed_);
   SetFill(state.fill.fill);
 }
@@ -92,15 +99,113 @@ double qvFormXObject::GetAspectRatio() const {
 
 void qvFormXObject::TransformContent(const qvMatrix& matrix) {
   state_.ctm = state_.ctm.Then(matrix);
+  clip_as_placed_ = qvClip::Moved(clip_as_placed_, matrix);
+  clip_around_members_ = qvClip::Moved(clip_around_members_, matrix);
   for (const qvRef<qvPDFObject>& member : GetMembers())
     member->Transform(matrix);
 }
 
 void qvFormXObject::FollowRectangle() {
   const auto matrix = qvFitRectangle(followed_, GetBoundRect());
-  if (!matrix || followed_ == GetBoundRect()) return;
-  followed_ = GetBoundRect();
-  TransformContent(*matrix);
+  if (matrix && followed_ != GetBoundRect()) {
+    followed_ = GetBoundRect();
+    TransformContent(*matrix);
+  }
+  if (content_ && IsInDocument()) FollowMembers();
+}
+
+qvMatrix qvFormXObject::GetMatrixToPage() const {
+  return source_.form->GetMatrix().Then(state_.ctm);
+}
+
+// A text that has got longer is seen, and found by the mouse.
+void qvFormXObject::FollowMembers() {
+  for (const qvRef<qvPDFObject>& member : GetMembers()) {
+    if (auto* const inner = dynamic_cast<qvFormXObject*>(member.get())) inner->FollowRectangle();
+  }
+  const qvRectF box = FindBoxAroundMembers();
+  if (box == box_) return;
+  const qvMatrix to_page = GetMatrixToPage();
+  const qvRectF before = to_page.BoundsOf(std::exchange(box_, box)), now = to_page.BoundsOf(box);
+  const qvRectF rect = GetBoundRect().Normalized();
+  followed_ = {rect.left + now.left - before.left, rect.top + now.top - before.top,
+               rect.right + now.right - before.right, rect.bottom + now.bottom - before.bottom};
+  SetBoundRect(followed_);
+  if (GetClip() != clip_around_members_) clip_as_placed_ = GetClip();
+  clip_around_members_ = FindClipAroundMembers();
+  SetClip(clip_around_members_);
+}
+
+namespace {
+
+// By more than a letter's edge.
+bool ShowsMore(const qvRectF& object, const qvRectF& box, const qvRectF& larger, float unseen) {
+  const qvRectF before = object.Intersected(box), now = object.Intersected(larger);
+  if (now.Width() <= unseen || now.Height() <= unseen) return false;
+  return before.IsEmpty() || before.left - now.left > unseen || now.right - before.right > unseen ||
+         before.top - now.top > unseen || now.bottom - before.bottom > unseen;
+}
+
+bool LiesBeyond(const qvRectF& rect, const qvRectF& box) {
+  return rect.left >= box.right || rect.right <= box.left || rect.top >= box.bottom ||
+         rect.bottom <= box.top;
+}
+
+qvRectF GetShownPart(const qvPDFObject& object) {
+  qvRectF rect =
+      object.GetType() == qvObjectTypeText ? object.GetShownRect() : object.GetCoveredRect();
+  for (const qvClip* part = object.GetClip().get(); part; part = part->GetParent().get()) {
+    if (part->GetKind() != qvClip::Kind::Hole) rect = rect.Intersected(part->GetRectangle());
+  }
+  return rect;
+}
+
+}  // namespace
+
+// It stays as it is where it hides a part of something else.
+qvRectF qvFormXObject::FindBoxAroundMembers() const {
+  const qvRectF own = source_.form->GetBBox();
+  const auto to_form = GetMatrixToPage().Inverse();
+  if (!to_form || !IsContentChanged()) return own;
+  qvRectF box = own;
+  for (const qvRef<qvPDFObject>& member : GetMembers()) {
+    // What a host puts into a form knows how large that is.
+    const bool was_seen = read_.CountOperators(*member) > 0 &&
+                          std::ranges::find(unseen_members_, member.get()) == unseen_members_.end();
+    if (!was_seen || !member->IsWrittenAnew()) continue;
+    const qvRectF seen = to_form->BoundsOf(GetShownPart(*member));
+    const qvRectF all = to_form->BoundsOf(member->GetCoveredRect()).United(seen);
+    if (seen.IsEmpty()) continue;
+    if (seen.left < own.left) box.left = std::min(box.left, all.left);
+    if (seen.top < own.top) box.top = std::min(box.top, all.top);
+    if (seen.right > own.right) box.right = std::max(box.right, all.right);
+    if (seen.bottom > own.bottom) box.bottom = std::max(box.bottom, all.bottom);
+  }
+  if (box == own) return own;
+  constexpr float unseen_on_page = 30;  // twips
+  const auto unseen =
+      static_cast<float>(unseen_on_page * std::sqrt(std::fabs(to_form->Determinant())));
+  const bool hides_others = std::ranges::any_of(GetMembers(), [&](const auto& member) {
+    return !member->IsWrittenAnew() &&
+           ShowsMore(to_form->BoundsOf(GetShownPart(*member)), own, box, unseen);
+  });
+  return hides_others ? own : box;
+}
+
+// Of the clip that it came with, what took nothing from its own box takes nothing now.
+qvClipRef qvFormXObject::FindClipAroundMembers() const {
+  const qvRectF own = GetMatrixToPage().BoundsOf(source_.form->GetBBox());
+  if (box_ == source_.form->GetBBox()) return clip_as_placed_;
+  constexpr float rounding = 10;  // twips
+  std::vector<const qvClip*> parts;
+  for (const qvClip* part = clip_as_placed_.get(); part; part = part->GetParent().get())
+    parts.push_back(part);
+  qvClipRef clip;
+  for (const qvClip* const part : parts | std::views::reverse) {
+    if (!part->Contains(own.Inflated(-rounding, -rounding)) || part->Contains(GetBoundRect()))
+      clip = qvClip::WithPart(std::move(clip), *part, {});
+  }
+  return clip;
 }
 
 void qvFormXObject::Move(const qvRectF& rect) {
@@ -149,7 +254,7 @@ bool qvFormXObject::LiesInItself() const {
 qvReportDoc* qvFormXObject::GetContentDocument() {
   FollowRectangle();
   if (content_ || !GetDocument() || LiesInItself()) return content_.get();
-  auto content = qvMakeRef<qvReportDoc>(*GetDocument(), DocumentUsage::Form);
+  auto content = qvMakeRef<qvFormContent>(*GetDocument(), *this);
   content->Pdf().SetPageCount(1);
   content->GetPage(0)->SetInterpreted(true);
   if (!source_.form) {
@@ -171,11 +276,14 @@ qvReportDoc* qvFormXObject::GetContentDocument() {
 void qvFormXObject::ReadObjects() {
   const auto bytes = source_.context->GetContent(*source_.form);
   if (!bytes) return;
+  unseen_members_.clear();
+  const qvRectF shown = GetMatrixToPage().BoundsOf(source_.form->GetBBox());
   const auto nesting = std::make_shared<const Nesting>(source_.form.get(), source_.nesting);
   for (qvRef<qvPDFObject>& object : read_.Read(GetContentSource(*bytes), content_.get(), 0)) {
     if (auto* const inner = dynamic_cast<qvFormXObject*>(object.get())) {
       inner->source_.nesting = nesting;
     }
+    if (LiesBeyond(object->GetCoveredRect(), shown)) unseen_members_.push_back(object.get());
     content_->GetPage(0)->AddObject(std::move(object));
   }
 }
@@ -215,6 +323,7 @@ qvRef<qvPDFImage> qvFormXObject::MakeWholeForm() const {
   if (!written) return nullptr;
   qvRemoveUnusedResources(written->bytes, written->resources);
   qvRemoveUnusedFonts(written->bytes, written->resources);
+  form->BBox = {box_.left, box_.top, box_.right, box_.bottom};
   form->GetResources() = std::move(written->resources);
   form->GetBody().SetData(std::move(written->bytes));
   return form;
@@ -401,6 +510,7 @@ bool qvFormXObject::Load(qvRecordReader& reader) {
 }
 
 bool qvFormXObject::CopyFrom(qvObject& source) {
+  if (auto* const form = dynamic_cast<qvFormXObject*>(&source)) form->FollowRectangle();
   if (!qvPDFObject::CopyFrom(source)) return false;
   const auto& other = static_cast<const qvFormXObject&>(source);
   columns_ = other.columns_;
@@ -418,6 +528,9 @@ bool qvFormXObject::CopyFrom(qvObject& source) {
   }
   state_ = other.state_;
   followed_ = other.followed_;
+  box_ = other.box_;
+  clip_as_placed_ = other.clip_as_placed_;
+  clip_around_members_ = other.clip_around_members_;
   return true;
 }
 

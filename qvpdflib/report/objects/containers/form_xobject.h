@@ -3,7 +3,8 @@
 //
 // Its objects are made when somebody asks for the content document, and stand in the twips of the
 // page on which the form lies. Once they are changed, this one placement shows a new form, made
-// from the old one as a page's content is; the others stay as they are.
+// from the old one as a page's content is; the others stay as they are. The new one is as large as
+// its changed objects need it.
 #pragma once
 
 #include <memory>
@@ -98,6 +99,10 @@ class qvFormXObject : public qvPDFObject {
   void Place(Source source, const qvContentState& state);
   void DrawMoved(qvDC& dc, const qvMatrix& matrix);
   void FollowRectangle();
+  void FollowMembers();
+  qvMatrix GetMatrixToPage() const;
+  qvRectF FindBoxAroundMembers() const;
+  qvClipRef FindClipAroundMembers() const;
   void TransformContent(const qvMatrix& matrix);
   qvEditableContent::Source GetContentSource(ByteView bytes) const;
   const qvResourceMap& GetResources() const;
@@ -112,10 +117,15 @@ class qvFormXObject : public qvPDFObject {
   // What the content inherits; clip, transparency and fill are the object's.
   qvContentState state_;
   qvRectF followed_;  // the rectangle for which the state's matrix holds
+  // In the form's own space: its box, or a larger one around what has grown out of that. The clip
+  // that the form came with gives way where it was as large as the form.
+  qvRectF box_;
+  qvClipRef clip_as_placed_, clip_around_members_;
   // Shared with copies. One that is copied back, by an undo, leaves the objects who they are.
   std::shared_ptr<const void> origin_;
   qvRef<qvReportDoc> content_;
   qvEditableContent read_;
+  std::vector<const qvPDFObject*> unseen_members_;  // beyond its box, when it was read
   qvFormInk ink_;
   qvRef<qvPDFImage> written_;  // the changed form that last went into PDF content
   std::int32_t columns_ = 0;   // kept for hosts

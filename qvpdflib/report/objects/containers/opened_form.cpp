@@ -5,7 +5,7 @@
 
 #include "colorspace/shadings/pattern.h"
 #include "dc/pdf/content.h"
-#include "pdf/syntax/reading/lexer.h"
+#include "pdf/syntax/reading/content_lexer.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/content_splicer.h"
 #include "report/objects/containers/form_xobject.h"
@@ -37,7 +37,7 @@ void AppendRenamed(ByteView content, const NewNames& names, Bytes& result) {
                   content.begin() + static_cast<std::ptrdiff_t>(to));
     end = to;
   };
-  qvPDFLexer lexer(content);
+  qvContentLexer lexer(content);
   std::string name;
   std::size_t first = 0, last = 0;
   for (PDFToken token; !names.empty() && (token = lexer.NextToken()) != PDFToken::End;) {

@@ -69,6 +69,20 @@ TEST(DocxRecognition, AScanThatItsTextReplacesIsNotStored) {
   EXPECT_THAT(pictures(strips, "2"), SizeIs(2));
 }
 
+TEST(DocxRecognition, EitherAPictureOrItsWordsAreShown) {
+  const auto show = [](const std::string& place, const std::string& seen) {
+    return DocxFile({{"q " + place + " cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 40> EI Q 3 Tr " +
+                      ShowText(72, 120, "Green valley", "/F 30") + "0 Tr " + seen}},
+                    {{"Special:OCRFromPDFRenderingMode", "2"}});
+  };
+  const DocxFile with_margin = show("600 0 0 780 6 6", "");
+  EXPECT_THAT(with_margin.PartsBelow("word/media/"), IsEmpty());
+  EXPECT_THAT(with_margin.Paragraphs(), ElementsAre("Green valley"));
+  const DocxFile photo = show("300 0 0 100 60 640", ShowProse(300, 9));
+  EXPECT_THAT(photo.PartsBelow("word/media/"), SizeIs(1));
+  EXPECT_THAT(photo.Paragraphs(), Not(Contains("Green valley")));
+}
+
 TEST(DocxRecognition, TextsAreReadAnewAndKeepTheirLook) {
   const std::string page = "1 0 0 rg /Span<</ActualText(xxxx)>>BDC " +
                            ShowText(72, 120, "Green valley", "/B 14") + "EMC";

@@ -257,6 +257,21 @@ TEST(DocxLayout, ATableWithUprightsIsOne) {
   }
 }
 
+TEST(DocxLayout, ATableMayHaveLowWordsAndBoxesForCells) {
+  const std::string all = DrawRuledTable(3, {"72", "228", "384", "540"});
+  std::string boxes = "0 G .5 w ";
+  for (int cell = 0; cell < 6; ++cell)
+    boxes += std::to_string(72 + cell % 3 * 156) + " " + std::to_string(612 - cell / 3 * 20) +
+             " 156 20 re S ";
+  const std::string words = ShowText(76, 174, "Row") + ShowText(232, 174, "2,241.00") +
+                            ShowText(76, 194, "Next") + ShowText(388, 194, "3,242.00");
+  for (const std::string& table : {all + ShowText(160, 219.5, "Low"), boxes + words}) {
+    const DocxFile file({{ShowProse(100) + table + ShowProse(300)}});
+    EXPECT_EQ(CountOf(file.Body(), "<w:tbl>"), 1);
+    EXPECT_THAT(file.Body(), Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:"))));
+  }
+}
+
 // So it moves with the text above it, and grows with what is typed into it.
 TEST(DocxLayout, WordsOnATintAreATable) {
   const std::string tint = ".9 .9 1 rg 72 572 468 60 re f 0 g ";
@@ -652,6 +667,18 @@ TEST(DocxLayout, NoParagraphHoldsHundredsOfFrames) {
     EXPECT_LE(CountOf(body.substr(start, holder - start), "<w:framePr"), 20);
     start = holder;
   }
+}
+
+TEST(DocxLayout, WithoutPageBreaksNoTextGoesOnOverWhatStaysAtItsPlace) {
+  const std::string placed = ShowText(72, 180, "Large", "/F 30") + ShowText(300, 175, "small");
+  const auto starts = [](const std::string& page) {
+    return DocxFile({{ShowProse(100)}, {page}, {ShowProse(100)}}, {{"Special:UsePageBreaks", "f"}})
+        .Attributes("w:type", "w:val");
+  };
+  EXPECT_THAT(starts(ShowProse(100)), ElementsAre("nextPage", "continuous", "continuous"));
+  EXPECT_THAT(starts(ShowProse(100) + placed + ShowProse(300, 9)),
+              ElementsAre("nextPage", "nextPage", "continuous"));
+  EXPECT_THAT(starts(ShowProse(60, 8) + placed), ElementsAre("nextPage", "nextPage", "nextPage"));
 }
 
 TEST(DocxLayout, WithoutPageBreaksOnlyFramesGetASheetOfTheirOwn) {

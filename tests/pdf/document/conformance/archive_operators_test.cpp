@@ -7,9 +7,11 @@
 namespace {
 
 // Blanks count as one; empty when the content may stay.
-std::string Clean(const std::string& content) {
+std::string Clean(const std::string& content, std::size_t left_out_kinds = 0) {
   const auto* const bytes = reinterpret_cast<const std::uint8_t*>(content.data());
-  const std::optional<Bytes> cleaned = qvCleanOperators({bytes, content.size()});
+  std::set<std::string> left_out;
+  const std::optional<Bytes> cleaned = qvCleanOperators({bytes, content.size()}, left_out);
+  EXPECT_EQ(left_out.size(), left_out_kinds);
   std::string text;
   for (const std::uint8_t byte : cleaned.value_or(Bytes())) {
     if (byte != ' ' || (!text.empty() && text.back() != ' ')) text += static_cast<char>(byte);
@@ -19,9 +21,14 @@ std::string Clean(const std::string& content) {
 
 TEST(ContentOfAnArchive, HasKnownOperatorsOnly) {
   EXPECT_EQ(Clean("1 0 0 rg [(a) 5 true] TJ BI /W 1 ID QQ EI S"), "");
-  EXPECT_EQ(Clean("1 0 0 rg 5 (a) xyz 2 w QQ S"), "1 0 0 rg 2 w S");
+  EXPECT_EQ(Clean("1 0 0 rg 5 (a) xyz 2 w QQ xx yy S", 1), "1 0 0 rg 2 w S");
   // Nobody shows what comes out of damaged data.
-  EXPECT_EQ(Clean("S xa 7 xb (c) xc 0 0 9 9 re f"), "S ");
+  EXPECT_EQ(Clean("S x1 7 x2 (c) x3 0 0 9 9 re f", 2), "S ");
+}
+
+TEST(ContentOfAnArchive, HasNumbersThatAllReadersKnow) {
+  EXPECT_EQ(Clean("1 1.25E-3 0,5 rg /F 14Tf 5 w"), "1 0.00125 0 rg /F 14 Tf 5 w");
+  EXPECT_EQ(Clean("1E2 what 1E2 w", 1), "100 w");
 }
 
 TEST(ContentOfAnArchive, SavesFewStatesWithinEachOther) {

@@ -163,6 +163,33 @@ TEST(Encryption, IsSetUpAndTakenAway) {
   }
 }
 
+TEST(Encryption, TakesPasswordsAsAllProgramsEncodeThem) {
+  const char* const password = "a\xE2\x82\xAC\xE2\x80\x93";  // a€–
+  TemporaryFolder folder;
+  const fs::path plain = folder / "plain.pdf", file = folder / "encrypted.pdf";
+  OpenedPDF document(MakePlainPDF());
+  ASSERT_TRUE(document.Save(plain));
+  for (const int length : {40, 128}) {
+    SCOPED_TRACE(length);
+    // The second one is in Windows-1252, in which this program once wrote them.
+    for (const std::string& theirs :
+         {"unicode --encrypt " + std::string(password), std::string("bytes --encrypt a\x80\x96")}) {
+      ASSERT_EQ(
+          RunCommand("qpdf --allow-weak-crypto --password-mode=" + theirs + " owner " +
+                     std::to_string(length) + " -- " + ShellQuote(plain) + " " + ShellQuote(file))
+              .status,
+          0);
+      EXPECT_EQ(document.OpenFile(file, password), PDFOpenResult::Opened) << theirs;
+    }
+    ASSERT_TRUE(document.EncryptInit("owner", password, 0, length));
+    ASSERT_TRUE(document.Save(file));
+    EXPECT_EQ(RunCommand("qpdf --check --suppress-password-recovery --password=a\xA0\x85 " +
+                         ShellQuote(file))
+                  .status,
+              0);
+  }
+}
+
 TEST(Encryption, TellsWhyADocumentStaysClosed) {
   const fs::path locked = CorpusFile(
       "005-libreoffice-writer-password/"

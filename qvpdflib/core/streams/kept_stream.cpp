@@ -1,0 +1,11 @@
+#include "core/streams/kept_stream.h"
+
+int qvKeptStream::OpenFile(const std::filesystem::path& name) {
+  access_ = StreamAccess::Read;
+  return file_.Open(name);
+}
+
+std::size_t qvKeptStream::ReadMedium(std::int64_t position, void* buffer, std::size_t count) {
+  const std::int64_t got = file_.ReadAt(position, buffer, count);
+  return got > 0 ? static_cast<std::size_t>(got) : 0;
+}

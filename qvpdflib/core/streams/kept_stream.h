@@ -1,0 +1,25 @@
+// A file that a document reads for as long as it lives, whatever other programs write there
+// meanwhile.
+#pragma once
+
+#include "core/streams/stream.h"
+#include "platform/system/kept_file.h"
+
+class qvKeptStream : public qvBufferedStream {
+ public:
+  // 0, or the number by which hosts know the error.
+  int OpenFile(const std::filesystem::path& name);
+  // The bytes are gone for good: another program has written over them.
+  bool IsOverwritten() const { return file_.IsOverwritten(); }
+
+  StreamKind Kind() const override { return StreamKind::File; }
+
+ protected:
+  std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) override;
+  bool WriteMedium(std::int64_t, const void*, std::size_t) override { return false; }
+  bool ResizeMedium(std::int64_t) override { return false; }
+  std::int64_t MeasureMedium() const override { return file_.Size(); }
+
+ private:
+  qvKeptFile file_;
+};
