@@ -59,8 +59,8 @@ std::vector<qvRectF> qvFindCellsOfTwoLines(std::span<const qvRectF> texts, const
   };
   std::vector<qvRectF> near;
   std::ranges::copy_if(texts, std::back_inserter(near), [&](const qvRectF& text) {
-    const float distance = std::fabs(below_middle(text));
-    return distance > height / 3 && distance < height && text.Height() < 1.5f * height &&
+    const float distance = std::fabs(below_middle(text));  // nearer than other rows
+    return distance > height / 3 && distance < 0.75f * height && text.Height() < 1.5f * height &&
            (text.left >= line.right || text.right <= line.left);
   });
   constexpr std::size_t most_looked_at = 200;
