@@ -172,18 +172,24 @@ TEST(ChangedLooks, LeaveSignsThatTheNewFontLacks) {
   EXPECT_EQ(SavedFile(looks.document).Show(Reader::Mu).Difference(before), IqvRectangle());
 }
 
-// Set in a tenth of a point, as the font's unit is a pixel.
+// Its unit is a pixel or whatever its maker chose.
 TEST(ChangedLooks, OfABitmapFontAreAsLargeAsItsLetters) {
-  Looks looks({.content = SampleText(10, 50, "/S .1 Tf (mmmm) Tj"),
-               .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 60 60]/FontMatrix[1 0 0 1 0 0]"
-                           "/FirstChar 109/LastChar 109/Widths[60]/Encoding<</Differences[109/m]>>"
-                           "/CharProcs<</m 11 0 R>>>>",
-                           MakeStream("60 0 d0 0 0 50 50 re f")},
-               .fonts = "/S 10 0 R"});
-  const int width = Box(looks.Find("mmmm")).Width();
-  looks.Select("mmmm");
-  ASSERT_TRUE(looks.Do(qvCommandToolBold));
-  EXPECT_GT(Box(looks.Find("mmmm")).Width(), width / 2);
+  for (const auto& [size, unit, advance] : {std::tuple(".1", "1", "60"), {"6", ".01", "150"}}) {
+    SCOPED_TRACE(size);
+    const std::string matrix = std::string(unit) + " 0 0 " + unit;
+    Looks looks({.content = SampleText(10, 50, std::string("/S ") + size + " Tf (mmmm) Tj"),
+                 .objects = {"<</Type/Font/Subtype/Type3/FontBBox[0 0 60 60]/FontMatrix[" + matrix +
+                                 " 0 0]/FirstChar 109/LastChar 109/Widths[" + advance +
+                                 "]/Encoding<</Differences[109/m]>>/CharProcs<</m 11 0 R>>>>",
+                             MakeStream("60 0 d0 0 0 50 50 re f")},
+                 .fonts = "/S 10 0 R"});
+    const int width = Box(looks.Find("mmmm")).Width();
+    looks.Select("mmmm");
+    ASSERT_TRUE(looks.Do(qvCommandToolBold));
+    EXPECT_NEAR(Box(looks.Find("mmmm")).Width(), width, width / 4);
+    ASSERT_TRUE(looks.Find("mmmm").Attribute("TextFont").SetValue("Courier,10"));
+    EXPECT_NEAR(Box(looks.Find("mmmm")).Width(), 4 * 120, 10);  // in points, as it says
+  }
 }
 
 // Each glyph is 6 points wide, and larger ones 9.

@@ -43,6 +43,10 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
            "176 50 .5 40 re f",
        "14.99", "1114.99", 120, 162},
       {table, "pens", "pens and ink", 10, 54, 2},
+      // Beside the middle of a heading of two lines.
+      {Word(10, 70, "pens") + Word(60, 76, "price") + Word(60, 65, "today") + Word(10, 50, "ink") +
+           Word(60, 50, "7.50"),
+       "pens", "pens and ink", 10, 54, 2},
       {table + "54 50 1 30 re f", "pens", "pens and ink", 10, 50, 3},
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
       {Word(10, 80, "title") + "40 80 130 .5 re f" + Word(176, 80, "12"), "title", "title and more",
@@ -117,6 +121,37 @@ TEST(LongLines, LeaveTheRowsOfTheirTableWhole) {
     EXPECT_GT(top_of("ink"), next_row + 100);
     EXPECT_EQ(top_of("4"), top_of("ink"));
   }
+}
+
+// Without rules, and set so close that letters reach into the next line.
+TEST(LongLines, LeaveTheRowsOfRecordsWhole) {
+  IqvDocument document =
+      SamplePage{Word(10, 80, "pens") + Word(60, 80, "oak") + Word(16, 70, "no. 1") +
+                 Word(66, 70, "in store") + Word(10, 55, "ink") + Word(60, 55, "red")}
+          .Open();
+  const auto top_of = [&](const std::string& text) {
+    return FindText(document, text).Coordinates().top;
+  };
+  const int next_row = top_of("ink");
+  ASSERT_TRUE(FindText(document, "pens").Attribute("Text").SetValue("pens and ink"));
+  EXPECT_GT(top_of("ink"), next_row + 100);
+  EXPECT_EQ(top_of("red"), top_of("ink"));
+  EXPECT_EQ(top_of("in store"), top_of("no. 1"));
+}
+
+// Its first word could as well stand anywhere, its number couldn't.
+TEST(LongLines, StayAboveTheWholeLineAtTheFoot) {
+  std::string bytes = SamplePage{Word(10, 66, "a") + Word(40, 66, "b") + Word(10, 48, "cc") +
+                                 Word(10, 30, "Guide") + Word(60, 30, "12")}
+                          .Bytes();
+  bytes.replace(bytes.find("200 100]"), 8, "200 400]");
+  const IqvDocument document = OpenBytes(bytes);
+  const IqvObject line = FindText(document, "a"), below = FindText(document, "cc");
+  const IqvRectangle foot = FindText(document, "Guide").Coordinates();
+  ASSERT_TRUE(line.Attribute("Text").SetValue("a bb cc"));
+  EXPECT_GE(below.Coordinates().top, line.Coordinates().bottom - 30);
+  EXPECT_LE(below.Coordinates().bottom, foot.top + 30);
+  EXPECT_EQ(FindText(document, "Guide").Coordinates(), foot);
 }
 
 TEST(LongLines, TakeRoomFromTheDotsBehindThem) {
@@ -371,7 +406,7 @@ TEST(LongLines, TakeTheLinesThatAHostGives) {
   const IqvObject street = FindText(document, "8 Elm St"), city = FindText(document, "Oslo");
   const int top = city.Coordinates().top;
   ASSERT_TRUE(street.Attribute("Single line").SetValue(false));
-  for (const std::string& second : {"behind the mill", "behind the mill at a lake"}) {
+  for (const std::string second : {"behind the mill", "behind the mill at a lake"}) {
     ASSERT_TRUE(street.Attribute("Text").SetValue("8 Elm St\n" + second));
     EXPECT_NEAR(city.Coordinates().top - top, 11 * 20, 2);
     EXPECT_EQ(SavedFile(document).Ask("pdftotext -nopgbrk {} -"),

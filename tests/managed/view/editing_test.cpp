@@ -286,6 +286,25 @@ TEST(Pointing, MeansWhatHasWordsOrInkUnderTheMouse) {
   }
 }
 
+// One letter of the joined line comes from a font that says to be three lines high.
+TEST(Pointing, MeansTheLineUnderTheMouseHoweverHighTheNextOneIs) {
+  const std::string line = SampleText(10, 60, "(EXCE) Tj /G 10 Tf (L) Tj /F 10 Tf (LENT) Tj");
+  Editor editor(
+      SamplePage{.content = SampleText(10, 71, "(ABOVE) Tj") + line,
+                 .objects = {"<</Type/Font/Subtype/TrueType/BaseFont/High/FirstChar 76/LastChar 76"
+                             "/Widths[600]/FontDescriptor 11 0 R/Encoding/WinAnsiEncoding>>",
+                             "<</Type/FontDescriptor/FontName/High/Flags 32/Ascent 2500"
+                             "/Descent -500/FontBBox[0 -500 600 2500]>>"},
+                 .fonts = "/G 10 0 R"}
+          .Open());
+  ASSERT_TRUE(editor.document.OptimizeDocument(2));
+  for (const auto& [y, text] : {std::pair(510, "ABOVE"), {740, "EXCELLENT"}}) {
+    editor.Click({400, y});
+    ASSERT_EQ(editor.document.GetSelectedObjectCount(), 1) << text;
+    EXPECT_EQ(editor.document.GetLastSelectedObject().Attribute("Text").Value().ToString(), text);
+  }
+}
+
 // Each is drawn twice, and a quarter of a million times together.
 TEST(Pointing, EndsInFormsWithinEachOther) {
   constexpr int depth = 18;

@@ -51,3 +51,28 @@ std::vector<qvRectF> qvFindCellsBeside(std::span<const qvPageFigure> figures, co
   const bool are_columns = goes_on_in(cell) && std::ranges::any_of(cells, goes_on_in);
   return are_columns ? std::vector<qvRectF>() : cells;
 }
+
+std::vector<qvRectF> qvFindCellsOfTwoLines(std::span<const qvRectF> texts, const qvRectF& line) {
+  const float height = line.Height();
+  const auto below_middle = [&](const qvRectF& rect) {
+    return (rect.top + rect.bottom - line.top - line.bottom) / 2;
+  };
+  std::vector<qvRectF> near;
+  std::ranges::copy_if(texts, std::back_inserter(near), [&](const qvRectF& text) {
+    const float distance = std::fabs(below_middle(text));  // nearer than other rows
+    return distance > height / 3 && distance < 0.75f * height && text.Height() < 1.5f * height &&
+           (text.left >= line.right || text.right <= line.left);
+  });
+  constexpr std::size_t most_looked_at = 200;
+  near.resize(std::min(near.size(), most_looked_at));
+  std::vector<qvRectF> cells;
+  for (const qvRectF& upper : near) {
+    for (const qvRectF& lower : near) {
+      const bool are_together = below_middle(upper) < 0 && below_middle(lower) > 0 &&
+                                upper.left < lower.right && lower.left < upper.right;
+      const qvRectF cell = upper.United(lower);
+      if (are_together && std::fabs(below_middle(cell)) <= height / 6) cells.push_back(cell);
+    }
+  }
+  return cells;
+}

@@ -11,3 +11,6 @@
 // of several rows, or a panel.
 std::vector<qvRectF> qvFindCellsBeside(std::span<const qvPageFigure> figures, const qvRectF& text,
                                        float line);
+
+// Beside the middle of a single line, a cell of two lines has one above and one below that.
+std::vector<qvRectF> qvFindCellsOfTwoLines(std::span<const qvRectF> texts, const qvRectF& line);

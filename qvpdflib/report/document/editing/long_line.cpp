@@ -11,6 +11,7 @@
 #include "fonts/glyph_gaps.h"
 #include "platform/text.h"
 #include "platform/units.h"
+#include "report/document/editing/cells_of_row.h"
 #include "report/document/editing/page_figures.h"
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/surroundings.h"
@@ -102,6 +103,8 @@ class LongLine {
 
   std::optional<qvLongLine> Find(float width, float word) {
     CompareWithNearLines();
+    for (const qvRectF& cell : qvFindCellsOfTwoLines(half_beside_, own_))
+      AddBeside(cell);
     BoundByTexts();
     BoundByFigures();
     const Sides column = FindColumn();
@@ -231,16 +234,22 @@ class LongLine {
            text.IsJoinedParagraph() || IsProse(*text.GetText(), rect);
   }
 
+  void AddBeside(const qvRectF& rect) {
+    if (rect.left >= own_.right - alike)
+      next_texts_.push_back(rect);
+    else if (rect.right <= own_.left + alike)
+      former_texts_.push_back(rect);
+  }
+
   void AddText(const qvText& text) {
     if (!text.GetTurn().IsIdentity() || !text.HasValidText()) return;
     const qvRectF rect = qvGetBoxOfWords(text);
     if (rect.Width() == 0) return;
     if (IsBeside(rect)) {
-      if (!IsOtherColumn(text, rect)) return;
-      if (rect.left >= own_.right - alike)
-        next_texts_.push_back(rect);
-      else if (rect.right <= own_.left + alike)
-        former_texts_.push_back(rect);
+      if (IsOtherColumn(text, rect))
+        AddBeside(rect);
+      else
+        half_beside_.push_back(rect);
       return;
     }
     const float lines_between =
@@ -472,6 +481,7 @@ class LongLine {
   std::vector<qvRectF> near_texts_;    // above and below
   float nearest_line_ = infinite;      // how far the ends of two lines are from each other
   std::vector<float> prose_ends_;      // of whole lines of words there
+  std::vector<qvRectF> half_beside_;   // a little higher or lower than the line
   std::vector<qvRectF> next_texts_;    // to the right, and then those with which the line goes on
   std::vector<qvRectF> former_texts_;  // to the left
 };

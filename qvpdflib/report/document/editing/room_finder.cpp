@@ -90,6 +90,20 @@ bool IsBlank(const qvPageFigure& figure) {
          figure.GetFirst().GetText()->ToWide().find_first_not_of(u' ') == std::u16string::npos;
 }
 
+// Unlike the lines of another column.
+bool HasFewWords(const qvPageFigure& text) {
+  constexpr int most_words = 4;
+  return qvCountWordsOfProse(*text.GetFirst().GetText()) <= most_words;
+}
+
+bool IsInOneOf(std::span<const qvRectF> cells, const qvRectF& rect) {
+  return std::ranges::any_of(cells, [&](const qvRectF& cell) {
+    const qvRectF room = cell.Inflated(qvUnseenShift, qvUnseenShift);
+    return rect.left >= room.left && rect.right <= room.right && rect.top >= room.top &&
+           rect.bottom <= room.bottom;
+  });
+}
+
 // Above that, nothing belongs to the foot of a page.
 float GetHighestFoot(const qvRectF& paper) {
   return paper.bottom - 0.12f * paper.Height();
@@ -147,6 +161,13 @@ std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
     if (figure.IsText()) texts_.push_back(&figure);
   }
   cells_beside_ = qvFindCellsBeside(figures_, paragraph_, line_);
+  if (paragraph_.Height() < 1.5f * line_) {
+    std::vector<qvRectF> rects;
+    for (const qvPageFigure* const text : texts_) {
+      if (HasFewWords(*text)) rects.push_back(text->rect);
+    }
+    cells_of_two_lines_ = qvFindCellsOfTwoLines(rects, paragraph_);
+  }
   for (const qvPageFigure& figure : figures_) {
     if (!IsMarkOfPaper(figure)) Place(figure);
   }
@@ -192,6 +213,7 @@ void qvRoomFinder::FindRestOfRow() {
 
 // Without borders, a number is one of the next row.
 bool qvRoomFinder::GoesOnInRow(const Thing& thing) const {
+  if (IsInOneOf(cells_of_two_lines_, thing.rect)) return true;
   if (!thing.figure->IsText() || qvIsNumberInTable(thing.figure->GetFirst().GetText()->ToWide()))
     return false;
   const auto goes_on_below = [&](const qvRectF& former) {
@@ -270,8 +292,10 @@ void qvRoomFinder::PlaceBorders(const qvPageFigure& figure, std::span<const qvRe
 
 // No column reaches into what stands beside the paragraph.
 void qvRoomFinder::KeepBeside(const qvPageFigure& figure, const qvRectF& rect) {
+  // Letters reach a little into the lines above and below.
+  const float shared = figure.IsText() ? line_ / 4 : qvUnseenShift;
   const bool is_beside =
-      rect.top < paragraph_.bottom - qvUnseenShift && rect.bottom > paragraph_.top + qvUnseenShift;
+      rect.top < paragraph_.bottom - shared && rect.bottom > paragraph_.top + shared;
   // The bullet or number of the paragraph is no column of its own.
   if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
   for (qvRectF* const room : {&column_, &row_}) {
@@ -349,17 +373,10 @@ bool qvRoomFinder::LiesBehindWords(const qvPageFigure& figure) {
 
 // A few words on the first line of the paragraph, or the rule before them.
 bool qvRoomFinder::IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const {
-  const auto holds_it = [&](const qvRectF& cell) {
-    const qvRectF room = cell.Inflated(qvUnseenShift, qvUnseenShift);
-    return rect.left >= room.left && rect.right <= room.right && rect.top >= room.top &&
-           rect.bottom <= room.bottom;
-  };
-  if (std::ranges::any_of(cells_beside_, holds_it)) return true;
+  if (IsInOneOf(cells_beside_, rect) || IsInOneOf(cells_of_two_lines_, rect)) return true;
   if (!figure.IsText()) return rect.Width() < line_ / 2;
-  constexpr int most_words = 4;
   return std::fabs(figure.rect.top - paragraph_.top) <= qvUnseenShift &&
-         figure.rect.Height() < 2 * line_ &&
-         qvCountWordsOfProse(*figure.GetFirst().GetText()) <= most_words;
+         figure.rect.Height() < 2 * line_ && HasFewWords(figure);
 }
 
 std::optional<std::vector<qvShift>> qvRoomFinder::FindShifts(const qvRectF& column) {
@@ -422,11 +439,17 @@ void qvRoomFinder::CollectBelow(const qvRectF& column) {
   for (std::size_t first = 0, end = 0; first < things_.size(); first = end) {
     while (end < things_.size() && things_[end].rect.top <= things_[first].rect.top + line_ / 6)
       ++end;
+    const std::size_t above = below_.size();
     for (const Thing* const thing : FindBelow(reach, first, end)) {
       if (std::ranges::find(rest_of_row_, thing) != rest_of_row_.end()) continue;
       if (thing->figure->IsLocked() || IsAtFoot(*thing)) end_ = std::min(end_, thing->rect.top);
       if (thing->rect.bottom <= holder_end_ + qvUnseenShift) end_ = std::min(end_, holder_end_);
-      if (thing->rect.top >= end_) return LeaveRuleAtFoot();
+      if (thing->rect.top >= end_) {
+        // The line at the foot may begin with a word that could stand anywhere.
+        below_.resize(above);
+        end_ = std::min(end_, things_[first].rect.top);
+        return LeaveRuleAtFoot();
+      }
       below_.push_back(thing);
       reach.Add(thing->rect);
     }

@@ -100,7 +100,8 @@ class qvRoomFinder {
   std::vector<const qvPageFigure*> texts_;
   std::vector<Thing> things_;
   std::vector<const Thing*> below_;
-  std::vector<qvRectF> cells_beside_;      // in boxes of their own
+  std::vector<qvRectF> cells_beside_;  // in boxes of their own
+  std::vector<qvRectF> cells_of_two_lines_;
   std::vector<const Thing*> rest_of_row_;  // beside the room below the paragraph, and staying there
   float least_above_border_ = 0;           // as near as those come to that of their cells
 };

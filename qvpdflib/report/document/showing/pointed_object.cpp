@@ -7,6 +7,7 @@
 #include "dc/screen/windows_dc.h"
 #include "pdf/document/annotations/annot.h"
 #include "platform/page_work.h"
+#include "report/document/editing/larger_letters.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
 #include "report/model/factory.h"
@@ -57,14 +58,14 @@ bool IsWordless(const qvPDFObject& object) {
 
 // Some fonts say that their letters are many times as high as they are, which mustn't take a click
 // from the lines above and below.
-qvRectF LineOfGlyphs(const qvText& text) {
-  qvRectF line = text.GetBoundRect().Normalized();
-  const float em = text.GetGlyphs()->GetEm();
+void TrimToLetters(const qvText& text, qvRectF& line) {
+  const float em = text.HasGlyphs() ? text.GetGlyphs()->GetEm()
+                                    : qvGetLargestEm(*const_cast<qvText&>(text).GetFormattedText(),
+                                                     text.GetTextFont());
+  if (em <= 0 || line.Height() <= 1.5f * em) return;
   const auto baseline = static_cast<float>(text.MeasureTextHeight().y);
-  if (line.Height() <= 1.5f * em) return line;
   line.top = std::max(line.top, baseline - em);
   line.bottom = std::min(line.bottom, baseline + em / 2);
-  return line;
 }
 
 // What the mouse is to find anywhere in its rectangle. Links are that only to readers.
@@ -162,9 +163,10 @@ qvPointedObject::Closeness qvPointedObject::LookAtWords(const qvPDFObject& objec
   const qvPointF place = object.GetTurn().Inverse().value_or(qvMatrix()).Apply(place_);
   const auto* const text = dynamic_cast<const qvText*>(&object);
   const auto length = static_cast<std::size_t>(object.GetText()->GetLength());
-  const std::vector<qvRectF> lines = text && text->HasGlyphs()
-                                         ? std::vector{LineOfGlyphs(*text)}
-                                         : object.FormatText().GetTextRangeRects({0, length - 1});
+  std::vector<qvRectF> lines = text && text->HasGlyphs()
+                                   ? std::vector{text->GetBoundRect().Normalized()}
+                                   : object.FormatText().GetTextRangeRects({0, length - 1});
+  if (text && lines.size() == 1) TrimToLetters(*text, lines.front());
   Closeness closest = Closeness::Around;
   constexpr float reach = 40;
   for (const qvRectF& line : lines) {

@@ -25,6 +25,23 @@ std::int32_t GetVisibleSize(std::int32_t size, const qvPDFFont& font) {
   return apparent > 1 ? static_cast<std::int32_t>(static_cast<float>(size) * apparent) : size;
 }
 
+// How much larger the letters of a Type 3 font are than those of a face at the same size: its maker
+// chooses any unit. 1 where that could as well be their shape.
+float CompareLetters(const qvPDFFont& font, const qvPDFFont& face) {
+  if (font.GetKind() != FontKind::Type3) return 1;
+  float own = 0, others = 0;
+  for (char32_t letter = U'0'; letter <= U'z'; ++letter) {
+    std::uint32_t code = 0, other = 0;
+    if (!font.LookupCharCode(letter, code) || font.GetAdvance(code) <= 0 ||
+        !face.LookupCharCode(letter, other))
+      continue;
+    own += font.GetAdvance(code);
+    others += face.GetAdvance(other);
+  }
+  const float larger = own > 0 && others > 0 ? own / others : 1;
+  return larger > 0.75f && larger < 1.3f ? 1 : larger;
+}
+
 // The fonts of the formats in one text, each made once.
 class FormatFonts {
  public:
@@ -57,12 +74,18 @@ class FormatFonts {
     const qvRef<qvPDFFont>& model = fonts.own      ? fonts.own
                                     : fonts.former ? fonts.former
                                                    : source_.own;
+    const std::int32_t size = record.size;
     if (model) {
       record.face_name = qvFindSimilarFamily(*model, record.face_name);
-      record.size = GetVisibleSize(record.size, *model);
+      record.size = GetVisibleSize(size, *model);
     }
     fonts.installed =
         source_.document->CreateAppearanceFont(qvString::FromWide(qvMakeFontKey(record)));
+    const bool has_its_unit = model && (model != fonts.former || HasFamilyOfFormer());
+    const float larger =
+        has_its_unit && fonts.installed ? CompareLetters(*model, *fonts.installed) : 1;
+    if (larger != 1)
+      fonts.installed = fonts.installed->AtSize(static_cast<float>(size) / 10'000 * larger);
     return fonts.installed;
   }
 
@@ -117,15 +140,18 @@ class FormatFonts {
     return fonts;
   }
 
+  // Whoever names another face gives its size in points.
+  bool HasFamilyOfFormer() const {
+    return qvDescribeFont(*source_.former).face_name == base_.face_name;
+  }
+
   // Words in another face than the others keep their kind when all of them get bold.
   void TakeFormer(const TextFormat& format, Fonts& fonts) const {
     fonts.former = source_.former;
     const std::size_t index = format.GetFace() - 1;
     if (source_.former_faces && index < source_.former_faces->size()) {
       const qvTextFace& face = (*source_.former_faces)[index];
-      const bool is_same_family =
-          face.font && qvDescribeFont(*source_.former).face_name == base_.face_name;
-      if (is_same_family) fonts.record.face_name = face.look.face_name;
+      if (face.font && HasFamilyOfFormer()) fonts.record.face_name = face.look.face_name;
       if (face.font) fonts.former = face.font;
     }
     if (fonts.former)
