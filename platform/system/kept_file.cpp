@@ -49,6 +49,14 @@ bool MayCopyAtOnce(std::int64_t size) {
 class qvKeptFile::Content {
  public:
   explicit Content(qvFile file) : file_(std::move(file)) { Remember(); }
+  // A fork that goes on has the file open, too: the watch wouldn't end by itself, and other
+  // programs would wait for an answer. What a fork closes is still watched for the process that
+  // opened it.
+  ~Content() {
+    if (watching_process_ == getpid()) fcntl(file_.Descriptor(), F_SETLEASE, F_UNLCK);
+  }
+  Content(const Content&) = delete;
+  Content& operator=(const Content&) = delete;
 
   std::int64_t Size() const { return opened_.size; }
   std::int64_t ReadAt(std::int64_t position, void* buffer, std::size_t count) {
@@ -68,6 +76,7 @@ class qvKeptFile::Content {
     if (fcntl(file_.Descriptor(), F_SETOWN_EX, &owner) != 0 ||
         fcntl(file_.Descriptor(), F_SETLEASE, F_RDLCK) != 0)
       return false;
+    watching_process_ = getpid();
     Remember();  // somebody may have ended a write just before
     return true;
   }
@@ -117,6 +126,7 @@ class qvKeptFile::Content {
   qvFile file_;  // the one that was opened, or its copy
   qvFileState opened_;
   std::string ends_;
+  pid_t watching_process_ = 0;
   bool is_own_ = false;
   bool is_overwritten_ = false;
 };

@@ -10,6 +10,7 @@
 #include "report/pages/report_page.h"
 #include "report/tables/table.h"
 #include "report/text/layout/box_text.h"
+#include "report/text/layout/page_font.h"
 #include "report/text/layout/visual_order.h"
 #include "report/text/object/editable_text.h"
 #include "report/text/object/text.h"
@@ -154,12 +155,7 @@ qvTextFont qvReportCell::GetTextFont() const {
     rare_.Edit().faces = qvMakeTextFaces(std::move(faces));
   }
   font.colors = rare_->colors;
-  // Glyphs that are procedures need the content that they came from.
-  if (own_font_ && own_font_->GetFace()) {
-    const bool is_described = qvDescribesFont(font.key.ToWide(), *own_font_);
-    (is_described ? font.own : font.former) = own_font_;
-    (is_described ? font.faces : font.former_faces) = rare_->faces;
-  }
+  qvTakePageFont(own_font_, rare_->faces, font);
   return font;
 }
 

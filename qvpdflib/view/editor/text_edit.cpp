@@ -248,13 +248,16 @@ void qvTextEdit::Select(qvEditBuffer::Range range) {
 IqvTextEditor::Place qvTextEdit::GetPlace() const {
   if (!edit_) return {};
   const qvEditBuffer::Range selection = edit_->buffer.GetSelection();
-  const int caret = edit_->buffer.GetCaret();
-  return {caret == selection.start ? selection.end : selection.start, caret, edit_->overwrites};
+  const int caret = edit_->buffer.GetCaret(), length = edit_->buffer.GetLength();
+  const int anchor = caret == selection.start ? selection.end : selection.start;
+  return {length - anchor, length - caret, edit_->overwrites};
 }
 
 void qvTextEdit::ReturnTo(const Place& place) {
-  Select({place.anchor, place.caret});
-  if (edit_) edit_->overwrites = place.overwrites;
+  if (!edit_) return;
+  const int length = edit_->buffer.GetLength();
+  Select({length - place.anchor, length - place.caret});
+  edit_->overwrites = place.overwrites;
 }
 
 // ---- Places ----

@@ -168,8 +168,7 @@ bool qvReportViewWnd::ActivateObject(qvPDFObject& object) {
 
 std::optional<HRESULT> qvReportViewWnd::DoCommand(Command command) {
   if (const std::optional<HRESULT> result = editor_->DoCommand(command)) return result;
-  // What a form refuses is taken back by that, and earlier entries stay.
-  if (!EndEdit() && command == Command::qvCommandToolUndo) return S_OK;
+  EndEdit();
   return qvDoViewCommand(*this, command);
 }
 

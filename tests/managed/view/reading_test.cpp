@@ -125,6 +125,24 @@ TEST(Widgets, GoOnAfterASaveWhereTheUserWas) {
   EXPECT_EQ(ValueOf(shown, "c"), "800!");
 }
 
+TEST(Widgets, GoOnAfterAnUndo) {
+  ShownDocument shown(
+      OpenAnnotations({"/Subtype/Widget/FT/Tx/T(a)", "/Subtype/Widget/FT/Tx/T(b)"}));
+  shown.Click(Annotation(1));
+  shown.SendText("EUR");
+  shown.document.TakeTypedText();
+  shown.Press(IqvKey::Home);
+  shown.SendText("50 ");
+  EXPECT_TRUE(shown.Do(qvCommandToolUndo));
+  EXPECT_EQ(ValueOf(shown, "a"), "EUR");
+  shown.SendText("70 ");
+  shown.Press(IqvKey::Tab);
+  EXPECT_EQ(ValueOf(shown, "a"), "70 EUR");
+  shown.SendText("900");
+  shown.Press(IqvKey::Escape);
+  EXPECT_EQ(ValueOf(shown, "b"), "900");
+}
+
 TEST(Widgets, AComboBoxWithAnEditBoxTakesATextOrAnItem) {
   ShownDocument shown(OpenAnnotations({"/Subtype/Widget/FT/Ch/T(size)/Ff 393216/Opt[(S)(M)]"}));
   shown.Click(Annotation(1));

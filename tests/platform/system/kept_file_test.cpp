@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -82,6 +83,35 @@ TEST(KeptFile, IsWatchedInAForkToo) {
   int status = -1;
   waitpid(child, &status, 0);
   EXPECT_EQ(status, 0);
+}
+
+TEST(KeptFile, EndsItsWatchThoughAForkGoesOn) {
+  const TemporaryFolder folder;
+  const std::string bytes(length, 'a');
+  WriteFileBytes(folder / "file", bytes);
+  auto kept = std::make_unique<qvKeptFile>();
+  ASSERT_EQ(kept->Open(folder / "file"), 0);
+  if (const pid_t child = fork(); child == 0) {
+    kept.reset();
+    _exit(0);
+  } else {
+    waitpid(child, nullptr, 0);
+  }
+  WriteFileBytes(folder / "file", "other bytes");
+  EXPECT_EQ(ReadAll(*kept), bytes);
+
+  ASSERT_EQ(kept->Open(folder / "file"), 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    pause();
+    _exit(0);
+  }
+  kept.reset();
+  // The system would let this one wait.
+  const qvFile writer(open((folder / "file").c_str(), O_WRONLY | O_NONBLOCK));
+  EXPECT_TRUE(writer.IsOpen());
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
 }
 
 TEST(KeptFile, TellsWhenItsBytesAreLost) {

@@ -94,8 +94,7 @@ bool qvExcelDC::EndDocument() {
 void qvExcelDC::StartPage(int, int) {
   if (options_.sheet_for_each_page || book_.sheets.empty()) {
     ArrangeColumns();
-    book_.sheets.emplace_back();
-    next_row_ = 0;
+    StartSheet();
   }
   page_row_ = next_row_;
 }
@@ -112,28 +111,56 @@ void qvExcelDC::StartRow(int height) {
 void qvExcelDC::EndTable() {
   if (book_.sheets.empty()) return;
   doubtful_.StartTable(book_);
-  edges_ = FindEdges();
+  std::vector<std::int32_t> widths;
+  const auto longest =
+      std::ranges::max_element(table_, {}, [](const TableRow& row) { return row.cells.size(); });
+  if (longest != table_.end())
+    std::ranges::transform(longest->cells, std::back_inserter(widths), &TableCell::width);
+  if (widths.size() > qvWorkbook::most_columns)
+    throw qvExportError("a table has more than the 256 columns of a sheet");
+  const qvSheetColumns::Grid columns = qvMakeSheetGrid(table_place_.x, std::move(widths));
 
-  const auto from_top = static_cast<std::size_t>(table_place_.y / qvWorkbook::usual_row_height);
-  next_row_ = std::max(next_row_, page_row_ + from_top);
-  covered_until_.assign(edges_.size() - 1, 0);
-  const std::vector<qvNeededColumns::Text> texts = FindTexts();
-  const std::vector<std::size_t> starts = qvFindTableStarts(texts);
-  auto start = starts.begin();
+  GoDownTo(table_place_.y);
+  covered_until_.assign(columns.widths.size(), 0);
   for (std::size_t index = 0; index < table_.size(); ++index, ++next_row_) {
-    if (start != starts.end() && *start == index) {
-      const std::size_t end = ++start != starts.end() ? *start : table_.size();
-      const auto first = std::ranges::lower_bound(texts, index, {}, &qvNeededColumns::Text::row);
-      StartBlock({first, std::ranges::lower_bound(texts, end, {}, &qvNeededColumns::Text::row)});
-    }
-    if (next_row_ >= qvWorkbook::most_rows) {
-      book_.sheets.emplace_back();
-      page_row_ = next_row_ = 0;
-      StartPart(parts_.back().table);
-    }
-    PlaceRow(index);
+    if (next_row_ >= qvWorkbook::most_rows) StartSheet();
+    if (index == 0 || next_row_ == 0) TakeWidths(columns, book_.sheets.back());
+    PlaceRow(index, columns.first);
   }
   table_.clear();
+}
+
+void qvExcelDC::StartSheet() {
+  book_.sheets.emplace_back();
+  page_row_ = next_row_ = 0;
+}
+
+// About where it is on the page, but below what is there.
+void qvExcelDC::GoDownTo(std::int32_t y) {
+  const std::int32_t rows = std::max(y, 0) / qvWorkbook::usual_row_height;
+  next_row_ = std::max(next_row_, page_row_ + static_cast<std::size_t>(rows));
+}
+
+void qvExcelDC::TakeHeight(std::int32_t height, std::size_t row) {
+  auto& heights = book_.sheets.back().row_heights;
+  if (height != qvWorkbook::usual_row_height)
+    heights.emplace_hint(heights.end(), static_cast<std::uint16_t>(row), height);
+}
+
+void qvExcelDC::TakeWidths(const qvSheetColumns::Grid& columns, qvWorkbook::Sheet& sheet) {
+  for (std::size_t at = 0; at < columns.widths.size(); ++at) {
+    std::int32_t& width = sheet.column_widths[static_cast<std::uint16_t>(columns.first + at)];
+    width = std::max(width, PartsOf(columns.widths[at]));
+  }
+}
+
+// A number that has no room isn't shown at all.
+void qvExcelDC::NeedWidth(std::int32_t least, std::uint16_t first, std::uint16_t last,
+                          qvWorkbook::Sheet& sheet) {
+  std::int32_t missing = least;
+  for (std::uint16_t column = first; column <= last; ++column)
+    missing -= sheet.column_widths[column];
+  if (missing > 0) sheet.column_widths[first] += missing;
 }
 
 // Hosts may have merged anything. An area neither overlaps another one nor hides a value.
@@ -152,20 +179,19 @@ bool qvExcelDC::CanMerge(std::size_t row, std::size_t column, std::size_t rows) 
   return end <= covered_until_.size();
 }
 
-void qvExcelDC::PlaceRow(std::size_t index) {
+void qvExcelDC::PlaceRow(std::size_t index, std::size_t first_column) {
   qvWorkbook::Sheet& sheet = book_.sheets.back();
   const auto row = static_cast<std::uint16_t>(next_row_);
-  if (table_[index].height != qvWorkbook::usual_row_height)
-    sheet.row_heights.emplace_hint(sheet.row_heights.end(), row, table_[index].height);
+  TakeHeight(table_[index].height, next_row_);
 
   std::vector<TableCell>& cells = table_[index].cells;
   for (std::size_t at = 0; at < cells.size(); ++at) {
-    if (covered_until_[at] > index || !column_places_[at].has_texts) continue;
-    if (tables_were_found && cells[at].is_plain) continue;
+    if (covered_until_[at] > index) continue;
     qvWorkbook::Cell& cell = sheet.cells.emplace_back(cells[at].cell);
     cell.row = row;
-    cell.column = column_places_[at].number;
+    cell.column = static_cast<std::uint16_t>(first_column + at);
     sheet.first_row = std::min(sheet.first_row, row);
+    sheet.first_column = std::min(sheet.first_column, cell.column);
     if (cells[at].doubt) doubtful_.Add(book_, std::move(*cells[at].doubt));
 
     std::size_t columns = cells[at].column_span;
@@ -173,11 +199,8 @@ void qvExcelDC::PlaceRow(std::size_t index) {
         std::min({cells[at].row_span, table_.size() - index, qvWorkbook::most_rows - row});
     const bool is_merged = rows * columns > 1 && CanMerge(index, at, rows);
     if (!is_merged) columns = 1;
-    const std::uint16_t last = columns > 1 ? column_places_[at + columns - 1].last : cell.column;
-    if (cells[at].least_width > 0) {
-      std::int32_t& least = parts_.back().least_widths[{cell.column, last}];
-      least = std::max(least, cells[at].least_width);
-    }
+    const auto last = static_cast<std::uint16_t>(cell.column + columns - 1);
+    NeedWidth(cells[at].least_width, cell.column, last, sheet);
     if (!is_merged) continue;
     std::fill_n(covered_until_.begin() + static_cast<std::ptrdiff_t>(at), columns, index + rows);
     sheet.merged_areas.push_back(
@@ -204,28 +227,28 @@ void qvExcelDC::TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat fo
 }
 
 void qvExcelDC::TakeText(const qvWorkbook::CellFormat& format, TableCell& cell) {
-  // A word that just fits on the page would be broken, and its end hidden by the next row.
-  const std::int32_t widest = PartsOf(cell.width) * 5 / 4;
   cell.least_width =
-      tables_were_found ? std::min(WidthOfWord(text_.characters, last_font_height_), widest) : 0;
+      std::min(WidthOfWord(text_.characters, last_font_height_), cell.room_for_words);
   book_.SetText(cell.cell, std::move(text_), format);
 }
 
 void qvExcelDC::EndCell() {
   if (!cell_) return;
   const Cell look = *std::exchange(cell_, std::nullopt);
+  TableCell& cell = table_.back().cells.emplace_back();
+  cell.width = look.width;
+  cell.column_span = static_cast<std::size_t>(look.column_span);
+  cell.row_span = static_cast<std::size_t>(look.row_span);
+  FillCell(cell, look);
+}
+
+void qvExcelDC::FillCell(TableCell& cell, const Cell& look) {
   cut_texts_ += qvWorkbook::CutOff(text_);
   qvWorkbook::CellFormat format{.font = last_font_,
                                 .alignment = AlignmentOf(look),
                                 .lines = LinesOf(look),
                                 .background = book_.GetColorIndex(look.background)};
   if (format.lines != 0) format.line_color = book_.GetColorIndex(look.border_color);
-
-  std::vector<TableCell>& cells = table_.back().cells;
-  TableCell& cell = cells.emplace_back();
-  cell.width = look.width;
-  cell.column_span = static_cast<std::size_t>(look.column_span);
-  cell.row_span = static_cast<std::size_t>(look.row_span);
   const auto number = qvReadCellNumber(text_.characters, options_.decimal_separator);
   cell.doubt = doubtful_.Read(text_, format, number);
   if (number) {
@@ -234,17 +257,17 @@ void qvExcelDC::EndCell() {
     TakeText(format, cell);
   } else {
     cell.cell.format = book_.GetCellFormatIndex(format);
-    cell.is_plain = format.lines == 0 && format.background == qvWorkbook::no_color;
   }
 }
 
 // ---- Text ----
 
-const qvWorkbook::Font& qvExcelDC::GetCellFont(const qvReportCell& cell) {
-  const auto [known, is_new] = fonts_.try_emplace(cell.GetTextStyle().font.ToWide());
+const qvWorkbook::Font& qvExcelDC::GetCellFont(const qvTextFont& text_font) {
+  const std::u16string key = text_font.GetKey().ToWide();
+  const auto [known, is_new] = fonts_.try_emplace(key);
   if (!is_new) return known->second;
-  const qvRef<qvPDFFont> font = cell.GetFont();
-  const auto record = qvParseFontKey(cell.GetTextFont().GetKey().ToWide());
+  const qvRef<qvPDFFont> font = qvMakeTextParts({}, {}, text_font).front().font;
+  const auto record = qvParseFontKey(key);
   if (!record) return known->second;
   constexpr std::int32_t bold_from = 600;
   return known->second = {.name = qvCommonFaceName(record->face_name, font.get()),
@@ -274,10 +297,13 @@ bool qvExcelDC::ExportObject(IqvDrawingOwner& object) {
   auto* const cell = cell_ ? dynamic_cast<qvReportCell*>(&object) : nullptr;
   if (!cell) return false;
   const FString text = cell->GetShownText();
-  if (text.IsEmpty()) return true;
-  const qvWorkbook::Font& font = GetCellFont(*cell);
+  if (!text.IsEmpty()) TakeWords(text, cell->GetTextFont(), !cell->IsSingleLine());
+  return true;
+}
+
+void qvExcelDC::TakeWords(const FString& text, const qvTextFont& text_font, bool has_lines) {
+  const qvWorkbook::Font& font = GetCellFont(text_font);
   const std::u16string characters = text.GetPlainText().ToWide();
-  const bool has_lines = !cell->IsSingleLine();
   for (int run = 0; run < std::max(text.GetRunCount(), 1); ++run) {
     const int first = run == 0 ? 0 : text.GetRun(run).first;
     const int end = run + 1 < text.GetRunCount() ? text.GetRun(run + 1).first : text.GetLength();
@@ -297,5 +323,4 @@ bool qvExcelDC::ExportObject(IqvDrawingOwner& object) {
         text_.characters += PlainCharacter(character);
     }
   }
-  return true;
 }

@@ -13,8 +13,9 @@
 #include "dc/drawing/cell.h"
 #include "export/flow/excel/cell_number.h"
 #include "export/flow/excel/doubtful_numbers.h"
-#include "export/flow/excel/table_blocks.h"
+#include "export/flow/excel/sheet_columns.h"
 #include "export/flow/excel/workbook.h"
+#include "report/tables/conversion/found_table.h"
 #include "report/tables/report_cell.h"
 
 class qvExcelDC : public qvDC {
@@ -38,8 +39,8 @@ class qvExcelDC : public qvDC {
   bool ExportObject(IqvDrawingOwner& object) override;
   bool NeedsImage(const qvRectF&) override { return false; }
 
-  // Whether the next tables were found, or made by a host, who gets all of their columns.
-  bool tables_were_found = false;
+  // One that was found in the texts of the page. The others are drawn.
+  void AddFoundTable(qvReportDoc& document, qvFoundTable found);
   // How many cells have more characters than a sheet can hold, and so only the first of them.
   int GetCutTexts() const { return cut_texts_; }
 
@@ -52,14 +53,14 @@ class qvExcelDC : public qvDC {
     return MulDiv(twips, qvWorkbook::parts_of_character, digit_width);
   }
 
-  // Cells wait until their table ends: only then is it known which of its columns hold something.
+  // Cells wait until their table ends.
   struct TableCell {
     qvWorkbook::Cell cell;
-    std::int32_t width = 0;        // twips
-    std::int32_t least_width = 0;  // parts of a character
+    std::int32_t width = 0;           // twips
+    std::int32_t least_width = 0;     // parts of a character, as the next one
+    std::int32_t room_for_words = 0;  // longer ones may be broken
     std::size_t column_span = 1;
     std::size_t row_span = 1;
-    bool is_plain = false;  // without text, colour and borders
     std::unique_ptr<qvDoubtfulNumbers::Doubt> doubt;
 
     bool HasText() const { return cell.kind != qvWorkbook::Cell::Kind::Empty; }
@@ -69,33 +70,42 @@ class qvExcelDC : public qvDC {
     std::vector<TableCell> cells = {};
   };
 
-  // Cells that were placed in rows of a sheet. Until their columns are arranged, they and their
-  // merged areas have the number of the column in their table.
+  // Rows of a found table that have columns of their own. These wait until all tables of the sheet
+  // are known.
   struct Part {
     std::size_t sheet = 0;
-    std::size_t table = 0;
-    std::size_t first_cell = 0;
-    std::size_t first_area = 0;
     std::size_t first_row = 0;
-    std::map<std::pair<std::uint16_t, std::uint16_t>, std::int32_t> least_widths = {};
+    std::size_t table = 0;  // its number among those that share columns
+    // Its cells are in the order of its texts.
+    std::size_t first_cell = 0;
+    std::vector<std::pair<std::int32_t, std::int32_t>> sides = {};
+    std::vector<std::uint16_t> last_rows = {};
+    std::vector<std::int32_t> least_widths = {};
+    qvTableEdges rows = {};
+    std::vector<qvTableRule> horizontal_rules = {};
+    std::vector<qvTableRule> vertical_rules = {};
   };
 
-  // ---- Columns (excel_columns.cpp) ----
-  std::vector<std::int32_t> FindEdges() const;
-  std::vector<qvNeededColumns::Text> FindTexts() const;
-  // Rows of the present table that have columns of their own, up to the end.
-  void StartBlock(std::span<const qvNeededColumns::Text> texts);
-  void StartPart(std::size_t table);
+  // ---- Found tables (found_tables.cpp) ----
+  void AddFoundCell(qvReportDoc& document, const qvFoundTable::Cell& from, Part& part);
+  static void TakeRules(const qvFoundTable& found, std::size_t first_row, std::size_t end_row,
+                        Part& part);
   void ArrangeColumns();
-  void ArrangePart(const Part& part, std::size_t end_row,
-                   std::span<const qvWorkbook::MergedArea> areas,
-                   std::span<qvWorkbook::Cell> cells);
+  void ArrangePart(Part& part);
 
-  const qvWorkbook::Font& GetCellFont(const qvReportCell& cell);
+  void TakeWords(const FString& text, const qvTextFont& font, bool has_lines);
+  void FillCell(TableCell& cell, const Cell& look);
+  void TakeHeight(std::int32_t height, std::size_t row);
+  const qvWorkbook::Font& GetCellFont(const qvTextFont& font);
   std::uint16_t GetFontIndex(qvWorkbook::Font font, const TextFormat& format);
   void TakeNumber(const qvCellNumber& number, qvWorkbook::CellFormat format, TableCell& cell);
   void TakeText(const qvWorkbook::CellFormat& format, TableCell& cell);
-  void PlaceRow(std::size_t index);
+  void StartSheet();
+  void GoDownTo(std::int32_t y);
+  static void TakeWidths(const qvSheetColumns::Grid& columns, qvWorkbook::Sheet& sheet);
+  static void NeedWidth(std::int32_t least, std::uint16_t first, std::uint16_t last,
+                        qvWorkbook::Sheet& sheet);
+  void PlaceRow(std::size_t index, std::size_t first_column);
   bool CanMerge(std::size_t row, std::size_t column, std::size_t rows);
 
   Output output_;
@@ -112,8 +122,6 @@ class qvExcelDC : public qvDC {
   std::vector<TableRow> table_;
   // For each column of the table, the first row that no merged area covers.
   std::vector<std::size_t> covered_until_;
-  std::vector<std::int32_t> edges_;
-  std::vector<qvNeededColumns::Place> column_places_;
   qvSheetColumns columns_;
   std::vector<Part> parts_;
 

@@ -22,10 +22,8 @@ qvExcelDC::Options ReadExcelOptions(IqvExcelExportOption options) {
 }
 
 void DrawTables(qvReportDoc& document, const qvExportPage& page, qvExcelDC& dc) {
-  for (const auto& [table, was_found] : qvReadTables(document, page.index, page.area)) {
-    dc.tables_were_found = was_found;
-    table->Draw(dc);
-  }
+  for (auto& [table, found] : qvReadTables(document, page.index, page.area))
+    table ? table->Draw(dc) : dc.AddFoundTable(document, std::move(found));
 }
 
 }  // namespace

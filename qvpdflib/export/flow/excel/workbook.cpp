@@ -23,6 +23,13 @@ void qvWorkbook::Sheet::DropMargins() {
     move(cell.row, first_row);
     move(cell.column, first_column);
   }
+  std::erase_if(lines, [&](const CellLines& its) {
+    return its.row < first_row || its.column < first_column;
+  });
+  for (CellLines& its : lines) {
+    move(its.row, first_row);
+    move(its.column, first_column);
+  }
   for (MergedArea& area : merged_areas) {
     move(area.first_row, first_row);
     move(area.last_row, first_row);
@@ -36,50 +43,38 @@ void qvWorkbook::Sheet::DropMargins() {
 
 namespace {
 
-auto PlaceOf(const qvWorkbook::Cell& cell) {
+auto PlaceOf(const auto& cell) {
   return std::pair(cell.row, cell.column);
 }
 
 }  // namespace
 
-// Side by side in a table, which share one place. Only one may hold something; the lines around all
-// of them are its own.
-qvWorkbook::Cell qvWorkbook::Join(std::span<const Cell> cells) {
-  const auto filled =
-      std::ranges::find_if(cells, [](const Cell& cell) { return cell.kind != Cell::Kind::Empty; });
-  Cell joined = filled != cells.end() ? *filled : cells.front();
-  const auto format_of = [&](const Cell& cell) -> const CellFormat& {
-    return *cell_formats_.All()[cell.format - first_cell_format];
-  };
-  constexpr int left = 0x000F, right = 0x00F0;
-  CellFormat format = format_of(joined);
-  format.lines = static_cast<std::uint16_t>((format_of(cells.front()).lines & left) |
-                                            (format_of(cells.back()).lines & right));
-  for (const Cell& cell : cells) {
-    const CellFormat& other = format_of(cell);
-    for (const int side : {0x0F00, 0xF000}) {
-      if ((format.lines & side) == 0) format.lines |= other.lines & side;
-    }
-    if (format.line_color == first_color) format.line_color = other.line_color;
-    if (format.background == no_color) format.background = other.background;
+// In addition to those that cells have. Some places have had no cell yet.
+void qvWorkbook::DrawLines(Sheet& sheet) {
+  const std::size_t count = sheet.cells.size();
+  for (const CellLines& its : sheet.lines) {
+    const std::span cells = std::span(sheet.cells).first(count);
+    const auto found = std::ranges::lower_bound(cells, PlaceOf(its), {}, PlaceOf<Cell>);
+    const bool is_new = found == cells.end() || PlaceOf(*found) != PlaceOf(its);
+    Cell& cell = is_new ? sheet.cells.emplace_back(its.row, its.column) : *found;
+    CellFormat format =
+        is_new ? CellFormat() : *cell_formats_.All()[cell.format - first_cell_format];
+    format.lines |= its.lines;
+    format.line_color = GetColorIndex(its.color);
+    cell.format = GetCellFormatIndex(format);
   }
-  joined.format = GetCellFormatIndex(format);
-  return joined;
+  sheet.lines.clear();
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf<Cell>);
 }
 
 void qvWorkbook::SettleCells(Sheet& sheet) {
-  std::vector<Cell> former = std::exchange(sheet.cells, {});
-  std::ranges::stable_sort(former, {}, PlaceOf);
-  for (auto first = former.begin(); first != former.end();) {
-    const auto end = std::ranges::upper_bound(first, former.end(), PlaceOf(*first), {}, PlaceOf);
-    sheet.cells.push_back(end - first == 1 ? *first : Join({first, end}));
-    first = end;
-  }
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf<Cell>);
+  DrawLines(sheet);
   // A merged area looks like its first cell.
   const std::size_t count = sheet.cells.size();
   for (const auto& [first_row, last_row, first_column, last_column] : sheet.merged_areas) {
-    const auto first = std::ranges::lower_bound(std::span(sheet.cells).first(count),
-                                                std::pair(first_row, first_column), {}, PlaceOf);
+    const auto first = std::ranges::lower_bound(
+        std::span(sheet.cells).first(count), std::pair(first_row, first_column), {}, PlaceOf<Cell>);
     const std::uint16_t format = first->format;
     for (int row = first_row; row <= last_row; ++row) {
       for (int column = first_column; column <= last_column; ++column) {
@@ -88,8 +83,8 @@ void qvWorkbook::SettleCells(Sheet& sheet) {
       }
     }
   }
-  std::ranges::stable_sort(sheet.cells, {}, PlaceOf);
-  const auto others = std::ranges::unique(sheet.cells, {}, PlaceOf);
+  std::ranges::stable_sort(sheet.cells, {}, PlaceOf<Cell>);
+  const auto others = std::ranges::unique(sheet.cells, {}, PlaceOf<Cell>);
   sheet.cells.erase(others.begin(), others.end());
 }
 

@@ -90,6 +90,13 @@ class qvWorkbook {
     double value = 0;  // of a text its number
   };
 
+  struct CellLines {
+    std::uint16_t row = 0;
+    std::uint16_t column = 0;
+    std::uint16_t lines = 0;  // as a format has them
+    COLORREF color = 0;
+  };
+
   struct MergedArea {
     std::uint16_t first_row = 0;
     std::uint16_t last_row = 0;
@@ -100,6 +107,7 @@ class qvWorkbook {
   struct Sheet {
     std::vector<Cell> cells;
     std::vector<MergedArea> merged_areas;
+    std::vector<CellLines> lines;                         // around cells, and where there is none
     std::map<std::uint16_t, std::int32_t> column_widths;  // in parts of a character
     std::map<std::uint16_t, std::int32_t> row_heights;    // twips
     // Where the first table begins. Empty cells of its own stay.
@@ -133,7 +141,7 @@ class qvWorkbook {
 
  private:
   class Writer;
-  Cell Join(std::span<const Cell> cells);
+  void DrawLines(Sheet& sheet);
 
   qvNumbered<COLORREF> colors_;
   qvNumbered<Font> fonts_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pdf/syntax/reading/content_lexer.h"
@@ -33,10 +34,16 @@ class OperatorSearch {
     for (PDFToken token; (token = lexer_.NextToken()) != PDFToken::End;) {
       const Span here{static_cast<std::size_t>(lexer_.GetTokenPos()),
                       static_cast<std::size_t>(lexer_.GetPos())};
-      if (!has_operands_) start_ = here.start;
+      if (!has_operands_) {
+        start_ = here.start;
+        operands_ = 0;
+      }
       has_operands_ = true;
+      if (token == PDFToken::ArrayEnd || token == PDFToken::DictionaryEnd)
+        depth = std::max(depth - 1, 0);
+      else if (depth == 0)
+        ++operands_;
       if (token == PDFToken::ArrayStart || token == PDFToken::DictionaryStart) ++depth;
-      if (token == PDFToken::ArrayEnd || token == PDFToken::DictionaryEnd) --depth;
       if (token == PDFToken::EndOfImage) has_operands_ = false;
       if (lexer_.IsOddNumber()) spans_.push_back({here.start, here.end, FormatNumber()});
       if (token != PDFToken::Keyword || depth > 0) continue;
@@ -62,14 +69,23 @@ class OperatorSearch {
   // False where noise begins, which no reader shows.
   bool Take(std::string_view word, Span here) {
     if (word == "true" || word == "false" || word == "null") return true;
-    if (!qvCountOperands(word)) {
-      while (!spans_.empty() && spans_.back().start >= start_)
-        spans_.pop_back();
+    const std::optional<std::size_t> needed = qvCountOperands(word);
+    if (!needed) {
       const bool is_noise = !is_tolerant_ && lexer_.BeginsNoise();
-      spans_.push_back({start_, is_noise ? content_.size() : here.end});
+      LeaveOut(is_noise ? content_.size() : here.end);
       left_out_.insert(is_noise ? "what comes out of damaged data on a page, up to its end"
                                 : "words among the operators of a page that are none");
       return !is_noise;
+    }
+    // Some readers end the page there. The first operator may have its operands in the stream
+    // before this one, and what marks a part of the content has its end elsewhere.
+    const bool is_first = !std::exchange(has_operators_, true);
+    const std::size_t found = operands_ - 1;  // without the word itself
+    if (*needed != qvAnyOperands && found < *needed && !is_first && word != "BDC" &&
+        word != "BMC") {
+      LeaveOut(here.end);
+      left_out_.insert("operators of a page that lack a part of their operands");
+      return true;
     }
     if (word == "BX" || word == "EX") is_tolerant_ = word == "BX";
     if (word == "q") {
@@ -81,6 +97,13 @@ class OperatorSearch {
     }
     follows_save_ = word == "q";
     return true;
+  }
+
+  // From the first operand on.
+  void LeaveOut(std::size_t end) {
+    while (!spans_.empty() && spans_.back().start >= start_)
+      spans_.pop_back();
+    spans_.push_back({start_, end});
   }
 
   void Save(Span here) {
@@ -111,6 +134,8 @@ class OperatorSearch {
   std::set<std::string>& left_out_;
   std::size_t start_ = 0;  // of the operator's first operand
   bool has_operands_ = false;
+  std::size_t operands_ = 0;  // with the operator; an array counts as one
+  bool has_operators_ = false;
   bool is_tolerant_ = false;
   std::vector<Span> spans_;
   std::vector<SavedState> saved_;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "pdf/document/encryption/encryption.h"
+#include "report/document/editing/paused_edit.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
@@ -179,6 +180,11 @@ bool IsPressed(IqvCommandTool id, State state) {
 
 HRESULT qvReportDoc::DoCommandTool(IqvCommandTool id) {
   const qvRef<qvReportDoc> alive(this);
+  // Who takes something back while he types goes on typing.
+  std::optional<qvPausedEdit> pause;
+  if (id == qvCommandToolUndo || id == qvCommandToolRedo) pause.emplace(topDocument());
+  // What a form refuses is taken back by that, and earlier entries stay.
+  if (id == qvCommandToolUndo && !pause->IsTaken()) return S_OK;
   if (const std::optional<HRESULT> result = view_ ? view_->DoCommand(id) : std::nullopt)
     return *result;
   const Command* const command = FindCommand(id);

@@ -4,9 +4,10 @@
 
 qvPausedEdit::qvPausedEdit(qvReportDoc& document)
     : document_(&document), active_(document.GetActiveObject()) {
-  if (const IqvTextEditor* const editor = FindEditor(); editor && editor->GetEditedObject()) {
+  if (IqvTextEditor* const editor = FindEditor(); editor && editor->GetEditedObject()) {
     edited_ = qvWeak<qvPDFObject>(editor->GetEditedObject());
     place_ = editor->GetPlace();
+    is_taken_ = editor->EndEdit();
   }
   document_->DisactivateAllObjects();
 }

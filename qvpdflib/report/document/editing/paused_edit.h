@@ -13,6 +13,8 @@ class qvPausedEdit {
   qvPausedEdit(const qvPausedEdit&) = delete;
   qvPausedEdit& operator=(const qvPausedEdit&) = delete;
 
+  bool IsTaken() const { return is_taken_; }  // what was typed, as the editor's EndEdit answers
+
  private:
   IqvTextEditor* FindEditor() const;
   void GoOn() const;
@@ -21,4 +23,5 @@ class qvPausedEdit {
   qvWeak<qvPDFObject> active_;  // a field without text, say, or the table around an edited cell
   qvWeak<qvPDFObject> edited_;
   IqvTextEditor::Place place_;
+  bool is_taken_ = true;
 };

@@ -167,27 +167,31 @@ qvRectF qvFormXObject::FindBoxAroundMembers() const {
   const qvRectF own = source_.form->GetBBox();
   const auto to_form = GetMatrixToPage().Inverse();
   if (!to_form || !IsContentChanged()) return own;
+  const auto scale = static_cast<float>(std::sqrt(std::fabs(to_form->Determinant())));
+  constexpr float unseen_on_page = 30, rounding_on_page = 2;  // twips
+  const float rounding = rounding_on_page * scale;
   qvRectF box = own;
   for (const qvRef<qvPDFObject>& member : GetMembers()) {
+    if (!member->IsWrittenAnew()) continue;
     // What a host puts into a form knows how large that is.
-    const bool was_seen = read_.CountOperators(*member) > 0 &&
-                          std::ranges::find(unseen_members_, member.get()) == unseen_members_.end();
-    if (!was_seen || !member->IsWrittenAnew()) continue;
+    const auto as_read = rects_as_read_.find(member.get());
+    if (as_read == rects_as_read_.end() || read_.CountOperators(*member) == 0 ||
+        LiesBeyond(as_read->second, own))
+      continue;
     const qvRectF seen = to_form->BoundsOf(GetShownPart(*member));
     const qvRectF all = to_form->BoundsOf(member->GetCoveredRect()).United(seen);
     if (seen.IsEmpty()) continue;
-    if (seen.left < own.left) box.left = std::min(box.left, all.left);
-    if (seen.top < own.top) box.top = std::min(box.top, all.top);
-    if (seen.right > own.right) box.right = std::max(box.right, all.right);
-    if (seen.bottom > own.bottom) box.bottom = std::max(box.bottom, all.bottom);
+    // A part that was hidden stays so in another colour.
+    const qvRectF known = own.United(as_read->second).Inflated(rounding, rounding);
+    if (seen.left < known.left) box.left = std::min(box.left, all.left);
+    if (seen.top < known.top) box.top = std::min(box.top, all.top);
+    if (seen.right > known.right) box.right = std::max(box.right, all.right);
+    if (seen.bottom > known.bottom) box.bottom = std::max(box.bottom, all.bottom);
   }
   if (box == own) return own;
-  constexpr float unseen_on_page = 30;  // twips
-  const auto unseen =
-      static_cast<float>(unseen_on_page * std::sqrt(std::fabs(to_form->Determinant())));
   const bool hides_others = std::ranges::any_of(GetMembers(), [&](const auto& member) {
     return !member->IsWrittenAnew() &&
-           ShowsMore(to_form->BoundsOf(GetShownPart(*member)), own, box, unseen);
+           ShowsMore(to_form->BoundsOf(GetShownPart(*member)), own, box, unseen_on_page * scale);
   });
   return hides_others ? own : box;
 }
@@ -276,14 +280,14 @@ qvReportDoc* qvFormXObject::GetContentDocument() {
 void qvFormXObject::ReadObjects() {
   const auto bytes = source_.context->GetContent(*source_.form);
   if (!bytes) return;
-  unseen_members_.clear();
-  const qvRectF shown = GetMatrixToPage().BoundsOf(source_.form->GetBBox());
+  rects_as_read_.clear();
+  const qvMatrix to_form = GetMatrixToPage().Inverse().value_or(qvMatrix());
   const auto nesting = std::make_shared<const Nesting>(source_.form.get(), source_.nesting);
   for (qvRef<qvPDFObject>& object : read_.Read(GetContentSource(*bytes), content_.get(), 0)) {
     if (auto* const inner = dynamic_cast<qvFormXObject*>(object.get())) {
       inner->source_.nesting = nesting;
     }
-    if (LiesBeyond(object->GetCoveredRect(), shown)) unseen_members_.push_back(object.get());
+    rects_as_read_.emplace(object.get(), to_form.BoundsOf(object->GetCoveredRect()));
     content_->GetPage(0)->AddObject(std::move(object));
   }
 }

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 
 #include "report/content/writing/editable_content.h"
 #include "report/objects/containers/form_ink.h"
@@ -125,7 +126,7 @@ class qvFormXObject : public qvPDFObject {
   std::shared_ptr<const void> origin_;
   qvRef<qvReportDoc> content_;
   qvEditableContent read_;
-  std::vector<const qvPDFObject*> unseen_members_;  // beyond its box, when it was read
+  std::unordered_map<const qvPDFObject*, qvRectF> rects_as_read_;  // in the form's own space
   qvFormInk ink_;
   qvRef<qvPDFImage> written_;  // the changed form that last went into PDF content
   std::int32_t columns_ = 0;   // kept for hosts

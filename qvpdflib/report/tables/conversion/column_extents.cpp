@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "core/text/written_number.h"
+#include "platform/text.h"
 #include "report/tables/conversion/skyline.h"
 #include "report/text/layout/visual_order.h"
 
@@ -94,7 +95,7 @@ class ColumnFinder {
   Extent Get(std::size_t number) const {
     const Column& column = columns_[column_of_[number]];
     return {std::max(column.left, column.least_left), std::min(column.right, column.most_right),
-            column.agreement.FindAlignment()};
+            column.agreement.FindAlignment(), column_of_[number]};
   }
 
  private:
@@ -222,8 +223,11 @@ class RuledCells {
   // How far the text may reach, given the column in which it stands.
   Extent Limit(std::size_t number, const qvRect& box, const Extent& column) const {
     const auto [left, right] = sides_[number];
-    Extent cell{left, right == none ? INT32_MAX : right - before_rule, column.alignment};
-    if (!Fills(number)) {
+    Extent cell = column;
+    cell.left = left;
+    cell.right = right == none ? INT32_MAX : right - before_rule;
+    cell.fills_rules = Fills(number);
+    if (!cell.fills_rules) {
       cell.left = std::max(column.left, cell.left);
       cell.right = std::min(column.right, cell.right);
     } else if (cell.alignment == qvCellAlignment::Unclear) {
@@ -322,9 +326,21 @@ std::vector<qvColumnExtent> qvFindColumnExtents(std::span<const qvPhrase> phrase
       extent.right = std::max(extent.right, above->second.right);
     }
     const bool is_wide = extent.right - extent.left >= narrowest;
-    extents.push_back(is_wide ? extent : Extent{box.left, box.right, extent.alignment});
+    if (!is_wide) {
+      extent.left = box.left;
+      extent.right = box.right;
+    }
+    extents.push_back(extent);
   }
   return extents;
+}
+
+bool qvIsBulletOf(const qvPhrase& bullet, const qvPhrase& words) {
+  constexpr std::int32_t narrowest_column = 200;
+  const qvString& label = *bullet.largest->text->GetText();
+  return IsLabel(bullet) && !qvIsAsciiDigit(label.GetAt(label.GetLength() - 1)) &&
+         !IsLabel(words) && !IsNumber(words) &&
+         words.box.left - bullet.box.left <= narrowest_column;
 }
 
 void qvKeepOrderInRows(std::span<const qvPhrase> phrases, std::span<const std::int32_t> rows,

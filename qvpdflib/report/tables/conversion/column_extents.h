@@ -16,6 +16,9 @@ struct qvColumnExtent {
   std::int32_t right = 0;  // belongs to it
   // What most of the column's texts have in common.
   qvCellAlignment alignment = qvCellAlignment::Unclear;
+  static constexpr std::size_t none = static_cast<std::size_t>(-1);
+  std::size_t column = none;  // the same for all of its texts
+  bool fills_rules = false;   // the text has all between two rules for itself
 };
 
 // For each phrase; they are in the order of their lines. The rows are those of the table in which
@@ -23,6 +26,8 @@ struct qvColumnExtent {
 std::vector<qvColumnExtent> qvFindColumnExtents(std::span<const qvPhrase> phrases,
                                                 std::span<const std::int32_t> rows,
                                                 const qvTableMaterial& material);
+// A bullet or the number of an item close before its words.
+bool qvIsBulletOf(const qvPhrase& bullet, const qvPhrase& words);
 // What stands beside each other in a row keeps that order, wherever its columns may reach.
 void qvKeepOrderInRows(std::span<const qvPhrase> phrases, std::span<const std::int32_t> rows,
                        std::vector<qvColumnExtent>& extents);

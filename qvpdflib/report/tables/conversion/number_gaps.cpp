@@ -90,6 +90,7 @@ qvNumberGaps::Gap qvNumberGaps::JudgeGap(const Word& before, const Word& word) {
 // Texts without a number are one word each.
 void qvNumberGaps::AddWords(qvTextPiece& piece, std::size_t row_start) {
   const std::u16string text = piece.text->GetText()->ToWide();
+  if (text.empty()) return;
   const auto has_blank_before = [&](const qvTextPiece& last) {
     const qvString& its = *last.text->GetText();
     return qvIsBlankChar(text.front()) || qvIsBlankChar(its.GetAt(its.GetLength() - 1)) ||

@@ -6,7 +6,7 @@
 #include "report/content/targets/repeated_text.h"
 #include "report/document/report_doc.h"
 #include "report/tables/conversion/shown_lines.h"
-#include "report/tables/conversion/table_conversion.h"
+#include "report/tables/conversion/table_reading.h"
 
 namespace {
 
@@ -48,7 +48,7 @@ std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
   DropRepeatedTexts(material->pieces);
   std::vector<qvReadTable> tables;
   for (const qvRef<qvTable>& table : material->tables)
-    tables.push_back({table, false});
+    tables.push_back({table});
 
   const qvMatrix turn = qvFindReadingTurn(document, *material, area);
   if (!turn.IsIdentity()) {
@@ -61,18 +61,21 @@ std::vector<qvReadTable> qvReadTables(qvReportDoc& document, std::size_t page,
   material->StraightenTexts();
   material->Finish();
   const qvRectF read_area = turn.BoundsOf(area);
-  qvTableConversion conversion(*material, read_area);
-  qvTurnedTexts aside(document, *material, conversion.GetPhrases());
-  conversion.TakeLabels(std::move(aside.labels));
-  if (qvRef<qvTable> found = conversion.Convert(document)) tables.push_back({found, true});
+  qvTableReading reading(*material, read_area);
+  qvTurnedTexts aside(document, *material, reading.GetPhrases());
+  reading.TakeLabels(std::move(aside.labels));
+  if (qvFoundTable found = reading.Read(); !found.cells.empty())
+    tables.push_back({nullptr, std::move(found)});
   for (const auto& [part, box] : aside.parts) {
     part->Finish();
-    const qvRef<qvTable> found = qvTableConversion(*part, AreaOf(*part)).Convert(document);
-    if (!found) continue;
-    found->SetBoundRect(box);
-    tables.push_back({found, true});
+    qvFoundTable found = qvTableReading(*part, AreaOf(*part)).Read();
+    if (found.cells.empty()) continue;
+    found.MoveTo({box.left, box.top});
+    tables.push_back({nullptr, std::move(found)});
   }
-  std::ranges::stable_sort(tables, {},
-                           [](const qvReadTable& read) { return read.table->GetBoundRect().top; });
+  std::ranges::stable_sort(tables, {}, [](const qvReadTable& read) {
+    return read.table ? read.table->GetBoundRect().top
+                      : static_cast<float>(read.found.rows.places.front());
+  });
   return tables;
 }

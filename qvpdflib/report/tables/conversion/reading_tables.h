@@ -2,11 +2,11 @@
 // that its texts make. No word is left out, however the page or a part of it is turned.
 #pragma once
 
-#include "report/tables/table.h"
+#include "report/tables/conversion/found_table.h"
 
 struct qvReadTable {
-  qvRef<qvTable> table;
-  bool was_found;  // in the texts
+  qvRef<qvTable> table;  // null for one that was found in the texts
+  qvFoundTable found = {};
 };
 
 // From the top of the page down. The area is that which is shown.

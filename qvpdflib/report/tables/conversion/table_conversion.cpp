@@ -52,25 +52,6 @@ class TakenCells {
   std::vector<bool> taken_;
 };
 
-// The columns or rows that begin along a rule, or a tenth of its length before it and reach
-// it. The edges are their starts and the end of the last one.
-std::pair<std::size_t, std::size_t> GetCoveredRange(const std::vector<std::int32_t>& edges,
-                                                    const qvTableRule& rule) {
-  const std::int32_t length = rule.end - rule.start + 1;
-  const auto find = [&](std::int64_t place) {
-    return static_cast<std::size_t>(std::lower_bound(edges.begin(), edges.end() - 1, place) -
-                                    edges.begin());
-  };
-  std::size_t first = find(std::int64_t{rule.start} + 1 - MulDiv(length, 10, 100));
-  while (first + 1 < edges.size() && edges[first + 1] <= rule.start)
-    ++first;
-  std::size_t end = find(std::int64_t{rule.end} + 2);
-  // The last column reaches to the edge of the page, where no rule went.
-  if (end == edges.size() - 1 && end > first + 1 && 2 * rule.end < edges[end - 1] + edges[end])
-    --end;
-  return {first, end};
-}
-
 // The borders of the two cells that meet at one part of a rule: that of the second one, or of the
 // first where the other has none there or has borders of another look.
 class CellEdge {
@@ -124,7 +105,7 @@ class CellEdge {
 }  // namespace
 
 qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRectF& area)
-    : phrases_(qvFindPhrases(material)), material_(material) {
+    : material_(material), phrases_(qvFindPhrases(material)) {
   // Ten times the largest paper: sweeps end whatever a file claims.
   constexpr std::int32_t largest = 3'000'000;
   area_ = qvRect{0, 0, std::min(qvRounded(area.Width()), largest),
@@ -141,18 +122,22 @@ qvTableConversion::qvTableConversion(const qvTableMaterial& material, const qvRe
 }
 
 qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
-  const std::size_t level = phrases_.size();
-  PlaceHeads();
   if (phrases_.empty()) return nullptr;
   rows_ = Scan(Direction::Down);
-  FindExtents(level);
+  std::vector<std::int32_t> rows;
+  for (const Sweep::Span& span : rows_.spans)
+    rows.push_back(span.first);
+  extents_ = qvFindColumnExtents(phrases_, rows, material_);
+  qvKeepOrderInRows(phrases_, rows, extents_);
   columns_ = Scan(Direction::Across);
-  std::vector<Entry> entries = CollectEntries(level);
+  std::vector<Entry> entries = CollectEntries();
   if (entries.empty()) return nullptr;
-  if (!material_.IsOnlyRead()) PartColumnsAtRules(entries);
-  column_edges_ = FindEdges(Direction::Across, entries);
-  row_edges_ = FindEdges(Direction::Down, entries);
-  InsertLabelRows(entries);
+  PartColumnsAtRules(entries);
+  column_edges_ = FindColumnEdges(entries);
+  std::vector<qvTextSpan> texts;
+  for (const Entry& entry : entries)
+    texts.push_back(SpanRows(entry.box, entry.range.first.row, entry.range.last.row));
+  row_edges_ = FindEdges(Direction::Down, rows_, texts);
   const qvRef<qvTable> table = CreateTable(document);
   qvTableGrid& grid = table->GetGrid();
 
@@ -167,29 +152,13 @@ qvRef<qvTable> qvTableConversion::Convert(qvReportDoc& document) {
   }
   ApplyRules(grid, Direction::Down);
   ApplyRules(grid, Direction::Across);
-  if (!material_.IsOnlyRead()) {
-    UncoverRules();
-    grid.LendWriting();
-  }
+  UncoverRules();
+  grid.LendWriting();
   return table;
 }
 
-// The head of a column is as wide as that.
-void qvTableConversion::FindExtents(std::size_t level) {
-  std::vector<std::int32_t> rows;
-  for (const Sweep::Span& span : rows_.spans)
-    rows.push_back(span.first);
-  extents_ = qvFindColumnExtents(std::span(phrases_).first(level), std::span(rows).first(level),
-                                 material_);
-  for (const qvTurnedLabel* const head : heads_) {
-    extents_.push_back(head->column ? extents_[*head->column]
-                                    : qvColumnExtent{head->box.left, head->box.right});
-  }
-  qvKeepOrderInRows(phrases_, rows, extents_);
-}
-
 // Row by row. A span that never ended merges nothing.
-std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::size_t level) {
+std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries() {
   constexpr std::int32_t smallest = 40;
   const std::vector<std::int16_t> alignments = VoteVerticalAlignments();
   std::map<std::pair<std::size_t, std::size_t>, Entry> entries;
@@ -198,12 +167,11 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
     const qvRect& box = phrase.box;
     const Sweep::Span across = columns_.spans[number], down = rows_.spans[number];
     if (across.first == Sweep::none || down.first == Sweep::none ||
-        (!material_.IsOnlyRead() && std::min(box.Width(), box.Height()) + 1 < smallest)) {
+        std::min(box.Width(), box.Height()) + 1 < smallest) {
       continue;
     }
     const auto is_hidden = [&](const auto* piece) { return material_.IsHidden(*piece); };
-    if (!material_.IsOnlyRead() &&
-        (!qvCanBeWritten(phrase, bar_fonts_) || std::ranges::any_of(phrase.pieces, is_hidden)))
+    if (!qvCanBeWritten(phrase, bar_fonts_) || std::ranges::any_of(phrase.pieces, is_hidden))
       continue;
     const auto place = [&](std::int32_t row, std::int32_t column) {
       return qvCellPosition{static_cast<std::size_t>(std::min(row, rows_.Index() - 1)),
@@ -213,11 +181,6 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
         place(down.first, across.first),
         place(std::max(down.first, down.last), std::max(across.first, across.last))};
     const std::pair key(range.first.row, range.first.column);
-    if (number >= level) {
-      const qvTurnedLabel& head = *heads_[number - level];
-      if (!entries.try_emplace(key, MakeEntry(head, range)).second) loose_labels_.push_back(&head);
-      continue;
-    }
     const auto [found, is_new] = entries.try_emplace(
         key, Entry{range, {}, box, extents_[number].alignment, alignments[number]});
     Entry& entry = found->second;
@@ -232,20 +195,15 @@ std::vector<qvTableConversion::Entry> qvTableConversion::CollectEntries(std::siz
   return all;
 }
 
-qvTableEdges qvTableConversion::FindEdges(Direction direction,
-                                          const std::vector<Entry>& entries) const {
+// What hangs below a baseline may hang over an edge.
+qvTextSpan qvTableConversion::SpanRows(const qvRect& text, std::size_t first, std::size_t last) {
+  return {text.top, text.bottom - (first == last ? (text.Height() + 1) / 6 : 0), first, last};
+}
+
+qvTableEdges qvTableConversion::FindEdges(Direction direction, const Sweep& sweep,
+                                          std::span<const qvTextSpan> texts) const {
   const bool is_across = direction == Direction::Across;
-  const Sweep& sweep = is_across ? columns_ : rows_;
-  std::size_t count = 1;
-  std::vector<qvTextSpan> texts;
-  for (const auto& [range, phrases, box, alignment, vertical_alignment] : entries) {
-    const auto& [first, last] = range;
-    // What hangs below a baseline may hang over an edge.
-    const std::int32_t bottom = box.bottom - (first.row == last.row ? (box.Height() + 1) / 6 : 0);
-    texts.push_back(is_across ? qvTextSpan{box.left, box.right, first.column, last.column}
-                              : qvTextSpan{box.top, bottom, first.row, last.row});
-    count = std::max(count, texts.back().last + 1);
-  }
+  std::size_t count = std::ranges::max(texts, {}, &qvTextSpan::last).last + 1;
   const auto &horizontal = material_.horizontal_rules, &vertical = material_.vertical_rules;
   const auto& rules = is_across ? vertical : horizontal;
   const auto& crossing_rules = is_across ? horizontal : vertical;
@@ -255,8 +213,15 @@ qvTableEdges qvTableConversion::FindEdges(Direction direction,
   std::vector<std::int32_t> places{*sweep.start};
   while (places.size() <= count)
     places.push_back(places.back() + sweep.sizes[places.size() - 1]);
-  qvTableEdges edges = qvFindTableEdges(std::move(places), texts, rules, crossing_rules);
-  if (is_across && !material_.IsOnlyRead()) qvNarrowGaps(edges, texts);
+  return qvFindTableEdges(std::move(places), texts, rules, crossing_rules);
+}
+
+qvTableEdges qvTableConversion::FindColumnEdges(const std::vector<Entry>& entries) const {
+  std::vector<qvTextSpan> texts;
+  for (const auto& [range, phrases, box, alignment, vertical_alignment] : entries)
+    texts.push_back({box.left, box.right, range.first.column, range.last.column});
+  qvTableEdges edges = FindEdges(Direction::Across, columns_, texts);
+  qvNarrowGaps(edges, texts);
   return edges;
 }
 
@@ -265,7 +230,7 @@ void qvTableConversion::PartColumnsAtRules(std::vector<Entry>& entries) {
   constexpr int most = 64;
   constexpr std::int32_t shortest = 200;
   const auto& rules = material_.vertical_rules;
-  qvTableEdges edges = FindEdges(Direction::Across, entries);
+  qvTableEdges edges = FindColumnEdges(entries);
   for (std::size_t number = 0, tried = 0; number < rules.size() && tried < most; ++number) {
     const qvTableRule& rule = rules[number];
     if (edges.of_rules[number] != qvTableEdges::none || rule.end - rule.start < shortest ||
@@ -276,7 +241,7 @@ void qvTableConversion::PartColumnsAtRules(std::vector<Entry>& entries) {
     const std::vector<std::int32_t> former_sizes = columns_.sizes;
     const std::vector<Entry> former_entries = entries;
     PartColumnAt(rule.across, entries);
-    qvTableEdges parted = FindEdges(Direction::Across, entries);
+    qvTableEdges parted = FindColumnEdges(entries);
     if (parted.of_rules[number] != qvTableEdges::none) {
       edges = std::move(parted);
       continue;
@@ -322,24 +287,20 @@ qvRef<qvTable> qvTableConversion::CreateTable(qvReportDoc& document) const {
 void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
   for (const qvPhrase* const phrase : entry.phrases)
     std::ranges::copy(phrase->pieces, std::back_inserter(taken_pieces_));
-  qvCellContent content = qvJoinPhrases(entry.phrases, !material_.IsOnlyRead());
-  using enum qvCellAlignment;
-  qvCellAlignment alignment = entry.alignment;
-  if (alignment == Unclear) alignment = qvAlignmentIn(entry.box, cell.GetIntegerRect());
-  if (alignment == Unclear) alignment = NumericAlignment(content.text.GetPlainText());
-  const bool is_paragraph = content.paragraph && !material_.IsOnlyRead();
-  if (!is_paragraph) {
-    content.style.horizontal_alignment = static_cast<std::int16_t>(alignment);
+  qvCellContent content = qvJoinPhrases(entry.phrases, true);
+  if (!content.paragraph) {
+    content.style.horizontal_alignment = static_cast<std::int16_t>(ChooseAlignment(
+        entry.alignment, entry.box, cell.GetIntegerRect(), content.text.GetPlainText()));
     content.style.gap = cell.GetTextStyle().gap;
   }
   content.style.vertical_alignment = entry.vertical_alignment;
   content.style.angle = 0;
   cell.SetContent(content.text, content.style, std::move(content.font), std::move(content.faces));
-  if (!material_.IsOnlyRead()) cell.SetInk(std::move(content.colors), content.outline);
+  cell.SetInk(std::move(content.colors), content.outline);
   cell.SetSingleLine(content.is_single_line);
-  if (is_paragraph)
+  if (content.paragraph)
     cell.KeepOnPage(*content.paragraph);
-  else if (!material_.IsOnlyRead())
+  else
     cell.KeepOnPage(content.start, content.end, content.places);
   if (!content.shown.IsEmpty()) cell.CutOff(content.shown);
   // Its characters have those that the file has laid over some of its texts.
@@ -351,17 +312,27 @@ void qvTableConversion::FillCell(qvReportCell& cell, const Entry& entry) {
       });
   cell.SetHyperLink(is_linked ? first.link : first.text->GetHyperLink());
 
-  // White letters are lost without what they stood on.
-  if (!IsLight(content.style.color)) return;
-  const qvRect& box = entry.box;
   // On a page that stays, so the cell may show no more of it.
   const qvTableMaterial::Ground* const ground =
-      material_.FindGround({(box.left + box.right) / 2, (box.top + box.bottom) / 2},
-                           material_.IsOnlyRead() ? box : cell.GetIntegerRect());
+      FindGroundOf(content.style.color, entry.box, cell.GetIntegerRect());
   if (!ground) return;
   cell.SetFill(qvFill::Solid(ground->color));
   cell.SetColors(ground->document_color, nullptr);
   cells_with_ground_.push_back(&cell);
+}
+
+qvCellAlignment qvTableConversion::ChooseAlignment(qvCellAlignment of_column, const qvRect& text,
+                                                   const qvRect& cell, const qvString& words) {
+  using enum qvCellAlignment;
+  if (of_column != Unclear) return of_column;
+  const qvCellAlignment alignment = qvAlignmentIn(text, cell);
+  return alignment != Unclear ? alignment : NumericAlignment(words);
+}
+
+const qvTableMaterial::Ground* qvTableConversion::FindGroundOf(COLORREF color, const qvRect& text,
+                                                               const qvRect& cell) const {
+  if (!IsLight(color)) return nullptr;
+  return material_.FindGround({(text.left + text.right) / 2, (text.top + text.bottom) / 2}, cell);
 }
 
 // Those that stay on the page lie under the cells; so does the ground, which is enough there.
@@ -396,22 +367,16 @@ void qvTableConversion::ApplyRules(qvTableGrid& grid, Direction direction) {
     const std::size_t edge = edges.of_rules[number];
     if (edge == qvTableEdges::none) continue;
     const qvTableRule& rule = rules[number];
-    const auto [first, end] = material_.IsOnlyRead() ? GetCoveredRange(along, rule)
-                                                     : std::pair(others.FindNearest(rule.start),
-                                                                 others.FindNearest(rule.end));
+    const std::size_t first = others.FindNearest(rule.start), end = others.FindNearest(rule.end);
     const bool is_same = std::abs(edges.places[edge] - rule.across) <= unseen &&
                          std::abs(along[first] - rule.start) <= overhang &&
                          std::abs(along[end] - rule.end) <= overhang;
-    if (first >= end || (!is_same && !material_.IsOnlyRead())) continue;
-    const CellEdge::Stretch stretch =
-        material_.IsOnlyRead() ? CellEdge::Stretch{0, SIZE_MAX} : CellEdge::Stretch{first, end};
+    if (first >= end || !is_same) continue;
     std::vector<CellEdge> parts;
     for (std::size_t at = first; at < end; ++at)
-      parts.emplace_back(grid, is_horizontal, edge, at, stretch, rule);
-    if (!material_.IsOnlyRead() && !std::ranges::all_of(parts, &CellEdge::IsFree)) continue;
-    for (const CellEdge& part : parts) {
-      if (part.IsFree()) part.Draw();
-    }
+      parts.emplace_back(grid, is_horizontal, edge, at, CellEdge::Stretch{first, end}, rule);
+    if (!std::ranges::all_of(parts, &CellEdge::IsFree)) continue;
+    std::ranges::for_each(parts, &CellEdge::Draw);
     taken_rules_.push_back(&rule);
   }
 }

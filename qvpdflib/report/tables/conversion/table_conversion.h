@@ -3,25 +3,18 @@
 // have ended or others begin behind them. Stretches without text between columns become columns of
 // their own.
 //
-// It works on material beside the page, so an export changes nothing; qvReportDoc::ConvertToTable
-// puts the table in the place of what it took.
+// qvReportDoc::ConvertToTable puts the table in the place of what it took. Who only reads a page
+// needs its rows (table_reading.h).
 #pragma once
 
 #include "report/tables/conversion/column_extents.h"
 #include "report/tables/conversion/table_edges.h"
-#include "report/tables/conversion/turned_texts.h"
 
 class qvTableConversion {
  public:
   // The material is finished, and outlives the conversion. The area is the page's.
   qvTableConversion(const qvTableMaterial& material, const qvRectF& area);
   virtual ~qvTableConversion() = default;
-
-  // In the order of their lines.
-  std::span<const qvPhrase> GetPhrases() const { return phrases_; }
-  // The heads of columns become cells of theirs, others get rows of their own. Their texts outlive
-  // the conversion.
-  void TakeLabels(std::vector<qvTurnedLabel> labels) { labels_ = std::move(labels); }
 
   // On no page yet; null when no text can go into a cell. Throws qvResultException for more cells
   // than the document allows.
@@ -64,15 +57,29 @@ class qvTableConversion {
   virtual void CheckColumnBoundary(Sweep& columns) const;
   virtual void CheckRowBoundary(Sweep& rows) const;
 
-  qvRect area_;
-  std::vector<qvPhrase> phrases_;
-
- private:
   // ---- Detection (table_detection.cpp) ----
   enum class Direction { Across, Down };
   Sweep Scan(Direction direction) const;
   std::vector<std::int16_t> VoteVerticalAlignments() const;
 
+  // Of the sweep in that direction.
+  qvTableEdges FindEdges(Direction direction, const Sweep& sweep,
+                         std::span<const qvTextSpan> texts) const;
+  static qvTextSpan SpanRows(const qvRect& text, std::size_t first, std::size_t last);
+  // Where it stands in a cell, unless its column tells.
+  static qvCellAlignment ChooseAlignment(qvCellAlignment of_column, const qvRect& text,
+                                         const qvRect& cell, const qvString& words);
+  // White letters are lost without what they stood on. Null for others.
+  const qvTableMaterial::Ground* FindGroundOf(COLORREF color, const qvRect& text,
+                                              const qvRect& cell) const;
+
+  const qvTableMaterial& material_;
+  qvRect area_;
+  std::vector<qvPhrase> phrases_;
+  std::vector<qvColumnExtent> extents_;  // of each phrase
+  Sweep rows_;
+
+ private:
   // ---- The table (table_conversion.cpp) ----
   struct Entry {
     qvCellRange range;
@@ -81,9 +88,8 @@ class qvTableConversion {
     qvCellAlignment alignment = qvCellAlignment::Left;
     std::int16_t vertical_alignment = 2;
   };
-  void FindExtents(std::size_t level);  // the others are heads
-  std::vector<Entry> CollectEntries(std::size_t level);
-  qvTableEdges FindEdges(Direction direction, const std::vector<Entry>& entries) const;
+  std::vector<Entry> CollectEntries();
+  qvTableEdges FindColumnEdges(const std::vector<Entry>& entries) const;
   void PartColumnsAtRules(std::vector<Entry>& entries);
   void PartColumnAt(std::int32_t x, std::vector<Entry>& entries);
   qvRef<qvTable> CreateTable(qvReportDoc& document) const;
@@ -96,18 +102,7 @@ class qvTableConversion {
   void PartEntry(std::vector<Entry>& entries, std::size_t number, std::int32_t gap);
   std::int32_t GetColumnStart(std::size_t column) const;
 
-  // ---- Labels (table_labels.cpp) ----
-  static Entry MakeEntry(const qvTurnedLabel& label, const qvCellRange& range);
-  void PlaceHeads();
-  void InsertLabelRows(std::vector<Entry>& entries);
-
-  const qvTableMaterial& material_;
-  std::vector<qvTurnedLabel> labels_;
-  std::vector<const qvTurnedLabel*> heads_;  // their places follow the other phrases
-  std::vector<const qvTurnedLabel*> loose_labels_;
-  std::vector<qvColumnExtent> extents_;  // of each phrase
   Sweep columns_;
-  Sweep rows_;
   qvTableEdges column_edges_;
   qvTableEdges row_edges_;
   qvBarFonts bar_fonts_;

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "report/optimizer/reading_order.h"
-#include "report/tables/conversion/table_conversion.h"
+#include "report/tables/conversion/table_reading.h"
 
 namespace {
 
@@ -14,9 +14,9 @@ class RoomBetweenRows {
   explicit RoomBetweenRows(std::size_t rows)
       : tops_(rows + 1, farthest), bottoms_(rows + 1, -farthest) {}
 
-  void Add(const qvCellRange& range, const qvRect& box) {
-    tops_[range.first.row] = std::min(tops_[range.first.row], box.top);
-    bottoms_[range.last.row + 1] = std::max(bottoms_[range.last.row + 1], box.bottom);
+  void Add(std::size_t first_row, std::size_t last_row, const qvRect& box) {
+    tops_[first_row] = std::min(tops_[first_row], box.top);
+    bottoms_[last_row + 1] = std::max(bottoms_[last_row + 1], box.bottom);
   }
   void Finish() {
     for (std::size_t row = 1; row < bottoms_.size(); ++row)
@@ -48,7 +48,7 @@ class RoomBetweenRows {
 }  // namespace
 
 // A head takes part in the sweeps where it stands.
-void qvTableConversion::PlaceHeads() {
+void qvTableReading::PlaceHeads() {
   for (qvTurnedLabel& label : labels_) {
     // Without anything else on the page, the first one makes the table.
     const bool is_head = label.column || phrases_.empty();
@@ -59,36 +59,29 @@ void qvTableConversion::PlaceHeads() {
 
 // Others get rows between those of the table, where they part none that belong together. Those that
 // stand side by side share one.
-void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
+void qvTableReading::InsertLabelRows(std::vector<Text>& texts, qvTableEdges& edges) {
   if (loose_labels_.empty()) return;
-  const std::vector<std::int32_t>& edges = column_edges_.places;
-  std::vector<std::int32_t>& rows = row_edges_.places;
+  std::vector<std::int32_t>& rows = edges.places;
   const std::size_t count = rows.size() - 1;
   RoomBetweenRows room(count);
-  for (const Entry& entry : entries)
-    room.Add(entry.range, entry.box);
+  for (const Text& text : texts)
+    room.Add(text.first_row, text.last_row, text.box);
   room.Finish();
   std::vector<std::vector<const qvTurnedLabel*>> before(count + 1);  // each row
   for (const qvTurnedLabel* const label : loose_labels_)
     before[room.FindRow(label->box)].push_back(label);
 
-  std::vector<Entry> added;
+  std::vector<Text> added;
   std::vector<std::int32_t> heights;
   std::vector<std::size_t> new_index;  // of each former row
   const auto add_row = [&](auto label, auto end) {
-    std::size_t free = edges.size();  // the first column behind those taken
+    std::int32_t free = std::numeric_limits<std::int32_t>::min();  // behind those before it
+    heights.push_back((*label)->lines.front().box.Height());
     for (; label != end; ++label) {
-      const qvTurnedLabel& its = **label;
-      const auto next = std::ranges::upper_bound(edges, its.box.left);
-      const auto column = static_cast<std::size_t>(
-          std::clamp<std::ptrdiff_t>(next - edges.begin() - 1, 0, std::ssize(edges) - 2));
-      if (free + 1 >= edges.size()) {
-        heights.push_back(its.lines.front().box.Height());
-        free = 0;
-      }
-      const qvCellPosition at{heights.size() - 1, std::max(free, column)};
-      added.push_back(MakeEntry(its, {at, at}));
-      free = at.column + 1;
+      qvRect& box = added.emplace_back(MakeText(**label, heights.size() - 1)).box;
+      box.left = std::max(box.left, free);
+      box.right = std::max(box.right, box.left);
+      free = box.right + 1;
     }
   };
   for (std::size_t row = 0; row <= count; ++row) {
@@ -98,23 +91,23 @@ void qvTableConversion::InsertLabelRows(std::vector<Entry>& entries) {
     new_index.push_back(heights.size());
     if (row < count) heights.push_back(rows[row + 1] - rows[row]);
   }
-  for (Entry& entry : entries) {
-    for (qvCellPosition* const end : {&entry.range.first, &entry.range.last})
-      end->row = new_index[end->row];
+  for (Text& text : texts) {
+    text.first_row = new_index[text.first_row];
+    text.last_row = new_index[text.last_row];
   }
-  for (std::size_t& edge : row_edges_.of_rules) {
+  for (std::size_t& edge : edges.of_rules) {
     if (edge != qvTableEdges::none) edge = new_index[edge];
   }
   rows.resize(1);
   for (const std::int32_t height : heights)
     rows.push_back(rows.back() + height);
-  std::ranges::move(added, std::back_inserter(entries));
+  std::ranges::move(added, std::back_inserter(texts));
+  std::ranges::stable_sort(texts, {}, &Text::first_row);
 }
 
-qvTableConversion::Entry qvTableConversion::MakeEntry(const qvTurnedLabel& label,
-                                                      const qvCellRange& range) {
-  Entry entry{range, {}, label.box};
+qvTableReading::Text qvTableReading::MakeText(const qvTurnedLabel& label, std::size_t row) {
+  Text text{row, row, {}, label.box, {label.box.left, label.box.right}};
   for (const qvPhrase& line : label.lines)
-    entry.phrases.push_back(&line);
-  return entry;
+    text.phrases.push_back(&line);
+  return text;
 }

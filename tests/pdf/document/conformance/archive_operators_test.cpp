@@ -24,6 +24,8 @@ TEST(ContentOfAnArchive, HasKnownOperatorsOnly) {
   EXPECT_EQ(Clean("1 0 0 rg 5 (a) xyz 2 w QQ xx yy S", 1), "1 0 0 rg 2 w S");
   // Nobody shows what comes out of damaged data.
   EXPECT_EQ(Clean("S x1 7 x2 (c) x3 0 0 9 9 re f", 2), "S ");
+  // Of other readers, some end a page where an operand is missing.
+  EXPECT_EQ(Clean("TJ 0 nan 0 rg 5 m [1 2] d /P BDC [3 4] 0 d 1 w", 2), "TJ /P BDC [3 4] 0 d 1 w");
 }
 
 TEST(ContentOfAnArchive, HasNumbersThatAllReadersKnow) {

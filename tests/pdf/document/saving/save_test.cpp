@@ -108,8 +108,10 @@ TEST(Save, FailsWhenThePagesCannotBeReadAnyMore) {
   WriteFileBytes(file, MakePDF({"<</Type/Catalog/Pages 2 0 R/Last 4 0 R>>",
                                 "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                 "<</Type/Page/Parent 2 0 R>>", MakeStream(picture)}));
-  OpenedPDF document(file);
-  ASSERT_EQ(document.result, PDFOpenResult::Opened);
+  const auto stream = std::make_shared<qvFileStream>();  // which keeps nothing for itself
+  ASSERT_EQ(stream->OpenFile(file, StreamAccess::Read), 0);
+  OpenedPDF document;
+  ASSERT_EQ(document.Open(stream), PDFOpenResult::Opened);
   fs::resize_file(file, 100'000);
   const auto copy = folder / "copy.pdf";
   WriteFileBytes(copy, "old");
