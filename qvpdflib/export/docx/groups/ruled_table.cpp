@@ -19,8 +19,10 @@ namespace {
 class RowParting {
  public:
   explicit RowParting(const DocxTableRow& row) : row_(row) {
-    const auto spans_rows = [](const auto& cell) { return cell.goes_on || cell.is_begun; };
-    if (std::ranges::any_of(row, spans_rows)) return;
+    const auto stays_whole = [](const auto& cell) {
+      return cell.goes_on || cell.is_begun || cell.rotation != 0;
+    };
+    if (std::ranges::any_of(row, stays_whole)) return;
     std::map<int, std::set<const DocxTableCell*>> starts;
     for (const DocxTableCell& cell : row) {
       for (const zwDocxParagraph* const paragraph : cell.paragraphs) {
@@ -106,7 +108,7 @@ class TableSetter {
     PartRows();
     for (DocxTableRow& row : table.rows) {
       for (DocxTableCell& cell : row) {
-        if (!cell.paragraphs.empty()) cells_.push_back(&cell);
+        if (!cell.paragraphs.empty() && cell.rotation == 0) cells_.push_back(&cell);
       }
     }
     for (const DocxTableCell* const cell : cells_)
@@ -198,6 +200,8 @@ class TableSetter {
   static bool StartsParagraph(const zwDocxTextWriter& run, const DocxTableCell& cell) {
     constexpr int least_width_of_prose = 40;  // blanks
     const zwDocxParagraph& above = *cell.paragraphs.back();
+    if (cell.rotation != 0)
+      return cell.GetLevel(run.bounds).CenterY() > cell.GetLevel(above.bounds).bottom;
     const int step = run.baseline - above.LastRun().baseline;
     if (step <= run.textHeight / 2) return false;
     if (cell.box.Width() < least_width_of_prose * run.metrics.blank && !zwDocxIsLower(run.text[0]))
@@ -227,10 +231,11 @@ class TableSetter {
       });
     };
     // Lines of different lengths show it best.
-    if (!keep_to([](const DocxBox& box) { return box.left; })) {
-      if (keep_to([](const DocxBox& box) { return box.right; })) return DocxAlignment::Right;
-      if (keep_to([](const DocxBox& box) { return box.CenterX(); })) return DocxAlignment::Center;
-    }
+    const bool is_at_left = keep_to([](const DocxBox& box) { return box.left; });
+    const bool is_at_right = keep_to([](const DocxBox& box) { return box.right; });
+    if (is_at_left != is_at_right) return is_at_left ? DocxAlignment::Left : DocxAlignment::Right;
+    if (!is_at_left && keep_to([](const DocxBox& box) { return box.CenterX(); }))
+      return DocxAlignment::Center;
     const int before = text.left - cell.box.left, after = cell.box.right - text.right;
     if (zwDocxIsNear(before, after, tolerance))
       return after <= table_.padding + 2 * tolerance ? DocxAlignment::None : DocxAlignment::Center;
@@ -251,7 +256,7 @@ class TableSetter {
 
   zwDocxPageLayout& page_;
   DocxTable& table_;
-  std::vector<DocxTableCell*> cells_;  // that have words
+  std::vector<DocxTableCell*> cells_;  // that have words, which are level
 };
 
 bool IsAloneInItsBand(const zwDocxShapesGroupWriter& grid) {
@@ -292,6 +297,16 @@ void ReturnToPage(zwDocxPageLayout& page, zwDocxShapesGroupWriter& grid) {
 }
 
 }  // namespace
+
+DocxBox DocxTableCell::GetLevel(const DocxBox& place) const {
+  if (rotation > 0)
+    return {box.bottom - place.bottom, place.left - box.left, box.bottom - place.top,
+            place.right - box.left};
+  if (rotation < 0)
+    return {place.top - box.top, box.right - place.right, place.bottom - box.top,
+            box.right - place.left};
+  return place.Moved(-box.left, -box.top);
+}
 
 void DocxTable::AddParagraphsTo(zwDocxElementList<zwDocxParagraph>& list) const {
   for (const DocxTableRow& row : rows) {

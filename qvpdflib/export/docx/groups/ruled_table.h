@@ -31,6 +31,7 @@ struct DocxTableCell {
   bool is_begun = false;  // by a cell of the row above, which has the words
   std::array<DocxTableRule, 4> rules;
   std::vector<zwDocxTextWriter*> words;
+  int rotation = 0;  // of all its words: 90 where they run up, like the heads of narrow columns
   std::vector<zwDocxParagraph*> paragraphs;  // of the words, once it is sure that the table flows
   // What its words keep to; None while they fill the cell.
   DocxAlignment alignment = DocxAlignment::None;
@@ -40,6 +41,8 @@ struct DocxTableCell {
   const DocxTableRule& At(DocxTableSide side) const {
     return rules[static_cast<std::size_t>(side)];
   }
+  // Within the cell when that is turned so that its words are level.
+  DocxBox GetLevel(const DocxBox& place) const;
   // Readers differ by a little in what they add to it.
   int GetInnerHeight() const {
     constexpr int spare = 10;

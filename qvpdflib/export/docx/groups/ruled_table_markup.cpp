@@ -85,6 +85,16 @@ void FitIntoCell(zwDocxParagraphSetting& setting, const DocxTableCell& cell, int
                                 : std::max(cell.box.right - spare, text.right + slack);
 }
 
+// `soffice` takes no room before the first line of turned text, so this is how far it stands from
+// the side where its lines begin.
+std::string_view GetTurnedPlace(const DocxTableCell& cell) {
+  DocxBox text;
+  for (const zwDocxParagraph* const paragraph : cell.paragraphs)
+    text = text.United(cell.GetLevel(paragraph->bounds));
+  const int before = text.top, after = cell.GetLevel(cell.box).bottom - text.bottom;
+  return before > 2 * after ? "bottom" : after > 2 * before ? "top" : "center";
+}
+
 void WriteCellProperties(zwDocxWriter& out, const DocxTableCell& cell, const DocxTableRule& usual) {
   out.WriteStartTag("w:tcPr");
   WriteWidth(out, "w:tcW", cell.box.Width());
@@ -99,13 +109,50 @@ void WriteCellProperties(zwDocxWriter& out, const DocxTableCell& cell, const Doc
   }
   if (cell.fill != qvNoColor)
     out.WriteEmptyElement("w:shd", {{"w:val", "clear"}, {"w:fill", zwDocxRunColor(cell.fill)}});
+  if (cell.rotation != 0) {
+    out.WriteValue("w:textDirection", cell.rotation > 0 ? "btLr" : "tbRl");
+    out.WriteValue("w:vAlign", GetTurnedPlace(cell));
+  }
   out.WriteEndTag("w:tcPr");
+}
+
+// Each line is a paragraph, as wide as the cell is high.
+void WriteTurnedText(zwDocxParagraphOutput& paragraphs, const DocxTableCell& cell,
+                     int space_below) {
+  constexpr int tolerance = 40;
+  DocxBox area = cell.GetLevel(cell.box);
+  if (cell.rotation > 0) area.left += space_below;
+  if (cell.rotation < 0) area.right -= space_below;
+  int middle = 0;  // of the line before
+  for (zwDocxParagraph* const paragraph : cell.paragraphs) {
+    const DocxBox text = cell.GetLevel(paragraph->bounds);
+    const int step = middle == 0 ? text.Height() : text.CenterY() - middle;
+    middle = text.CenterY();
+    zwDocxParagraphSetting setting(*paragraph);
+    const int slack = 2 * setting.paragraph.averageSpaceWidth;
+    const int before = text.left, after = cell.box.Height() - text.right;
+    const bool is_centred = zwDocxIsNear(before, after, tolerance);
+    const bool is_at_end = !is_centred && after < before;
+    setting.paragraph.alignment = is_centred  ? DocxAlignment::Center
+                                  : is_at_end ? DocxAlignment::Right
+                                              : DocxAlignment::Left;
+    setting.first_line_indent = 0;
+    setting.left = is_centred || is_at_end ? std::min(area.left, text.left - slack) : text.left;
+    setting.right = is_at_end ? text.right : std::max(area.right, text.right + slack);
+    setting.line_pitch = std::clamp(step, text.Height() / 2, 2 * text.Height());
+    paragraphs.WriteFlowing(setting, area, 0);
+    paragraphs.EndParagraph();
+  }
 }
 
 void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxTableCell& cell,
                const DocxTable& table, const DocxTableRule& usual) {
   out.WriteStartTag("w:tc");
   WriteCellProperties(out, cell, usual);
+  if (cell.rotation != 0) {
+    WriteTurnedText(paragraphs, cell, table.space_below);
+    return out.WriteEndTag("w:tc");
+  }
   // A row that grows by a little, and all others with it, may cost a page.
   const int lowest = cell.box.top + cell.GetInnerHeight() - table.space_below;
   int y = cell.box.top;

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int kEdgeTolerance = 30;          // by which rules may miss each other
+constexpr int kWidestDoubleRule = 60;       // between its two middles
 constexpr int kLeastCellSide = 100;         // between two rules that aren't one double rule
 constexpr int kWidestGap = 4;               // within a cell, in blanks
 constexpr std::size_t kMostColumns = 63;    // that readers take
@@ -34,13 +35,13 @@ class Edge {
     DocxTableRule rule;
     int reach = from;
     for (const Piece& piece : pieces) {
-      if (piece.to <= from + kEdgeTolerance) continue;
-      if (piece.from >= to - kEdgeTolerance) break;
-      if (piece.from > reach + kEdgeTolerance) return std::nullopt;
+      if (piece.to <= from + kWidestDoubleRule) continue;
+      if (piece.from >= to - kWidestDoubleRule) break;
+      if (piece.from > reach + kWidestDoubleRule) return std::nullopt;
       reach = std::max(reach, piece.to);
       if (piece.rule.width > rule.width) rule = piece.rule;
     }
-    return rule.width == 0 || reach >= to - kEdgeTolerance ? std::optional(rule) : std::nullopt;
+    return rule.width == 0 || reach >= to - kWidestDoubleRule ? std::optional(rule) : std::nullopt;
   }
 };
 
@@ -55,7 +56,7 @@ class Edges {
     std::ranges::stable_sort(all_, {}, &Edge::place);
     std::vector<Edge> joined;
     for (const Edge& edge : all_) {
-      if (joined.empty() || !zwDocxIsNear(joined.back().place, edge.place, kEdgeTolerance)) {
+      if (joined.empty() || !zwDocxIsNear(joined.back().place, edge.place, kWidestDoubleRule)) {
         joined.push_back(edge);
       } else {
         if (joined.back().pieces.empty()) joined.back().place = edge.place;
@@ -89,15 +90,35 @@ class TableReader {
   }
 
  private:
+  struct Tint {
+    DocxBox box;
+    COLORREF color = qvNoColor;
+  };
+  // The top or bottom of a cell, along which only some of the cells at the other side have a rule.
+  struct OpenSide {
+    DocxTableSide side = DocxTableSide::Top;
+    std::size_t row = 0;
+    int from = 0;
+    int to = 0;
+  };
+
   // Its frame, or the rule at one of its sides, may be a group of its own.
   void TakeRulesBeside() {
     table_.rules = page_.groups.Collect(grid_.bounds, [&](const zwDocxShapesGroupWriter& other) {
-      return zwDocxHasRulesOf(other, grid_);
+      return zwDocxHasRulesOf(other, grid_) || IsTintWithin(other);
     });
     for (const zwDocxShapesGroupWriter* const rules : table_.rules) {
       shapes_.insert(shapes_.end(), rules->shapes.begin(), rules->shapes.end());
       bounds_ = bounds_.United(rules->bounds);
     }
+  }
+
+  // Of some cells, which doesn't reach their rules.
+  bool IsTintWithin(const zwDocxShapesGroupWriter& other) const {
+    return &other != &grid_ && !other.table && grid_.bounds.Contains(other.bounds) &&
+           std::ranges::all_of(other.shapes, [](const zwDocxShapeWriter* shape) {
+             return shape->IsOpaqueBox() && !shape->IsRule() && shape->line_color == qvNoColor;
+           });
   }
 
   // A tint or a frame around some words: a table of one cell or two.
@@ -127,13 +148,31 @@ class TableReader {
         ruled_ = ruled_.United(box);
         continue;
       }
-      if (!shape->IsPlainBox() && shape->fill_style != FillStyle::None) tints_.push_back(shape);
+      if (!shape->IsPlainBox() && shape->fill_style != FillStyle::None) AddTint(*shape);
       if (shape->line_color == qvNoColor) continue;
       for (const int y : {box.top, box.bottom})
         horizontals_.Add(y, across);
       for (const int x : {box.left, box.right})
         verticals_.Add(x, down);
       ruled_ = ruled_.United(box);
+    }
+  }
+
+  // One that goes on down through several rows may be drawn in pieces, which part any of them.
+  void AddTint(const zwDocxShapeWriter& shape) {
+    const DocxBox& box = shape.bounds;
+    if (shape.fill_style != FillStyle::Solid) has_pattern_ = true;
+    const auto goes_on = [&](const Tint& tint) {
+      return tint.color == shape.fill_color &&
+             zwDocxIsNear(tint.box.left, box.left, kEdgeTolerance) &&
+             zwDocxIsNear(tint.box.right, box.right, kEdgeTolerance) &&
+             tint.box.Inflated(kEdgeTolerance).Meets(box);
+    };
+    const auto above = std::ranges::find_if(tints_, goes_on);
+    if (above == tints_.end()) {
+      tints_.push_back({box, shape.fill_color});
+    } else {
+      above->box = above->box.United(box);
     }
   }
 
@@ -226,7 +265,17 @@ class TableReader {
       }
       std::ranges::sort(table_.rows[row], {}, [](const auto& cell) { return cell.box.left; });
     }
-    return true;
+    return HaveOwners(open_sides_);
+  }
+
+  // Whether all rules along them belong to the cells at the other side.
+  static bool HaveOwners(const std::vector<OpenSide>& sides) {
+    return std::ranges::none_of(sides, [&](const OpenSide& side) {
+      return std::ranges::any_of(sides, [&](const OpenSide& other) {
+        return other.row == side.row && other.side != side.side && other.from < side.to &&
+               other.to > side.from;
+      });
+    });
   }
 
   // False when a rule runs through it, or its sides aren't the same all along.
@@ -240,8 +289,11 @@ class TableReader {
         std::pair(DocxTableSide::Bottom, rows_[bottom].Find(cell.box.left, cell.box.right)),
         std::pair(DocxTableSide::Right, columns_[right].Find(cell.box.top, cell.box.bottom))};
     for (const auto& [side, rule] : sides) {
-      if (!rule) return false;
-      cell.At(side) = *rule;
+      const bool is_level = side == DocxTableSide::Top || side == DocxTableSide::Bottom;
+      const std::size_t row = side == DocxTableSide::Top ? top : bottom;
+      if (!rule && (!is_level || row == 0 || row + 1 == rows_.size())) return false;
+      if (!rule) open_sides_.push_back({side, row, cell.box.left, cell.box.right});
+      cell.At(side) = rule.value_or(DocxTableRule());
     }
     const bool is_first = left == 0, is_last = right + 1 == columns_.size();
     const bool has_left = cell.At(DocxTableSide::Left).width > 0;
@@ -291,6 +343,8 @@ class TableReader {
   bool PutIntoCell(zwDocxTextWriter& run) {
     DocxTableCell* const cell = FindCell(run.bounds);
     if (!cell || HasShapesInLine(run)) return false;
+    if (cell->words.empty()) cell->rotation = run.rotation;
+    if (cell->rotation != run.rotation) return false;
     cell->words.push_back(&run);
     return true;
   }
@@ -305,8 +359,8 @@ class TableReader {
         inner, [&](const zwDocxParagraph& text) { return table_.bounds.HoldsMostOf(text.bounds); });
     for (const zwDocxParagraph* const text : table_.former) {
       const bool has_drawn_label = text->marker && !text->marker->run;
-      if (text->tocEntry || has_drawn_label || text->rotation != 0 ||
-          text->FirstRun().dropCapPartner)
+      const bool is_slanted = text->rotation != 0 && !text->IsQuarterTurn();
+      if (text->tocEntry || has_drawn_label || is_slanted || text->FirstRun().dropCapPartner)
         return false;
       if (text->marker && !PutIntoCell(*text->marker->run)) return false;
       if (!std::ranges::all_of(text->runs, [&](auto* run) { return PutIntoCell(*run); }))
@@ -314,29 +368,36 @@ class TableReader {
     }
     return !table_.former.empty() && std::ranges::all_of(table_.rows, [](DocxTableRow& row) {
       return std::ranges::all_of(row, [](DocxTableCell& cell) {
-        zwDocxSort(cell.words, zwDocxLineOrder());
-        return HasRoomForOtherFaces(cell) && !HasColumns(cell);
+        SortWords(cell);
+        return !IsOverfull(cell) && !HasColumns(cell);
       });
+    });
+  }
+
+  static void SortWords(DocxTableCell& cell) {
+    if (cell.rotation == 0) return zwDocxSort(cell.words, zwDocxLineOrder());
+    zwDocxSort(cell.words, [&](const auto* a, const auto* b) {
+      const DocxBox first = cell.GetLevel(a->bounds), second = cell.GetLevel(b->bounds);
+      return zwDocxIsNear(first.top, second.top, kEdgeTolerance) ? first.left < second.left
+                                                                 : first.top < second.top;
     });
   }
 
   // That no rule parts.
   static bool HasColumns(const DocxTableCell& cell) {
-    return std::ranges::adjacent_find(cell.words, [](const auto* run, const auto* next) {
+    return cell.rotation == 0 &&
+           std::ranges::adjacent_find(cell.words, [](const auto* run, const auto* next) {
              return next->IsSameBaseline(*run) &&
                     next->bounds.left - run->bounds.right > kWidestGap * run->metrics.blank;
            }) != cell.words.end();
   }
 
-  // Lines that wrap once more would push the rest down, off a full page.
-  static bool HasRoomForOtherFaces(const DocxTableCell& cell) {
+  // Readers may cut off what runs on into the next cell.
+  static bool IsOverfull(const DocxTableCell& cell) {
     DocxBox text;
-    int blank = 0;
-    for (const zwDocxTextWriter* const run : cell.words) {
+    for (const zwDocxTextWriter* const run : cell.words)
       text = text.United(run->bounds);
-      blank = std::max(blank, run->metrics.blank);
-    }
-    return cell.words.empty() || 2 * (cell.box.Width() - text.Width()) >= 3 * blank;
+    return cell.GetLevel(text).Width() > cell.GetLevel(cell.box).Width() + kEdgeTolerance;
   }
 
   // Other marks only say that rules stand between the words.
@@ -346,13 +407,13 @@ class TableReader {
   }
 
   bool TintCells() {
-    for (const zwDocxShapeWriter* const tint : tints_) {
-      if (tint->fill_style != FillStyle::Solid) return false;
+    if (has_pattern_) return false;
+    for (const Tint& tint : tints_) {
       for (DocxTableRow& row : table_.rows) {
         for (DocxTableCell& cell : row) {
-          if (!tint->bounds.Overlaps(cell.box.Inflated(-2 * kEdgeTolerance))) continue;
-          if (!tint->bounds.Inflated(2 * kEdgeTolerance).Contains(cell.box)) return false;
-          cell.fill = tint->fill_color;
+          if (!tint.box.Overlaps(cell.box.Inflated(-2 * kEdgeTolerance))) continue;
+          if (!tint.box.Inflated(2 * kEdgeTolerance).Contains(cell.box)) return false;
+          cell.fill = tint.color;
         }
       }
     }
@@ -367,7 +428,9 @@ class TableReader {
   Edges horizontals_, verticals_;
   DocxBox ruled_;
   std::vector<Edge> rows_, columns_;  // where they begin, and where the last one ends
-  std::vector<const zwDocxShapeWriter*> tints_;
+  std::vector<Tint> tints_;
+  bool has_pattern_ = false;
+  std::vector<OpenSide> open_sides_;
   DocxTable table_;
 };
 

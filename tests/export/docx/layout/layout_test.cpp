@@ -313,6 +313,26 @@ TEST(DocxLayout, ABoxKeepsItsPaddingAndItsLabel) {
   EXPECT_GT(std::stoi(body.substr(indent + 9)), 500);
 }
 
+// The heads of narrow columns run up or down, and some fill their cell.
+TEST(DocxLayout, HeadsOfATableMayBeTurned) {
+  const std::string table = DrawRuledTable(3, {"72", "228", "384", "540"}, std::string(23, 'n')) +
+                            "72 692 468 .5 re f 72 632 .5 60 re f 228 632 .5 60 re f "
+                            "384 632 .5 60 re f 540 632 .5 60 re f ";
+  const std::string heads =
+      "BT /F 12 Tf 0 1 -1 0 155 634 Tm (Hill City) Tj ET "
+      "BT /F 12 Tf 0 -1 1 0 300 690 Tm (Wild Horse) Tj ET ";
+  const DocxFile file({{table + heads + ShowProse(300)}});
+  const std::string body = file.Body();
+  EXPECT_EQ(CountOf(body, "<w:tr>"), 4);
+  EXPECT_THAT(body, Not(AnyOf(HasSubstr("w:framePr"), HasSubstr("v:"))));
+  for (const auto& [way, head] :
+       {std::pair("btLr", "Hill City"), std::pair("tbRl", "Wild Horse")}) {
+    const std::size_t cell = body.find("<w:textDirection w:val=\"" + std::string(way));
+    ASSERT_NE(cell, std::string::npos) << way;
+    EXPECT_LT(body.find(head, cell), body.find("</w:tc>", cell)) << way;
+  }
+}
+
 TEST(DocxLayout, LabelsInATableAreWordsOfItsCells) {
   const std::string table = DrawRuledTable(3, {"72", "228", "384", "540"}, "1. Budget");
   const DocxFile file({{ShowProse(100) + table + ShowProse(300)}});
