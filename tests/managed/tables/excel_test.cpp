@@ -281,6 +281,10 @@ TEST_F(Excel, ARowInOneTextGoesIntoTheColumnsAroundIt) {
   ASSERT_EQ(lines.size(), 12u);
   EXPECT_EQ(lines[0], "0 0 0 100 General");
   EXPECT_THAT(lines[1], HasSubstr(" 200 General"));
+
+  document =
+      SamplePage{"BT /F 14 Tf 10 80 Td (ab cd ef) Tj ET" + rows.substr(rows.find("ET") + 2)}.Open();
+  EXPECT_EQ(Read().front(), "0 0 0 'ab cd ef'") << "a title";
 }
 
 // However they are drawn, no more than a blank is between them.
