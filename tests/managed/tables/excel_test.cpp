@@ -405,6 +405,18 @@ TEST_F(Excel, TurnedHeadsStandAboveTheirColumnsHoweverFewRowsFollow) {
   }
 }
 
+// The column in the middle has no value.
+TEST_F(Excel, RulesPartTurnedHeadsAndWhatStandsCloseInARow) {
+  std::string table = Word(12, 28, "R") + Word(23, 28, "town") + Amount(88, 28, "5") +
+                      Amount(128, 28, "7") + Turned(up, 83, 40, "Wood") +
+                      Turned(up, 103, 40, "Lake") + Turned(up, 123, 40, "Hill");
+  for (const int x : {8, 20, 70, 90, 110, 130})
+    table += std::to_string(x) + " 20 m " + std::to_string(x) + " 90 l S ";
+  document = SamplePage{table}.Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 2 'Wood'", "0 0 3 'Lake'", "0 0 4 'Hill'", "0 1 0 'R'",
+                                  "0 1 1 'town'", "0 1 2 5 General", "0 1 4 7 General"));
+}
+
 // The blanks of letters that nearly touch are narrow, too.
 TEST_F(Excel, WordsOfCloseLettersStayWords) {
   document = SamplePage{SampleText(10, 80, "-0.4 Tc [(Close) -170 (letters)] TJ 0 Tc")}.Open();

@@ -129,7 +129,8 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
   Lines lines;
   for (qvPhrase& phrase : qvFindPhrases(*material)) {
     const qvRect box = qvRounded(back.BoundsOf(qvInFloats(phrase.box)));
-    lines.push_back({std::move(phrase), box, FindColumn(box, phrase.largest->em)});
+    const auto column = FindColumn(box, phrase.largest->em);
+    lines.push_back({std::move(phrase), box, column, column.has_value()});
   }
   FindColumnsOfShortHeads(lines);
   std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.phrase.box.top; });
@@ -143,7 +144,8 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
   turned_.push_back(std::move(material));
 }
 
-// In a row of heads, they may hang far above the table, which begins below them all.
+// In a row of heads, they may hang far above the table, which begins below them all, or stand above
+// a column that has no texts there.
 void qvTurnedTexts::FindColumnsOfShortHeads(Lines& lines) const {
   constexpr std::size_t most = 300;
   const std::span<Line> few(lines.data(), std::min(lines.size(), most));
@@ -161,6 +163,7 @@ void qvTurnedTexts::FindColumnsOfShortHeads(Lines& lines) const {
     const auto column =
         FindColumn({line.box.left, line.box.top, line.box.right, bottom}, line.phrase.largest->em);
     if (column && level_[*column].line == level_[*(*beside)->column].line) line.column = column;
+    line.is_head = true;
   }
 }
 
@@ -250,8 +253,8 @@ bool qvTurnedTexts::IsTable(Group& group, const Lines& lines) {
   std::size_t rows = 0;
   const auto box_of = [&](std::size_t number) { return lines[number].phrase.box; };
   qvSortInRows(group.begin(), group.end(), box_of, [&](auto, auto) { ++rows; });
-  const auto heads = std::ranges::count_if(
-      group, [&](std::size_t number) { return lines[number].column.has_value(); });
+  const auto heads =
+      std::ranges::count_if(group, [&](std::size_t number) { return lines[number].is_head; });
   constexpr std::size_t most_in_label = 3;
   return 2 * heads <= std::ssize(group) && rows > 1 &&
          (group.size() > rows || rows > most_in_label);
@@ -272,6 +275,7 @@ void qvTurnedTexts::AddLabels(Lines lines) {
   std::map<std::size_t, std::size_t> heads;  // the label of each column
   std::optional<std::size_t> last;           // without a column
   std::int32_t last_bottom = 0;
+  qvRect last_box;  // on the level page
   for (Line& line : lines) {
     const qvRect& own = line.phrase.box;
     std::optional<std::size_t> number;
@@ -279,13 +283,17 @@ void qvTurnedTexts::AddLabels(Lines lines) {
       const auto [head, is_new] = heads.try_emplace(*line.column, labels.size());
       if (!is_new) number = head->second;
     } else {
-      if (last && own.top >= last_bottom - own.Height() / 2) number = last;
+      if (last && own.top >= last_bottom - own.Height() / 2 &&
+          !page_.HasRuleBetween(line.box, last_box)) {
+        number = last;
+      }
       last = number.value_or(labels.size());
       last_bottom = own.bottom;
+      last_box = line.box;
     }
     if (!number) {
       number = labels.size();
-      labels.push_back({{}, line.box, line.column});
+      labels.push_back({{}, line.box, line.column, line.is_head});
     }
     qvTurnedLabel& label = labels[*number];
     label.box = label.box.United(line.box);
@@ -311,6 +319,7 @@ std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em
     if (gap < -near || gap > least.first + near / 2 || aside > near || !is_in_row(number)) return;
     const std::int32_t apart = std::abs(box.left + box.right - other.left - other.right) / 2;
     if (best && gap > least.first - near / 2 && apart >= least.second) return;
+    if (page_.HasRuleBetween(box, other)) return;
     best = number;
     least = {gap, apart};
   };
@@ -404,6 +413,7 @@ void qvTurnedTexts::ReadAslant() {
     const qvPointF foot = start.y > end.y ? start : end;
     label.column =
         FindColumn(qvRounded({foot.x - em / 2, box.top, foot.x + em / 2, box.bottom}), em);
+    label.is_head = label.column.has_value();
     labels.push_back(std::move(label));
   }
   turned_.push_back(std::move(material));
