@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <ranges>
 
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
@@ -165,6 +166,21 @@ void qvTurnedTexts::FindColumnsOfShortHeads(Lines& lines) const {
     if (column && level_[*column].line == level_[*(*beside)->column].line) line.column = column;
     line.is_head = true;
   }
+  // Of a head of several lines, some may be too far from its column.
+  const auto join_next_line = [&](Line& line) {
+    const auto next = std::ranges::find_if(heads, [&](const Line* head) {
+      const std::int32_t gap =
+          std::max(line.box.left, head->box.left) - std::min(line.box.right, head->box.right);
+      return head->box.top < line.box.bottom && line.box.top < head->box.bottom &&
+             2 * gap <= line.box.Width() && !page_.HasRuleBetween(line.box, head->box);
+    });
+    if (line.column || next == heads.end()) return;
+    line.column = (*next)->column;
+    line.is_head = true;
+    heads.push_back(&line);
+  };
+  std::ranges::for_each(few, join_next_line);
+  std::ranges::for_each(few | std::views::reverse, join_next_line);
 }
 
 // Lines that are close to each other. The columns and rows of a table may be further apart, but
@@ -301,7 +317,8 @@ void qvTurnedTexts::AddLabels(Lines lines) {
   }
 }
 
-// The nearest row of several texts above or below it, and who stands in line with it there.
+// The nearest row of several texts above or below it, and who stands in line with it there. The
+// first value of a column may stand far below its head, but then between the same rules.
 std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em) const {
   constexpr std::size_t most_looks = 400;
   const std::int32_t reach = qvRounded(5 * em), near = qvRounded(em);
@@ -311,15 +328,22 @@ std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em
     };
     return shares_line(number - 1) || shares_line(number + 1);
   };
+  const auto is_between_rules = [&](const qvRect& other) {
+    const std::int32_t x = box.left + box.Width() / 2, y = other.top + other.Height() / 2;
+    return !page_.FindRules(x - reach, x, y).empty() && !page_.FindRules(x, x + reach, y).empty();
+  };
+  const std::int32_t farthest = is_between_rules(box) ? 20 * reach : reach;
   std::optional<std::size_t> best;
-  std::pair<std::int32_t, std::int32_t> least{reach, near};
+  std::pair<std::int32_t, std::int32_t> least{farthest, near};
   const auto look_at = [&](std::size_t number, std::int32_t gap) {
     const qvRect& other = level_[number].box;
     const std::int32_t aside = std::max({other.left - box.right, box.left - other.right, 0});
     if (gap < -near || gap > least.first + near / 2 || aside > near || !is_in_row(number)) return;
     const std::int32_t apart = std::abs(box.left + box.right - other.left - other.right) / 2;
     if (best && gap > least.first - near / 2 && apart >= least.second) return;
-    if (page_.HasRuleBetween(box, other)) return;
+    if (page_.HasRuleBetween(box, other) ||
+        (gap > reach && (2 * apart > near || !is_between_rules(other))))
+      return;
     best = number;
     least = {gap, apart};
   };
@@ -328,6 +352,7 @@ std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em
   for (std::size_t looks = 0; at != level_from_top_.end() && looks < most_looks; ++at, ++looks)
     look_at(*at, level_[*at].box.top - box.bottom);
   if (best) return best;
+  least.first = reach;
   at = std::ranges::upper_bound(level_from_top_, box.top, {},
                                 [&](std::size_t number) { return level_[number].box.top; });
   for (std::size_t looks = 0; at != level_from_top_.begin() && looks < most_looks; ++looks) {
