@@ -89,11 +89,11 @@ TEST(SheetColumns, HeadsMayStandFarFromTheirNumbersWhenEachColumnHasOne) {
 // Votes and percent have one head, and enough lines of them to be a table.
 TEST(SheetColumns, HeadsFindTheNumbersBelowThemInTheNextTableOfThePage) {
   qvSheetColumns sheet;
-  Texts heads = MakeRows({{1100, 2310}, {2400, 3610}});
+  Texts heads = MakeRows({{0, 1210}, {1300, 2510}});
   for (qvSheetColumns::Text& text : heads)
     text.is_word = true;
   sheet.AddTable(heads);
-  sheet.AddTable(MakeRows({{1400, 1700}, {1900, 2300}, {2700, 3000}, {3200, 3600}}), true);
+  sheet.AddTable(MakeRows({{300, 600}, {800, 1200}, {1600, 1900}, {2100, 2500}}), true);
   sheet.Arrange();
   EXPECT_THAT(PlacesOf(sheet, 0, 2), testing::ElementsAre(0, 2));
 }
