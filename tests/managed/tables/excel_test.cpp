@@ -281,6 +281,10 @@ TEST_F(Excel, ARowInOneTextGoesIntoTheColumnsAroundIt) {
   ASSERT_EQ(lines.size(), 12u);
   EXPECT_EQ(lines[0], "0 0 0 100 General");
   EXPECT_THAT(lines[1], HasSubstr(" 200 General"));
+
+  document =
+      SamplePage{"BT /F 14 Tf 10 80 Td (ab cd ef) Tj ET" + rows.substr(rows.find("ET") + 2)}.Open();
+  EXPECT_EQ(Read().front(), "0 0 0 'ab cd ef'") << "a title";
 }
 
 // However they are drawn, no more than a blank is between them.
@@ -399,6 +403,18 @@ TEST_F(Excel, TurnedHeadsStandAboveTheirColumnsHoweverFewRowsFollow) {
                     HasSubstr(is_long ? " 3 'Ward of all'" : " 3 'All'"), HasSubstr(" 0 'town'"),
                     HasSubstr(" 1 5 "), HasSubstr(" 2 7 "), HasSubstr(" 3 12 ")));
   }
+}
+
+// The column in the middle has no value.
+TEST_F(Excel, RulesPartTurnedHeadsAndWhatStandsCloseInARow) {
+  std::string table = Word(12, 28, "R") + Word(23, 28, "town") + Amount(88, 28, "5") +
+                      Amount(128, 28, "7") + Turned(up, 83, 40, "Wood") +
+                      Turned(up, 103, 40, "Lake") + Turned(up, 123, 40, "Hill");
+  for (const int x : {8, 20, 70, 90, 110, 130})
+    table += std::to_string(x) + " 20 m " + std::to_string(x) + " 90 l S ";
+  document = SamplePage{table}.Open();
+  EXPECT_THAT(Read(), ElementsAre("0 0 2 'Wood'", "0 0 3 'Lake'", "0 0 4 'Hill'", "0 1 0 'R'",
+                                  "0 1 1 'town'", "0 1 2 5 General", "0 1 4 7 General"));
 }
 
 // The blanks of letters that nearly touch are narrow, too.

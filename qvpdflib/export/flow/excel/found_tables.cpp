@@ -90,7 +90,7 @@ void qvExcelDC::AddFoundTable(qvReportDoc& document, qvFoundTable found) {
     const auto first = of_row(starts[number]), end = of_row(end_row);
     Part& part = parts_.emplace_back();
     part.sheet = book_.sheets.size() - 1;
-    part.table = columns_.AddTable({texts.begin() + first, texts.begin() + end});
+    part.table = columns_.AddTable({texts.begin() + first, texts.begin() + end}, number > 0);
     part.first_cell = book_.sheets.back().cells.size();
     part.first_row = next_row_ + starts[number];
     TakeRules(found, starts[number], end_row, part);

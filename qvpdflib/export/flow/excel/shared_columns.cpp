@@ -40,6 +40,7 @@ class ColumnSearch {
     for (const Line& line : lines)
       Place(line);
     FindOrder();
+    lines_ = columns_.size();
     // From below, so that heads find what they stand above.
     for (const Row& row : rows_ | std::views::reverse) {
       if (!IsInOrder(row)) MatchInOrder(row);
@@ -226,7 +227,7 @@ class ColumnSearch {
   // Words may stand a bit aside of the numbers that they belong to.
   std::size_t FindBeside(const Line& line) const {
     std::size_t best = none;
-    std::int32_t farthest = 240;
+    std::int32_t farthest = near_column;
     for (std::size_t at = 0; at < columns_.size(); ++at) {
       const std::int32_t gap = -SharedWidth(columns_[at].edges, line.edges);
       if (gap >= farthest || !columns_[at].has_numbers || !IsFree(columns_[at], line)) continue;
@@ -284,15 +285,17 @@ class ColumnSearch {
 
   // How badly a text fits into a column. Where it can't stand, that is more than a column of its
   // own would cost.
-  std::int32_t GetCost(std::size_t text, std::size_t column) const {
+  std::int32_t GetCost(std::size_t text, std::size_t column, bool names_all) const {
+    // A number follows no line of words at the foot of its page.
     const auto is_of = [&](std::size_t other) {
-      return other != none && column_of_[other] == column;
+      return other != none && column_of_[other] == column &&
+             (texts_[text].is_word || !texts_[other].is_word);
     };
-    if (is_of(text)) return 0;
-    if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column);
+    if (column_of_[text] == column) return 0;
+    if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column, names_all);
     if (is_of(below_[text])) return GetMisfit(text, below_[text]);
     if (is_of(above_[text])) return 10 + GetMisfit(text, above_[text]);
-    return GetCostOfPlace(text, column);
+    return GetCostOfPlace(text, column, names_all);
   }
 
   // How far from being in line they are, in points, up to a limit.
@@ -303,14 +306,17 @@ class ColumnSearch {
     return std::min({std::abs(left) / 20, std::abs(right) / 20, std::abs(left + right) / 40, most});
   }
 
-  std::int32_t GetCostOfPlace(std::size_t text, std::size_t column) const {
+  // Heads may stand far from their numbers when each column has one.
+  std::int32_t GetCostOfPlace(std::size_t text, std::size_t column, bool names_all) const {
     const Column edges{texts_[text].left, texts_[text].right};
     const Column& its = columns_[column].edges;
     const std::int32_t shared = SharedWidth(edges, its);
     const std::int32_t narrower = std::min(edges.right - edges.left, its.right - its.left);
     if (3 * shared >= narrower) return 100 - 80 * shared / std::max(narrower, 1);
-    constexpr std::int32_t farthest = 240;
-    return texts_[text].is_word && -shared <= farthest ? 100 + std::max(-shared, 0) : never;
+    if (shared > 0) return own_column - 750 * shared / narrower;
+    if (!texts_[text].is_word) return never;
+    if (-shared <= near_column) return 100 + std::max(-shared, 0);
+    return names_all && -shared <= far_column ? own_column - 10 : never;
   }
 
   // Of a column between those at that place.
@@ -335,7 +341,7 @@ class ColumnSearch {
     const auto at = [&](std::size_t text, std::size_t place) -> Step& {
       return steps[text * (count + 1) + place];
     };
-    const bool is_crowded = count + texts > most_;
+    const bool is_crowded = count + texts > most_, names_all = texts >= lines_;
     for (std::size_t text = 1; text <= texts; ++text) {
       const std::size_t number = row.first + text - 1;
       for (std::size_t place = 0; place <= count; ++place) {
@@ -343,7 +349,7 @@ class ColumnSearch {
         Step best{at(text - 1, place).cost + alone, Step::Adds};
         if (place > 0) {
           const std::int32_t cost =
-              at(text - 1, place - 1).cost + GetCost(number, order_[place - 1]);
+              at(text - 1, place - 1).cost + GetCost(number, order_[place - 1], names_all);
           if (cost <= best.cost) best = {cost, Step::Takes};
           if (at(text, place - 1).cost < best.cost) best = {at(text, place - 1).cost, Step::Skips};
         }
@@ -371,6 +377,8 @@ class ColumnSearch {
   }
 
   static constexpr std::int32_t own_column = 350, other_line = 200, never = 10'000;
+  // Twips from its edges.
+  static constexpr std::int32_t near_column = 240, far_column = 1440;
 
   std::span<const qvTextInRow> texts_;
   std::size_t most_;
@@ -380,6 +388,7 @@ class ColumnSearch {
   std::vector<std::size_t> below_;
   std::vector<Found> columns_;
   std::vector<std::size_t> order_;  // of the columns, from left to right
+  std::size_t lines_ = 0;           // those that long lines have made
 };
 
 }  // namespace

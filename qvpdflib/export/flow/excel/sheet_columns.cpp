@@ -128,10 +128,11 @@ std::vector<Column> qvSheetColumns::FindLines(std::span<const Text> texts) {
   return found;
 }
 
-std::size_t qvSheetColumns::AddTable(std::vector<Text> texts) {
+std::size_t qvSheetColumns::AddTable(std::vector<Text> texts, bool is_below_last) {
   const std::size_t number = tables_.size();
   std::vector<Column> lines = FindLines(texts);
-  tables_.push_back({std::move(texts), std::move(lines)});
+  const std::size_t page = is_below_last && number > 0 ? tables_.back().page : number;
+  tables_.push_back({std::move(texts), std::move(lines), page});
   constexpr std::size_t most_looks = 16;
   auto recent = families_ | std::views::reverse | std::views::take(most_looks);
   const auto family =
@@ -172,7 +173,7 @@ void qvSheetColumns::Arrange(std::span<const std::size_t> family) {
       const std::size_t line =
           text.line == none ? lines++ : line_numbers.try_emplace(text.line, lines).first->second;
       lines = std::max(lines, line + 1);
-      in_rows.push_back({number, rows, text.left, text.right, line, text.is_word});
+      in_rows.push_back({tables_[number].page, rows, text.left, text.right, line, text.is_word});
     }
     ++rows;
   }

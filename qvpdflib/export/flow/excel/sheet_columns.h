@@ -36,8 +36,9 @@ class qvSheetColumns {
     std::vector<std::int32_t> edges = {};  // on the page; one more than there are columns
   };
 
-  // Row by row, from left to right. Answers the number of the table.
-  std::size_t AddTable(std::vector<Text> texts);
+  // Row by row, from left to right. It may stand below the last one on the same page. Answers the
+  // number of the table.
+  std::size_t AddTable(std::vector<Text> texts, bool is_below_last = false);
   // After the last one.
   void Arrange();
 
@@ -50,6 +51,7 @@ class qvSheetColumns {
   struct Table {
     std::vector<Text> texts;
     std::vector<qvSharedColumns::Column> lines;
+    std::size_t page;  // the first table on it
     std::vector<Range> ranges = {};
     std::size_t grid = 0;
   };

@@ -79,6 +79,8 @@ bool qvColumnGaps::ArePartedBy(const qvTextPiece& piece, Word word, Word next,
     }
     const bool is_of_word = touches(other.box, word), is_of_next = touches(other.box, next);
     if (is_of_word && is_of_next && !is_cut_between(other)) return false;
+    // A title is larger than what stands below it.
+    if ((is_of_word || is_of_next) && piece.em > 1.2f * other.em) return false;
     const bool was_row = has_word && has_next;
     has_word |= is_of_word;
     has_next |= is_of_next;

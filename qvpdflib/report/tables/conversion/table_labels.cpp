@@ -1,6 +1,7 @@
 // Where the labels of a table go for which one turns the paper.
 #include <algorithm>
 #include <limits>
+#include <map>
 
 #include "report/optimizer/reading_order.h"
 #include "report/tables/conversion/table_reading.h"
@@ -51,10 +52,22 @@ class RoomBetweenRows {
 void qvTableReading::PlaceHeads() {
   for (qvTurnedLabel& label : labels_) {
     // Without anything else on the page, the first one makes the table.
-    const bool is_head = label.column || phrases_.empty();
+    const bool is_head = label.is_head || phrases_.empty();
     if (is_head) phrases_.push_back({{}, label.lines.front().largest, label.box});
     (is_head ? heads_ : loose_labels_).push_back(&label);
   }
+}
+
+// Those that stand on the same row of the table are a row themselves, however far up they reach.
+void qvTableReading::AlignHeads() {
+  const std::span heads = std::span(rows_.spans).last(heads_.size());
+  std::map<std::int32_t, std::int32_t> starts;  // by the last row
+  for (const auto& [first, last] : heads) {
+    std::int32_t& start = starts.try_emplace(std::max(first, last), first).first->second;
+    start = std::max(start, first);
+  }
+  for (auto& [first, last] : heads)
+    first = starts.at(std::max(first, last));
 }
 
 // Others get rows between those of the table, where they part none that belong together. Those that

@@ -126,6 +126,11 @@ std::vector<float> qvTableMaterial::FindRules(std::int32_t left, std::int32_t ri
   return places;
 }
 
+bool qvTableMaterial::HasRuleBetween(const qvRect& box, const qvRect& other) const {
+  const std::int32_t own = box.left + box.Width() / 2, its = other.left + other.Width() / 2;
+  return !FindRules(std::min(own, its), std::max(own, its), box.top + box.Height() / 2).empty();
+}
+
 const qvTableMaterial::Ground* qvTableMaterial::FindGround(qvPoint point,
                                                            const qvRect& part) const {
   constexpr std::size_t most = 2000;  // a map has more, and no cells

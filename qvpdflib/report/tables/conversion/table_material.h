@@ -54,6 +54,8 @@ class qvTableMaterial : public qvDC {
 
   // The x of the vertical rules between two places that reach that height.
   std::vector<float> FindRules(std::int32_t left, std::int32_t right, std::int32_t y) const;
+  // Whether one parts the middles of two boxes, beside the first one.
+  bool HasRuleBetween(const qvRect& box, const qvRect& other) const;
   struct Ground {
     qvRect area;
     COLORREF color;

@@ -27,6 +27,7 @@ qvFoundTable qvTableReading::Read() {
   PlaceHeads();
   if (phrases_.empty()) return {};
   rows_ = Scan(Direction::Down);
+  AlignHeads();
   FindExtents();
   std::vector<Text> texts = CollectTexts();
 
@@ -107,7 +108,8 @@ bool qvTableReading::ShareCell(const Text& text, std::size_t number) const {
   const std::int32_t shared = std::min(text.box.right, phrase.box.right) - phrase.box.left;
   if (2 * shared >= std::max(text.box.Width(), phrase.box.Width())) return true;
   if (extent.fills_rules && text.extent.fills_rules && extent.left == text.extent.left) return true;
-  return text.phrases.size() == 1 && qvIsBulletOf(*text.phrases.front(), phrase);
+  return text.phrases.size() == 1 && qvIsBulletOf(*text.phrases.front(), phrase) &&
+         !material_.HasRuleBetween(text.box, phrase.box);
 }
 
 qvFoundTable::Cell qvTableReading::MakeCell(const Text& text) const {

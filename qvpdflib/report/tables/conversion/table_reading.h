@@ -36,6 +36,7 @@ class qvTableReading final : public qvTableConversion {
   // ---- Labels (table_labels.cpp) ----
   static Text MakeText(const qvTurnedLabel& label, std::size_t row);
   void PlaceHeads();
+  void AlignHeads();
   void InsertLabelRows(std::vector<Text>& texts, qvTableEdges& rows);
 
   std::vector<qvTurnedLabel> labels_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <ranges>
 
 #include "fonts/glyph_gaps.h"
 #include "platform/rounding.h"
@@ -129,7 +130,8 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
   Lines lines;
   for (qvPhrase& phrase : qvFindPhrases(*material)) {
     const qvRect box = qvRounded(back.BoundsOf(qvInFloats(phrase.box)));
-    lines.push_back({std::move(phrase), box, FindColumn(box, phrase.largest->em)});
+    const auto column = FindColumn(box, phrase.largest->em);
+    lines.push_back({std::move(phrase), box, column, column.has_value()});
   }
   FindColumnsOfShortHeads(lines);
   std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.phrase.box.top; });
@@ -143,7 +145,8 @@ void qvTurnedTexts::ReadFromSide(int quarters) {
   turned_.push_back(std::move(material));
 }
 
-// In a row of heads, they may hang far above the table, which begins below them all.
+// In a row of heads, they may hang far above the table, which begins below them all, or stand above
+// a column that has no texts there.
 void qvTurnedTexts::FindColumnsOfShortHeads(Lines& lines) const {
   constexpr std::size_t most = 300;
   const std::span<Line> few(lines.data(), std::min(lines.size(), most));
@@ -161,7 +164,23 @@ void qvTurnedTexts::FindColumnsOfShortHeads(Lines& lines) const {
     const auto column =
         FindColumn({line.box.left, line.box.top, line.box.right, bottom}, line.phrase.largest->em);
     if (column && level_[*column].line == level_[*(*beside)->column].line) line.column = column;
+    line.is_head = true;
   }
+  // Of a head of several lines, some may be too far from its column.
+  const auto join_next_line = [&](Line& line) {
+    const auto next = std::ranges::find_if(heads, [&](const Line* head) {
+      const std::int32_t gap =
+          std::max(line.box.left, head->box.left) - std::min(line.box.right, head->box.right);
+      return head->box.top < line.box.bottom && line.box.top < head->box.bottom &&
+             2 * gap <= line.box.Width() && !page_.HasRuleBetween(line.box, head->box);
+    });
+    if (line.column || next == heads.end()) return;
+    line.column = (*next)->column;
+    line.is_head = true;
+    heads.push_back(&line);
+  };
+  std::ranges::for_each(few, join_next_line);
+  std::ranges::for_each(few | std::views::reverse, join_next_line);
 }
 
 // Lines that are close to each other. The columns and rows of a table may be further apart, but
@@ -250,8 +269,8 @@ bool qvTurnedTexts::IsTable(Group& group, const Lines& lines) {
   std::size_t rows = 0;
   const auto box_of = [&](std::size_t number) { return lines[number].phrase.box; };
   qvSortInRows(group.begin(), group.end(), box_of, [&](auto, auto) { ++rows; });
-  const auto heads = std::ranges::count_if(
-      group, [&](std::size_t number) { return lines[number].column.has_value(); });
+  const auto heads =
+      std::ranges::count_if(group, [&](std::size_t number) { return lines[number].is_head; });
   constexpr std::size_t most_in_label = 3;
   return 2 * heads <= std::ssize(group) && rows > 1 &&
          (group.size() > rows || rows > most_in_label);
@@ -272,6 +291,7 @@ void qvTurnedTexts::AddLabels(Lines lines) {
   std::map<std::size_t, std::size_t> heads;  // the label of each column
   std::optional<std::size_t> last;           // without a column
   std::int32_t last_bottom = 0;
+  qvRect last_box;  // on the level page
   for (Line& line : lines) {
     const qvRect& own = line.phrase.box;
     std::optional<std::size_t> number;
@@ -279,13 +299,17 @@ void qvTurnedTexts::AddLabels(Lines lines) {
       const auto [head, is_new] = heads.try_emplace(*line.column, labels.size());
       if (!is_new) number = head->second;
     } else {
-      if (last && own.top >= last_bottom - own.Height() / 2) number = last;
+      if (last && own.top >= last_bottom - own.Height() / 2 &&
+          !page_.HasRuleBetween(line.box, last_box)) {
+        number = last;
+      }
       last = number.value_or(labels.size());
       last_bottom = own.bottom;
+      last_box = line.box;
     }
     if (!number) {
       number = labels.size();
-      labels.push_back({{}, line.box, line.column});
+      labels.push_back({{}, line.box, line.column, line.is_head});
     }
     qvTurnedLabel& label = labels[*number];
     label.box = label.box.United(line.box);
@@ -293,7 +317,8 @@ void qvTurnedTexts::AddLabels(Lines lines) {
   }
 }
 
-// The nearest row of several texts above or below it, and who stands in line with it there.
+// The nearest row of several texts above or below it, and who stands in line with it there. The
+// first value of a column may stand far below its head, but then between the same rules.
 std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em) const {
   constexpr std::size_t most_looks = 400;
   const std::int32_t reach = qvRounded(5 * em), near = qvRounded(em);
@@ -303,14 +328,22 @@ std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em
     };
     return shares_line(number - 1) || shares_line(number + 1);
   };
+  const auto is_between_rules = [&](const qvRect& other) {
+    const std::int32_t x = box.left + box.Width() / 2, y = other.top + other.Height() / 2;
+    return !page_.FindRules(x - reach, x, y).empty() && !page_.FindRules(x, x + reach, y).empty();
+  };
+  const std::int32_t farthest = is_between_rules(box) ? 20 * reach : reach;
   std::optional<std::size_t> best;
-  std::pair<std::int32_t, std::int32_t> least{reach, near};
+  std::pair<std::int32_t, std::int32_t> least{farthest, near};
   const auto look_at = [&](std::size_t number, std::int32_t gap) {
     const qvRect& other = level_[number].box;
     const std::int32_t aside = std::max({other.left - box.right, box.left - other.right, 0});
     if (gap < -near || gap > least.first + near / 2 || aside > near || !is_in_row(number)) return;
     const std::int32_t apart = std::abs(box.left + box.right - other.left - other.right) / 2;
     if (best && gap > least.first - near / 2 && apart >= least.second) return;
+    if (page_.HasRuleBetween(box, other) ||
+        (gap > reach && (2 * apart > near || !is_between_rules(other))))
+      return;
     best = number;
     least = {gap, apart};
   };
@@ -319,6 +352,7 @@ std::optional<std::size_t> qvTurnedTexts::FindColumn(const qvRect& box, float em
   for (std::size_t looks = 0; at != level_from_top_.end() && looks < most_looks; ++at, ++looks)
     look_at(*at, level_[*at].box.top - box.bottom);
   if (best) return best;
+  least.first = reach;
   at = std::ranges::upper_bound(level_from_top_, box.top, {},
                                 [&](std::size_t number) { return level_[number].box.top; });
   for (std::size_t looks = 0; at != level_from_top_.begin() && looks < most_looks; ++looks) {
@@ -404,6 +438,7 @@ void qvTurnedTexts::ReadAslant() {
     const qvPointF foot = start.y > end.y ? start : end;
     label.column =
         FindColumn(qvRounded({foot.x - em / 2, box.top, foot.x + em / 2, box.bottom}), em);
+    label.is_head = label.column.has_value();
     labels.push_back(std::move(label));
   }
   turned_.push_back(std::move(material));

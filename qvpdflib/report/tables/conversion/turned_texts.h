@@ -13,6 +13,7 @@ struct qvTurnedLabel {
   qvRect box;                   // on the level page
   // Of the level phrase above or below it, in whose column it is the head.
   std::optional<std::size_t> column = std::nullopt;
+  bool is_head = false;  // also beside others, above a column without texts
 };
 
 // The matrix by which a page lies as most of its lines are read; the identity for nearly all.
@@ -39,6 +40,7 @@ class qvTurnedTexts {
     qvPhrase phrase;
     qvRect box;  // on the level page
     std::optional<std::size_t> column = std::nullopt;
+    bool is_head = false;
   };
   using Lines = std::vector<Line>;
   using Group = std::vector<std::size_t>;  // numbers of lines

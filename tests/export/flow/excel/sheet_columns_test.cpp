@@ -73,6 +73,31 @@ TEST(SheetColumns, HeadsStandAboveTheirNumbersInOrder) {
   EXPECT_THAT(PlacesOf(sheet, 0, 7), testing::ElementsAre(1, 2, 3, 0, 1, 2, 3));
 }
 
+// None touches its numbers, and one stands nearer to others.
+TEST(SheetColumns, HeadsMayStandFarFromTheirNumbersWhenEachColumnHasOne) {
+  qvSheetColumns sheet;
+  Texts texts{{0, 0, 300, 10, true}, {0, 2400, 2900, 11, true}, {0, 4200, 4300, 12, true}};
+  for (qvSheetColumns::Text text : MakeRows({{0, 900}, {3300, 3700}, {5100, 5500}})) {
+    ++text.row;
+    texts.push_back(text);
+  }
+  sheet.AddTable(texts);
+  sheet.Arrange();
+  EXPECT_THAT(PlacesOf(sheet, 0, 6), testing::ElementsAre(0, 1, 2, 0, 1, 2));
+}
+
+// Votes and percent have one head, and enough lines of them to be a table.
+TEST(SheetColumns, HeadsFindTheNumbersBelowThemInTheNextTableOfThePage) {
+  qvSheetColumns sheet;
+  Texts heads = MakeRows({{0, 1210}, {1300, 2510}});
+  for (qvSheetColumns::Text& text : heads)
+    text.is_word = true;
+  sheet.AddTable(heads);
+  sheet.AddTable(MakeRows({{300, 600}, {800, 1200}, {1600, 1900}, {2100, 2500}}), true);
+  sheet.Arrange();
+  EXPECT_THAT(PlacesOf(sheet, 0, 2), testing::ElementsAre(0, 2));
+}
+
 // It begins beside the second column and ends above the third one.
 TEST(SheetColumns, ALineAmongNumbersMovesNone) {
   qvSheetColumns sheet;
