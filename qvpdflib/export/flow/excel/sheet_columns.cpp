@@ -1,6 +1,7 @@
 #include "export/flow/excel/sheet_columns.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <numeric>
 #include <ranges>
@@ -42,6 +43,8 @@ qvSheetColumns::Range FindCovered(std::span<const Column> columns, const Text& t
   return {number(nearest), number(nearest)};
 }
 
+constexpr std::int32_t near = 40;  // twips
+
 // Those that have an edge in common with one of the others.
 std::size_t CountAgreeing(std::span<const Column> lines, std::span<const Column> others) {
   std::set<std::int32_t> lefts, rights;
@@ -50,13 +53,26 @@ std::size_t CountAgreeing(std::span<const Column> lines, std::span<const Column>
     rights.insert(right);
   }
   const auto has_near = [](const std::set<std::int32_t>& edges, std::int32_t edge) {
-    constexpr std::int32_t near = 40;
     const auto next = edges.lower_bound(edge - near);
     return next != edges.end() && *next <= edge + near;
   };
   return static_cast<std::size_t>(std::ranges::count_if(lines, [&](const Column& line) {
     return has_near(lefts, line.left) || has_near(rights, line.right);
   }));
+}
+
+// Margins are mirrored overleaf when both sides of the paper are printed.
+bool AreSameButForMargin(std::span<const Column> columns, std::span<const Column> others) {
+  constexpr std::size_t least = 3;  // or they may be alike by chance
+  if (columns.size() != others.size() || columns.size() < least) return false;
+  const auto agree_after = [&](std::int32_t shift) {
+    return std::ranges::equal(columns, others, [=](const Column& a, const Column& b) {
+      return std::abs(a.left - b.left - shift) <= near ||
+             std::abs(a.right - b.right - shift) <= near;
+    });
+  };
+  return agree_after(columns.front().left - others.front().left) ||
+         agree_after(columns.back().right - others.back().right);
 }
 
 // The margins of a sheet are wide, and a table that is hardly too wide would take twice as many
@@ -204,7 +220,13 @@ void qvSheetColumns::Arrange(std::span<const std::size_t> family) {
       table.ranges.push_back(range);
     }
   }
-  const std::uint16_t first = grids_.emplace_back(MakeGrid(columns)).first;
+  Grid& grid = grids_.emplace_back(MakeGrid(columns));
+  const auto same = std::ranges::find_if(
+      columns_of_grids_, [&](const auto& others) { return AreSameButForMargin(columns, others); });
+  if (same != columns_of_grids_.end())
+    grid.first = grids_[static_cast<std::size_t>(same - columns_of_grids_.begin())].first;
+  const std::uint16_t first = grid.first;
+  columns_of_grids_.push_back(std::move(columns));
   for (const std::size_t number : family) {
     for (Range& range : tables_[number].ranges) {
       range.first = static_cast<std::uint16_t>(range.first + first);

@@ -68,6 +68,7 @@ class qvSheetColumns {
   std::vector<Table> tables_;
   std::vector<Family> families_;
   std::vector<Grid> grids_;
+  std::vector<std::vector<qvSharedColumns::Column>> columns_of_grids_;
 };
 
 // Of a table whose columns share a sheet with no others.

@@ -44,6 +44,17 @@ TEST(SheetColumns, TablesThatGoOnShareColumnsWhateverTheyLack) {
   EXPECT_EQ(sheet.GetGrid(2).widths.size(), 4u);
 }
 
+TEST(SheetColumns, MirroredMarginsMoveNoColumn) {
+  qvSheetColumns sheet;
+  for (const int margin : {1500, 900, 1500}) {
+    sheet.AddTable(MakeRows(
+        {{margin, margin + 800}, {margin + 2000, margin + 2500}, {margin + 4000, margin + 4700}}));
+  }
+  sheet.Arrange();
+  for (const std::size_t table : {1u, 2u})
+    EXPECT_EQ(PlacesOf(sheet, table, 3), PlacesOf(sheet, 0, 3)) << table;
+}
+
 // Of 200 columns each, which agree in half of them and lie between each other in the rest.
 TEST(SheetColumns, NoSheetGetsMoreThanItCanHold) {
   qvSheetColumns sheet;
