@@ -118,12 +118,13 @@ class TableSetter {
 
  private:
   void MakeParagraphs(DocxTableCell& cell) {
+    const int margin = FindMargin(cell);
     for (zwDocxTextWriter* const run : cell.words) {
       run->tabBefore = false;
       run->tabStopX = run->tabGap = 0;
       run->wrap = nullptr;
       run->marker = nullptr;
-      if (cell.paragraphs.empty() || StartsParagraph(*run, cell))
+      if (cell.paragraphs.empty() || StartsParagraph(*run, cell, margin))
         cell.paragraphs.push_back(&page_.Make<zwDocxParagraph>());
       cell.paragraphs.back()->AddRun(*run);
     }
@@ -195,9 +196,17 @@ class TableSetter {
       TakeAlignments(table_.rows[row], table_.rows[row - 1]);
   }
 
+  // Beside the longest line: centred ones have more white.
+  static int FindMargin(const DocxTableCell& cell) {
+    DocxBox words;
+    for (const zwDocxTextWriter* const run : cell.words)
+      words = words.United(run->bounds);
+    return std::max(std::min(words.left - cell.box.left, cell.box.right - words.right), 0);
+  }
+
   // Below white, or a line that had room for its first word. In a narrow cell few words have it, so
   // only those that surely go on do.
-  static bool StartsParagraph(const zwDocxTextWriter& run, const DocxTableCell& cell) {
+  static bool StartsParagraph(const zwDocxTextWriter& run, const DocxTableCell& cell, int margin) {
     constexpr int least_width_of_prose = 40;  // blanks
     const zwDocxParagraph& above = *cell.paragraphs.back();
     if (cell.rotation != 0)
@@ -207,9 +216,11 @@ class TableSetter {
     if (cell.box.Width() < least_width_of_prose * run.metrics.blank && !zwDocxIsLower(run.text[0]))
       return true;
     const DocxBox& line = above.lines.back().bounds;
-    const int margin =
-        std::max(std::min(line.left - cell.box.left, cell.box.right - line.right), 0);
-    const int room = cell.box.Width() - line.Width() - 2 * margin;
+    const int before = line.left - cell.box.left, behind = cell.box.right - line.right;
+    constexpr int tolerance = 40;
+    const bool is_centered = zwDocxIsNear(before, behind, tolerance);
+    const int own_margin = is_centered ? margin : std::max(std::min(before, behind), 0);
+    const int room = cell.box.Width() - line.Width() - 2 * own_margin;
     return step > run.textHeight * 3 / 2 || room > run.GetFirstWordWidth() + 2 * run.metrics.blank;
   }
 

@@ -9,6 +9,7 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/characters.h"
 #include "fonts/sign_fonts.h"
+#include "report/text/layout/format_text.h"
 
 namespace {
 
@@ -136,7 +137,8 @@ std::size_t zwDocxTextWriter::FindWordAt(int x) const {
 }
 
 int zwDocxTextWriter::GetFirstWordWidth() const {
-  const std::size_t length = std::min(text.find(u' '), text.size());
+  const bool has_blanks = text.empty() || !qvIsIdeograph(text[0]);
+  const std::size_t length = has_blanks ? std::min(text.find(u' '), text.size()) : 1;
   return std::accumulate(advances.begin(), advances.begin() + length, 0);
 }
 

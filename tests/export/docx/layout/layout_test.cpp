@@ -442,6 +442,18 @@ TEST(DocxLayout, ATableFlowsThoughItsCellsHaveSeveralLines) {
   }
 }
 
+TEST(DocxLayout, ACentredHeadingInABoxStaysAboveItsWords) {
+  const std::string box =
+      ".9 .9 1 rg 72 592 468 40 re f 0 g 72 632 468 .5 re f 72 592 468 .5 re f "
+      "72 592 .5 40 re f 540 592 .5 40 re f ";
+  const std::string prose = "read all of this page with great care before you write on it";
+  const std::string words = ShowText(306 - 24, 176, "A notice", "/M 10") +
+                            ShowText(306 - 3 * static_cast<int>(prose.size()), 190, prose, "/M 10");
+  const DocxFile file({{ShowProse(100) + box + words + ShowProse(300)}});
+  EXPECT_EQ(CountOf(file.Body(), "<w:tbl>"), 1);
+  EXPECT_THAT(file.Paragraphs(), testing::IsSupersetOf({std::string("A notice"), prose}));
+}
+
 TEST(DocxLayout, DishesFlowWithTheirPricesBehindDrawnLeaders) {
   std::string menu;
   int y = 200;
