@@ -448,7 +448,7 @@ TEST(DocxLayout, ACentredHeadingInABoxStaysAboveItsWords) {
       "72 592 .5 40 re f 540 592 .5 40 re f ";
   const std::string prose = "read all of this page with great care before you write on it";
   const std::string words = ShowText(306 - 24, 176, "A notice", "/M 10") +
-                            ShowText(306 - 3 * static_cast<int>(prose.size()), 190, prose, "/M 10");
+                            ShowText(306 - 3 * static_cast<int>(prose.size()), 187, prose, "/M 10");
   const DocxFile file({{ShowProse(100) + box + words + ShowProse(300)}});
   EXPECT_EQ(CountOf(file.Body(), "<w:tbl>"), 1);
   EXPECT_THAT(file.Paragraphs(), testing::IsSupersetOf({std::string("A notice"), prose}));
