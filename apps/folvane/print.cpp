@@ -77,10 +77,10 @@ int PrintDocument(const Arguments& arguments) {
   }
   TellErrors(document, arguments.Files()[0]);
   if (const std::vector<int> cut = document.PagesCutOff(); !cut.empty()) {
-    Tell(arguments.Files()[0],
-         NamePages(cut) + (cut.size() == 1 ? " is" : " are") +
-             " larger than the paper, and lost what reaches beyond it; --set ScaleToPrinter=3 prints "
-             "everything");
+    const std::string are = cut.size() == 1 ? " is" : " are";
+    Tell(arguments.Files()[0], NamePages(cut) + are +
+                                   " larger than the paper, and lost what reaches beyond it; "
+                                   "--set ScaleToPrinter=3 prints everything");
   }
   return 0;
 }

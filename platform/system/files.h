@@ -47,7 +47,7 @@ class qvFile {
   int descriptor_ = -1;
 };
 
-// Which file it is, and how it was when it was last written. Two that are equal have the same bytes.
+// Which file it is, and how it was when it was last written. Equal ones have the same bytes.
 struct qvFileState {
   std::uint64_t device = 0;
   std::uint64_t number = 0;

@@ -1,6 +1,6 @@
 // What a user is typing goes into the document, and stays open for him: as long as one of these
-// lives, nothing is active and nothing edited. Afterwards the same object is, with its caret and its
-// selection, unless scripts have led the user elsewhere.
+// lives, nothing is active and nothing edited. Afterwards the same object is, with its caret and
+// its selection, unless scripts have led the user elsewhere.
 #pragma once
 
 #include "report/document/editing/text_editor.h"

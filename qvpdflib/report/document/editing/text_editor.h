@@ -25,8 +25,8 @@ class IqvTextEditor {
   virtual void ClearDocument() = 0;
   virtual qvPDFObject* GetEditedObject() const = 0;
 
-  // Where the user is in the text. What is selected reaches from the anchor to the caret. Both count
-  // from the text's end, so that they stay right when what he typed before them is taken back.
+  // Where the user is in the text. What is selected reaches from the anchor to the caret. Both
+  // count from the text's end, so that they stay right when what was typed before is taken back.
   struct Place {
     int anchor = 0;
     int caret = 0;
