@@ -1,5 +1,4 @@
-// A file that a document reads for as long as it lives, whatever other programs write there
-// meanwhile.
+// A file that a document reads for as long as it lives, while other programs may write there.
 #pragma once
 
 #include "core/streams/stream.h"
@@ -10,7 +9,7 @@ class qvKeptStream : public qvBufferedStream {
   // 0, or the number by which hosts know the error.
   int OpenFile(const std::filesystem::path& name);
   // The bytes are gone for good: another program has written over them.
-  bool IsOverwritten() const { return file_.IsOverwritten(); }
+  bool IsOverwritten() { return file_.IsOverwritten(); }
 
   StreamKind Kind() const override { return StreamKind::File; }
 

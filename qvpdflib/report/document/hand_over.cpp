@@ -46,9 +46,9 @@ std::string qvHandOver::DescribeLoss() const {
 std::string qvDescribeLostBytes(const qvReportDoc& document) {
   if (!document.HasPdf()) return {};
   for (const auto& source : document.Pdf().GetSources()) {
-    const qvIOBasic& stream = source->GetMainStream().GetStream();
+    qvIOBasic& stream = source->GetMainStream().GetStream();
     if (!stream.Failed()) continue;
-    const auto* const file = dynamic_cast<const qvKeptStream*>(&stream);
+    auto* const file = dynamic_cast<qvKeptStream*>(&stream);
     return file && file->IsOverwritten()
                ? "another program has written over the document's own file"
                : "the document's own file cannot be read any more";
