@@ -369,14 +369,14 @@ class FailingStream : public IqvMemoryStream {
   int failures = 0;
 };
 
-// Its only words stand so far from both ends that nothing has read them when it opens.
+// Its only page stands so far from both ends that nothing has read it when the file opens.
 std::string MakeLongFile() {
   const std::string far(200'000, ' ');
   return MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
-                  "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
+                  "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[4 0 R]>>", '(' + far + ')',
                   "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font<</F 7 0 R>>>>>>",
-                  '(' + far + ')', MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"),
-                  '(' + far + ')', "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
+                  MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"), '(' + far + ')',
+                  "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
 }
 
 TEST(HandingOver, OneFailedReadIsNoFailure) {
