@@ -8,10 +8,9 @@ class qvKeptStream : public qvBufferedStream {
  public:
   // 0, or the number by which hosts know the error.
   int OpenFile(const std::filesystem::path& name);
-  // The bytes are gone for good: another program has written over them.
-  bool IsOverwritten() { return file_.IsOverwritten(); }
-
   StreamKind Kind() const override { return StreamKind::File; }
+  // Have others written over the file of this stream? Its bytes are gone for good then.
+  static bool IsOverwritten(qvIOBasic& stream);
 
  protected:
   std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) override;

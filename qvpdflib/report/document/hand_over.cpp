@@ -47,11 +47,9 @@ std::string qvDescribeLostBytes(const qvReportDoc& document) {
   if (!document.HasPdf()) return {};
   for (const auto& source : document.Pdf().GetSources()) {
     qvIOBasic& stream = source->GetMainStream().GetStream();
-    if (!stream.Failed()) continue;
-    auto* const file = dynamic_cast<qvKeptStream*>(&stream);
-    return file && file->IsOverwritten()
-               ? "another program has written over the document's own file"
-               : "the document's own file cannot be read any more";
+    if (qvKeptStream::IsOverwritten(stream))
+      return "another program has written over the document's own file";
+    if (stream.Failed()) return "the document's own file cannot be read any more";
   }
   return {};
 }

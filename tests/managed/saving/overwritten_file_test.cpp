@@ -61,6 +61,10 @@ TEST(OverwrittenFile, WhoseBytesAreLostIsNotSaved) {
   EXPECT_TRUE(document.HasFileChanged(file));
   ASSERT_TRUE(document.Save(folder / "copy.pdf")) << document.SaveErrorText();
   EXPECT_THAT(ReadPageTexts(folder / "copy.pdf"), ElementsAre("one", "two"));
+  {
+    std::fstream own(file, std::ios::binary | std::ios::in | std::ios::out);
+    EXPECT_FALSE(document.Save(own));  // pages are read while it is written over
+  }
   const std::string other = FileOfPages({"other"});
   WriteFileBytes(file, other);
 
