@@ -369,14 +369,14 @@ class FailingStream : public IqvMemoryStream {
   int failures = 0;
 };
 
-// Its only page stands so far from both ends that nothing has read it when the file opens.
+// Its only words stand so far from both ends that nothing has read them when it opens.
 std::string MakeLongFile() {
   const std::string far(200'000, ' ');
   return MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
-                  "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[4 0 R]>>", '(' + far + ')',
+                  "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font<</F 7 0 R>>>>>>",
-                  MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"), '(' + far + ')',
-                  "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
+                  '(' + far + ')', MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"),
+                  '(' + far + ')', "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
 }
 
 TEST(HandingOver, OneFailedReadIsNoFailure) {
@@ -406,6 +406,27 @@ TEST(HandingOver, WhatANetworkFailedToGiveIsReadAnewOnceItWorks) {
   AddText(document.GetPage(1), "More", {100, 100, 3000, 600});
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end More"));
   EXPECT_EQ(document.GetPage(1).Objects().size(), 2u);
+}
+
+TEST(HandingOver, APageThatANetworkFailedToGiveIsWholeOnceItWorks) {
+  const std::string far(200'000, ' ');
+  const std::string page =
+      "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Resources<</Font<</F 7 0 R>>>>>>";
+  const std::string bytes =
+      MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+               "<</Type/Pages/Count 2/MediaBox[0 0 300 300]/Kids[8 0 R 4 0 R]>>", '(' + far + ')',
+               page, '(' + far + ')', MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"),
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", page});
+  const auto stream =
+      std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+  IqvDocument document;
+  ASSERT_TRUE(document.OpenEx(stream));
+  EXPECT_EQ(document.GetPageText(1), "The end\n");
+  stream->failures = 1000;
+  EXPECT_TRUE(document.GetPage(2).Objects().empty());
+  stream->failures = 0;
+  EXPECT_EQ(document.GetPage(2).Objects().size(), 1u);
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end", "The end"));
 }
 
 TEST(HandingOver, AFileThatCannotBeReadAnyMoreFailsEachRoadAndLeavesNoFile) {
