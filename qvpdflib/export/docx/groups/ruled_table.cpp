@@ -26,7 +26,7 @@ class RowNumbers {
       if (cell.rotation != 0) continue;
       std::vector<int>& heights = heights_.emplace_back();
       for (const zwDocxTableLine& line : zwDocxCollectLines(cell.words)) {
-        if (std::ranges::all_of(line, IsNumber)) heights.push_back(line.front()->baseline);
+        if (IsNumber(line)) heights.push_back(line.front()->baseline);
       }
     }
   }
@@ -40,8 +40,13 @@ class RowNumbers {
   }
 
  private:
-  static bool IsNumber(const zwDocxTextWriter* run) {
-    return qvIsNumberInTable(run->text) || qvIsPieceOfNumber(run->text);
+  // Its currency may be a run of its own. Dots alone are a line to write on.
+  static bool IsNumber(const zwDocxTableLine& line) {
+    const auto is_number = [](const auto* run) { return qvIsNumberInTable(run->text); };
+    const auto is_piece = [&](const auto* run) {
+      return is_number(run) || qvIsPieceOfNumber(run->text);
+    };
+    return std::ranges::any_of(line, is_number) && std::ranges::all_of(line, is_piece);
   }
   static bool HasNear(const std::vector<int>& heights, int baseline) {
     const auto near = std::ranges::lower_bound(heights, baseline - kSameHeight);
