@@ -263,7 +263,10 @@ class TableSetter {
     constexpr int tolerance = 40;
     const bool is_centered = zwDocxIsNear(before, behind, tolerance);
     const int own_margin = is_centered ? margin : std::max(std::min(before, behind), 0);
-    const int room = cell.box.Width() - line.Width() - 2 * own_margin;
+    // A first line that is indented has no room there.
+    const bool is_indented = line.left - run.bounds.left > tolerance &&
+                             before <= margin + 3 * run.textHeight && behind <= margin + tolerance;
+    const int room = is_indented ? 0 : cell.box.Width() - line.Width() - 2 * own_margin;
     return step > run.textHeight * 3 / 2 || room > run.GetFirstWordWidth() + 2 * run.metrics.blank;
   }
 

@@ -413,7 +413,7 @@ TEST(DocxLayout, RowsThatNoRulePartsAreRowsOfTheTable) {
                             ShowText(76, 207, "measured since the summer") +
                             ShowText(76, 220, "began") + ShowText(295.3, 207, "3.10");
   EXPECT_THAT(DocxFile({{ShowProse(100) + frame + prose + ShowProse(300)}}).Paragraphs(),
-              Contains("Density of the air in town measured since the summer began"));
+              Contains("Density of the air in town\nmeasured since the summer\nbegan"));
 }
 
 TEST(DocxLayout, TheRowsOfATableWithFewRulesFlow) {
@@ -457,16 +457,24 @@ TEST(DocxLayout, ATableFlowsThoughItsCellsHaveSeveralLines) {
   }
 }
 
+const std::string framed_box =
+    ".9 .9 1 rg 72 592 468 40 re f 0 g 72 632 468 .5 re f 72 592 468 .5 re f "
+    "72 592 .5 40 re f 540 592 .5 40 re f ";
+
 TEST(DocxLayout, ACentredHeadingInABoxStaysAboveItsWords) {
-  const std::string box =
-      ".9 .9 1 rg 72 592 468 40 re f 0 g 72 632 468 .5 re f 72 592 468 .5 re f "
-      "72 592 .5 40 re f 540 592 .5 40 re f ";
   const std::string prose = "read all of this page with great care before you write on it";
   const std::string words = ShowText(306 - 24, 176, "A notice", "/M 10") +
                             ShowText(306 - 3 * static_cast<int>(prose.size()), 187, prose, "/M 10");
-  const DocxFile file({{ShowProse(100) + box + words + ShowProse(300)}});
+  const DocxFile file({{ShowProse(100) + framed_box + words + ShowProse(300)}});
   EXPECT_EQ(CountOf(file.Body(), "<w:tbl>"), 1);
   EXPECT_THAT(file.Paragraphs(), testing::IsSupersetOf({std::string("A notice"), prose}));
+}
+
+TEST(DocxLayout, AnIndentedLineInABoxGoesOnInTheNext) {
+  const std::string first(73, 'n'), second = "a " + std::string(75, 'n');
+  const std::string words = ShowText(99, 176, first, "/M 10") + ShowText(75, 187, second, "/M 10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + framed_box + words + ShowProse(300)}}).Paragraphs(),
+              Contains(first + " " + second));
 }
 
 TEST(DocxLayout, DishesFlowWithTheirPricesBehindDrawnLeaders) {
