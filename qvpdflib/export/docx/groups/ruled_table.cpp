@@ -5,14 +5,56 @@
 #include <memory>
 #include <set>
 
+#include "core/text/written_number.h"
 #include "export/docx/groups/table_grid.h"
 #include "export/docx/groups/table_reader.h"
 #include "export/docx/layout/page_layout.h"
+#include "export/docx/layout/table_lines.h"
 #include "export/docx/text/characters.h"
 #include "export/docx/text/paragraph_setting.h"
 #include "platform/units.h"
 
 namespace {
+
+constexpr int kSameHeight = 40;  // of baselines
+
+// Where each cell of a row has a number for itself on a line.
+class RowNumbers {
+ public:
+  explicit RowNumbers(const DocxTableRow& row) {
+    for (const DocxTableCell& cell : row) {
+      if (cell.rotation != 0) continue;
+      std::vector<int>& heights = heights_.emplace_back();
+      for (const zwDocxTableLine& line : zwDocxCollectLines(cell.words)) {
+        if (IsNumber(line)) heights.push_back(line.front()->baseline);
+      }
+    }
+  }
+
+  // Whether one and the same cell has a number at both heights. A single one may as well be centred
+  // beside prose.
+  bool Part(int baseline, int next) const {
+    return std::ranges::any_of(heights_, [&](const std::vector<int>& heights) {
+      return HasNear(heights, baseline) && HasNear(heights, next);
+    });
+  }
+
+ private:
+  // Its currency may be a run of its own. Dots alone are a line to write on.
+  static bool IsNumber(const zwDocxTableLine& line) {
+    const auto is_number = [](const auto* run) { return qvIsNumberInTable(run->text); };
+    const auto is_piece = [&](const auto* run) {
+      return is_number(run) || qvIsPieceOfNumber(run->text);
+    };
+    return std::ranges::any_of(line, is_number) && std::ranges::all_of(line, is_piece);
+  }
+  static bool HasNear(const std::vector<int>& heights, int baseline) {
+    const auto near = std::ranges::lower_bound(heights, baseline - kSameHeight);
+    return near != heights.end() && *near <= baseline + kSameHeight;
+  }
+
+  std::vector<std::vector<int>> heights_;  // for each cell, from the top
+};
 
 // Rows that no rule parts, like those below the head of a price list. They begin where most cells
 // have a new paragraph.
@@ -27,8 +69,8 @@ class RowParting {
     for (const DocxTableCell& cell : row) {
       for (const zwDocxParagraph* const paragraph : cell.paragraphs) {
         const int baseline = paragraph->lines[0].baseline;
-        const auto near = starts.lower_bound(baseline - kTolerance);
-        const bool is_known = near != starts.end() && near->first <= baseline + kTolerance;
+        const auto near = starts.lower_bound(baseline - kSameHeight);
+        const bool is_known = near != starts.end() && near->first <= baseline + kSameHeight;
         starts[is_known ? near->first : baseline].insert(&cell);
       }
     }
@@ -56,13 +98,11 @@ class RowParting {
   }
 
  private:
-  static constexpr int kTolerance = 40;  // of baselines
-
   bool IsCrossed(int start) const {
     return std::ranges::any_of(row_, [&](const DocxTableCell& cell) {
       return std::ranges::any_of(cell.paragraphs, [&](const zwDocxParagraph* paragraph) {
-        return paragraph->lines.front().baseline < start - kTolerance &&
-               paragraph->lines.back().baseline >= start - kTolerance;
+        return paragraph->lines.front().baseline < start - kSameHeight &&
+               paragraph->lines.back().baseline >= start - kSameHeight;
       });
     });
   }
@@ -74,7 +114,7 @@ class RowParting {
     for (DocxTableCell& cell : part) {
       std::erase_if(cell.paragraphs, [&](const zwDocxParagraph* paragraph) {
         const int baseline = paragraph->lines[0].baseline;
-        return baseline < from - kTolerance || baseline >= to - kTolerance;
+        return baseline < from - kSameHeight || baseline >= to - kSameHeight;
       });
       if (!cell.paragraphs.empty())
         top = std::min(top, zwDocxParagraphSetting::GetTop(*cell.paragraphs[0]));
@@ -102,8 +142,9 @@ class TableSetter {
  public:
   TableSetter(zwDocxPageLayout& page, DocxTable& table) : page_(page), table_(table) {
     for (DocxTableRow& row : table.rows) {
+      const RowNumbers numbers(row);
       for (DocxTableCell& cell : row)
-        MakeParagraphs(cell);
+        MakeParagraphs(cell, numbers);
     }
     PartRows();
     for (DocxTableRow& row : table.rows) {
@@ -117,14 +158,14 @@ class TableSetter {
   }
 
  private:
-  void MakeParagraphs(DocxTableCell& cell) {
+  void MakeParagraphs(DocxTableCell& cell, const RowNumbers& numbers) {
     const int margin = FindMargin(cell);
     for (zwDocxTextWriter* const run : cell.words) {
       run->tabBefore = false;
       run->tabStopX = run->tabGap = 0;
       run->wrap = nullptr;
       run->marker = nullptr;
-      if (cell.paragraphs.empty() || StartsParagraph(*run, cell, margin))
+      if (cell.paragraphs.empty() || StartsParagraph(*run, cell, margin, numbers))
         cell.paragraphs.push_back(&page_.Make<zwDocxParagraph>());
       cell.paragraphs.back()->AddRun(*run);
     }
@@ -204,9 +245,10 @@ class TableSetter {
     return std::max(std::min(words.left - cell.box.left, cell.box.right - words.right), 0);
   }
 
-  // Below white, or a line that had room for its first word. In a narrow cell few words have it, so
-  // only those that surely go on do.
-  static bool StartsParagraph(const zwDocxTextWriter& run, const DocxTableCell& cell, int margin) {
+  // Below white, a line that had room for its first word, or one that has a number like its own. In
+  // a narrow cell few words have room, so only those that surely go on do.
+  static bool StartsParagraph(const zwDocxTextWriter& run, const DocxTableCell& cell, int margin,
+                              const RowNumbers& numbers) {
     constexpr int least_width_of_prose = 40;  // blanks
     const zwDocxParagraph& above = *cell.paragraphs.back();
     if (cell.rotation != 0)
@@ -215,12 +257,16 @@ class TableSetter {
     if (step <= run.textHeight / 2) return false;
     if (cell.box.Width() < least_width_of_prose * run.metrics.blank && !zwDocxIsLower(run.text[0]))
       return true;
+    if (numbers.Part(above.lines.back().baseline, run.baseline)) return true;
     const DocxBox& line = above.lines.back().bounds;
     const int before = line.left - cell.box.left, behind = cell.box.right - line.right;
     constexpr int tolerance = 40;
     const bool is_centered = zwDocxIsNear(before, behind, tolerance);
     const int own_margin = is_centered ? margin : std::max(std::min(before, behind), 0);
-    const int room = cell.box.Width() - line.Width() - 2 * own_margin;
+    // A first line that is indented has no room there.
+    const bool is_indented = line.left - run.bounds.left > tolerance &&
+                             before <= margin + 3 * run.textHeight && behind <= margin + tolerance;
+    const int room = is_indented ? 0 : cell.box.Width() - line.Width() - 2 * own_margin;
     return step > run.textHeight * 3 / 2 || room > run.GetFirstWordWidth() + 2 * run.metrics.blank;
   }
 

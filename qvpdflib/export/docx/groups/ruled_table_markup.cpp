@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "export/docx/package/docx_writer.h"
 #include "export/docx/text/paragraph_output.h"
@@ -172,11 +173,36 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
     y += space_before + setting.GetHeight();
   }
   if (cell.paragraphs.empty()) {
-    paragraphs.OpenEmptyParagraph(std::min(lowest - y, 240));
+    paragraphs.OpenEmptyParagraph(std::clamp(lowest - y, 1, 240));
     out.CloseElement(DocxElement::ParagraphProperties);
     out.CloseElement(DocxElement::Paragraph);
   }
   out.WriteEndTag("w:tc");
+}
+
+void WriteRow(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxTableRow& row,
+              const DocxTable& table, const DocxTableRule& usual) {
+  // Some cell ends where the row does.
+  const auto height = [](const DocxTableCell& cell) { return cell.box.Height(); };
+  out.WriteStartTag("w:tr");
+  out.WriteStartTag("w:trPr");
+  out.WriteEmptyElement(
+      "w:trHeight", {{"w:val", height(std::ranges::min(row, {}, height))}, {"w:hRule", "atLeast"}});
+  out.WriteEndTag("w:trPr");
+  for (const DocxTableCell& cell : row)
+    WriteCell(out, paragraphs, cell, table, usual);
+  out.WriteEndTag("w:tr");
+}
+
+// Readers add the rule at the foot of a table to the height of its rows, which may cost a page.
+DocxTableRow GetLowerFirstRow(const DocxTable& table) {
+  int foot = 0;
+  for (const DocxTableCell& cell : table.rows.back())
+    foot = std::max(foot, cell.At(DocxTableSide::Bottom).width);
+  DocxTableRow row = table.rows.front();
+  for (DocxTableCell& cell : row)
+    cell.box.top += foot;
+  return row;
 }
 
 }  // namespace
@@ -186,17 +212,8 @@ void DocxTable::Write(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, int 
   paragraphs.EndParagraph();
   out.WriteStartTag("w:tbl");
   WriteTableProperties(out, *this, usual, text_left);
-  for (const DocxTableRow& row : rows) {
-    // Some cell ends where the row does.
-    const auto height = [](const DocxTableCell& cell) { return cell.box.Height(); };
-    out.WriteStartTag("w:tr");
-    out.WriteStartTag("w:trPr");
-    out.WriteEmptyElement("w:trHeight", {{"w:val", height(std::ranges::min(row, {}, height))},
-                                         {"w:hRule", "atLeast"}});
-    out.WriteEndTag("w:trPr");
-    for (const DocxTableCell& cell : row)
-      WriteCell(out, paragraphs, cell, *this, usual);
-    out.WriteEndTag("w:tr");
-  }
+  WriteRow(out, paragraphs, GetLowerFirstRow(*this), *this, usual);
+  for (const DocxTableRow& row : rows | std::views::drop(1))
+    WriteRow(out, paragraphs, row, *this, usual);
   out.WriteEndTag("w:tbl");
 }

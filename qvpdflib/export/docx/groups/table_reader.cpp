@@ -80,9 +80,9 @@ class TableReader {
   std::shared_ptr<DocxTable> Read() {
     TakeRulesBeside();
     if (shapes_.size() > kMostShapes) return nullptr;
-    is_panel_ = IsPanel();
     // No page has room for a table of its own size.
-    if (is_panel_ && grid_.IsFullPage()) return nullptr;
+    if (grid_.IsFullPage()) return nullptr;
+    is_panel_ = IsPanel();
     ReadShapes();
     if (!FindEdges() || !FindCells() || !MayHaveSpans() || !FillCells() || !TintCells())
       return nullptr;
@@ -366,8 +366,8 @@ class TableReader {
       if (!std::ranges::all_of(text->runs, [&](auto* run) { return PutIntoCell(*run); }))
         return false;
     }
-    return !table_.former.empty() && std::ranges::all_of(table_.rows, [](DocxTableRow& row) {
-      return std::ranges::all_of(row, [](DocxTableCell& cell) {
+    return !table_.former.empty() && std::ranges::all_of(table_.rows, [&](DocxTableRow& row) {
+      return std::ranges::all_of(row, [&](DocxTableCell& cell) {
         SortWords(cell);
         return !IsOverfull(cell) && !HasColumns(cell);
       });
@@ -383,13 +383,21 @@ class TableReader {
     });
   }
 
-  // That no rule parts.
-  static bool HasColumns(const DocxTableCell& cell) {
-    return cell.rotation == 0 &&
-           std::ranges::adjacent_find(cell.words, [](const auto* run, const auto* next) {
-             return next->IsSameBaseline(*run) &&
-                    next->bounds.left - run->bounds.right > kWidestGap * run->metrics.blank;
-           }) != cell.words.end();
+  // That no rule parts: what stands at the height of other words, far from all of them. Those of
+  // different sizes seldom share a baseline.
+  bool HasColumns(const DocxTableCell& cell) const {
+    return cell.rotation == 0 && std::ranges::any_of(cell.words, [&](const auto* run) {
+             const DocxBox& box = run->bounds;
+             const int near = box.left - kWidestGap * run->metrics.blank;
+             const auto is_beside = [&](const zwDocxTextWriter& other) {
+               const int lower = std::min(box.Height(), other.Height());
+               return other.bounds.left < box.left &&
+                      2 * box.VerticalOverlap(other.bounds) > lower &&
+                      cell.box.HoldsMostOf(other.bounds);
+             };
+             return page_.runs.Any({cell.box.left, box.top, near, box.bottom}, is_beside) &&
+                    !page_.runs.Any({near, box.top, box.left, box.bottom}, is_beside);
+           });
   }
 
   // Readers may cut off what runs on into the next cell.

@@ -281,11 +281,15 @@ TEST(DocxLayout, WordsOnATintAreATable) {
   const std::string date = ShowText(469, 180, "7 June 2026");
   const std::string step = ShowText(92, 180, "1.") + ShowText(105, 180, std::string(65, 'n')) +
                            ShowText(105, 194, "until it is dry.");
+  const std::string sizes =
+      ShowText(80, 200, "10", "/B 26") + ShowText(230, 176, "Estimated", "/B 14") +
+      ShowText(230, 191, "income tax", "/B 14") + ShowText(450, 198, "2013", "/B 34");
   const struct {
     std::string content;
     int cells;
     std::string markup;
   } cases[] = {{tint + name, 1, R"(w:fill="E6E6FF")"},
+               {frame + sizes, 0, "2013"},
                {frame + name, 1, R"(<w:top w:val="single")"},
                {tint + name + date, 2, R"(<w:jc w:val="right"/>)"},
                {tint + step, 1, "w:hanging="},
@@ -391,14 +395,25 @@ TEST(DocxLayout, WhatIsRaisedInACellStaysSo) {
   EXPECT_THAT(file.Body(), HasSubstr("<w:position "));
 }
 
+// Also where its labels or its numbers leave no white that would tell it.
 TEST(DocxLayout, RowsThatNoRulePartsAreRowsOfTheTable) {
-  std::string table = DrawRuledTable(1, {}) + "72 532 468 .5 re f ";
+  std::string frame = DrawRuledTable(1, {}) + "72 532 468 .5 re f ";
   for (const std::string x : {"72", "228", "384", "540"})
-    table += x + " 532 .5 100 re f ";
-  for (const int y : {194, 210, 226, 242})
-    table += ShowText(76, y, "Paint") + ShowText(232, y, "3.10") + ShowText(388, y, "in stock");
-  const std::string body = DocxFile({{ShowProse(100) + table + ShowProse(300)}}).Body();
-  EXPECT_EQ(CountOf(body, "<w:tr>"), 5);
+    frame += x + " 532 .5 100 re f ";
+  const std::string long_label = "Density of the air in town";
+  for (const auto& [label, x] :
+       {std::pair(std::string("Paint"), 232.), {long_label, 232.}, {"Paint", 295.3}}) {
+    std::string table = frame;
+    for (const int y : {194, 210, 226, 242})
+      table += ShowText(76, y, label) + ShowText(x, y, "3.10") + ShowText(388, y, "in stock");
+    const std::string body = DocxFile({{ShowProse(100) + table + ShowProse(300)}}).Body();
+    EXPECT_EQ(CountOf(body, "<w:tr>"), 5) << label << x;
+  }
+  const std::string prose = ShowText(76, 194, "Density of the air in town") +
+                            ShowText(76, 207, "measured since the summer") +
+                            ShowText(76, 220, "began") + ShowText(295.3, 207, "3.10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + frame + prose + ShowProse(300)}}).Paragraphs(),
+              Contains("Density of the air in town\nmeasured since the summer\nbegan"));
 }
 
 TEST(DocxLayout, TheRowsOfATableWithFewRulesFlow) {
@@ -442,16 +457,24 @@ TEST(DocxLayout, ATableFlowsThoughItsCellsHaveSeveralLines) {
   }
 }
 
+const std::string framed_box =
+    ".9 .9 1 rg 72 592 468 40 re f 0 g 72 632 468 .5 re f 72 592 468 .5 re f "
+    "72 592 .5 40 re f 540 592 .5 40 re f ";
+
 TEST(DocxLayout, ACentredHeadingInABoxStaysAboveItsWords) {
-  const std::string box =
-      ".9 .9 1 rg 72 592 468 40 re f 0 g 72 632 468 .5 re f 72 592 468 .5 re f "
-      "72 592 .5 40 re f 540 592 .5 40 re f ";
   const std::string prose = "read all of this page with great care before you write on it";
   const std::string words = ShowText(306 - 24, 176, "A notice", "/M 10") +
                             ShowText(306 - 3 * static_cast<int>(prose.size()), 187, prose, "/M 10");
-  const DocxFile file({{ShowProse(100) + box + words + ShowProse(300)}});
+  const DocxFile file({{ShowProse(100) + framed_box + words + ShowProse(300)}});
   EXPECT_EQ(CountOf(file.Body(), "<w:tbl>"), 1);
   EXPECT_THAT(file.Paragraphs(), testing::IsSupersetOf({std::string("A notice"), prose}));
+}
+
+TEST(DocxLayout, AnIndentedLineInABoxGoesOnInTheNext) {
+  const std::string first(73, 'n'), second = "a " + std::string(75, 'n');
+  const std::string words = ShowText(99, 176, first, "/M 10") + ShowText(75, 187, second, "/M 10");
+  EXPECT_THAT(DocxFile({{ShowProse(100) + framed_box + words + ShowProse(300)}}).Paragraphs(),
+              Contains(first + " " + second));
 }
 
 TEST(DocxLayout, DishesFlowWithTheirPricesBehindDrawnLeaders) {
@@ -896,4 +919,21 @@ TEST(DocxLayout, ATintOfTheWholePageIsNoTable) {
   // One that was painted over is none.
   EXPECT_THAT(DocxFile({{"0.9 0.9 0.6" + paper + "1 1 1" + paper + words}}).Body(),
               Not(AnyOf(HasSubstr("v:shape"), HasSubstr("w:fill"))));
+}
+
+// Its lowest rule needs room, too, and one of the page's own size has none.
+TEST(DocxLayout, ATableAsHighAsThePageStaysOnIt) {
+  const auto draw_grid = [](const std::string& first, const std::string& width,
+                            const std::string& rule) {
+    std::string grid;
+    for (const std::string y : {"0", "264", "528", "789"})
+      grid += first + " " + y + " " + width + " " + rule + " re f ";
+    for (const std::string& x : {first, std::string("306"), std::string("589")})
+      grid += x + " 0 " + rule + " 792 re f ";
+    for (const int y : {100, 360, 620})
+      grid += ShowText(60, y, "Name", "/F 24") + ShowText(360, y, "Place", "/F 24");
+    return grid;
+  };
+  const DocxFile file({{draw_grid("0", "612", ".5")}, {draw_grid("20", "572", "3")}});
+  EXPECT_THAT(file.ShownPages(), testing::SizeIs(2));
 }
