@@ -165,10 +165,11 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // A table document: its cells are "Cells[1,1]" and so on, its rows "Rows[1]". False without any,
   // or with too many.
   bool InitTable(int row_count, int column_count);
-  // Reads no more of the file than it needs. What other programs write there later doesn't reach
-  // the document. (Of a large file that belongs to somebody else, or lies on a network, its old
-  // bytes may be lost: then ReadErrorText says so, and a save fails.) False when it can't be opened
-  // as a whole: OpenError says why, and the document has one empty page, unless that is Incomplete.
+  // What other programs write into the file later, or append, doesn't reach the document: a file of
+  // up to 32 MB stays in memory. Of a larger one, no more is read than is needed; a program that
+  // writes over it takes its pages away. Then ReadErrorText says so, and a save fails. False when
+  // it can't be opened as a whole: OpenError says why, and the document has one empty page, unless
+  // that is Incomplete.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
   // The stream is read to its end and not needed afterwards. ArgumentException for one that can't
   // be read.

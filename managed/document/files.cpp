@@ -153,6 +153,11 @@ bool FinishSave(Session& session, qvPDFSaveResult result, WrittenFile* file) {
   session.save_result = {PDFSaveError::CannotWrite};
   session.Document().AsItsFileSays().NotSaved();
   if (!file->End()) return false;
+  // The stream may have led into the document's own file, from which pages were still read.
+  if (!qvDescribeLostBytes(session.Document()).empty()) {
+    session.save_result = {PDFSaveError::CannotRead};
+    return false;
+  }
   session.save_result = result;
   session.Document().SetModified(false);
   return true;

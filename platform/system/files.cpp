@@ -174,14 +174,14 @@ qvFileState qvFileState::Of(const fs::path& path) {
 
 // ---- Temporary files -----------------------------------------------------------
 
-fs::path qvTemporaryFolder() {
+static fs::path TemporaryFolder() {
   std::error_code error;
   const fs::path folder = fs::temp_directory_path(error);
   return error ? fs::path("/tmp") : folder;
 }
 
 int qvMakeTemporaryFile(fs::path& name, qvFile& file, std::string_view extension) {
-  std::string pattern = (qvTemporaryFolder() / "qvfXXXXXX").string().append(extension);
+  std::string pattern = (TemporaryFolder() / "qvfXXXXXX").string().append(extension);
   const int descriptor = mkostemps(pattern.data(), static_cast<int>(extension.size()), O_CLOEXEC);
   if (descriptor < 0) return qvFileError(errno);
   name = pattern;

@@ -59,9 +59,8 @@ struct qvFileState {
   bool operator==(const qvFileState&) const = default;
 };
 
-// Where temporary files go, and a new one there; the name is filled in. Deleting it is the
-// caller's work (or qvTemporaryFile's).
-std::filesystem::path qvTemporaryFolder();
+// A new file in the folder for temporary ones; the name is filled in. Deleting it is the caller's
+// work (or qvTemporaryFile's).
 int qvMakeTemporaryFile(std::filesystem::path& name, qvFile& file, std::string_view extension = {});
 
 // A new, empty file in the temporary folder, deleted with this object.

@@ -5,6 +5,11 @@ int qvKeptStream::OpenFile(const std::filesystem::path& name) {
   return file_.Open(name);
 }
 
+bool qvKeptStream::IsOverwritten(qvIOBasic& stream) {
+  auto* const kept = dynamic_cast<qvKeptStream*>(&stream);
+  return kept && kept->file_.IsOverwritten();
+}
+
 std::size_t qvKeptStream::ReadMedium(std::int64_t position, void* buffer, std::size_t count) {
   const std::int64_t got = file_.ReadAt(position, buffer, count);
   return got > 0 ? static_cast<std::size_t>(got) : 0;

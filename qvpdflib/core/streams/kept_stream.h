@@ -1,5 +1,4 @@
-// A file that a document reads for as long as it lives, whatever other programs write there
-// meanwhile.
+// A file that a document reads for as long as it lives, while other programs may write there.
 #pragma once
 
 #include "core/streams/stream.h"
@@ -9,10 +8,9 @@ class qvKeptStream : public qvBufferedStream {
  public:
   // 0, or the number by which hosts know the error.
   int OpenFile(const std::filesystem::path& name);
-  // The bytes are gone for good: another program has written over them.
-  bool IsOverwritten() const { return file_.IsOverwritten(); }
-
   StreamKind Kind() const override { return StreamKind::File; }
+  // Have others written over the file of this stream? Its bytes are gone for good then.
+  static bool IsOverwritten(qvIOBasic& stream);
 
  protected:
   std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) override;

@@ -46,12 +46,10 @@ std::string qvHandOver::DescribeLoss() const {
 std::string qvDescribeLostBytes(const qvReportDoc& document) {
   if (!document.HasPdf()) return {};
   for (const auto& source : document.Pdf().GetSources()) {
-    const qvIOBasic& stream = source->GetMainStream().GetStream();
-    if (!stream.Failed()) continue;
-    const auto* const file = dynamic_cast<const qvKeptStream*>(&stream);
-    return file && file->IsOverwritten()
-               ? "another program has written over the document's own file"
-               : "the document's own file cannot be read any more";
+    qvIOBasic& stream = source->GetMainStream().GetStream();
+    if (qvKeptStream::IsOverwritten(stream))
+      return "another program has written over the document's own file";
+    if (stream.Failed()) return "the document's own file cannot be read any more";
   }
   return {};
 }

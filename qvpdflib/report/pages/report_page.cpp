@@ -90,6 +90,8 @@ void qvReportPage::Interpret() {
   const auto package = std::move(package_);
   std::optional<qvLostReads> lost;
   if (pdf_->GetSource()) lost.emplace(*pdf_->GetSource());
+  // Reads a page anew that its file failed to give: such a one has no content that could be lost.
+  GetDocument()->Pdf().GetPagePtr(static_cast<std::size_t>(GetPage()));
   Objects content =
       package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
   if (lost && *lost) {

@@ -408,6 +408,27 @@ TEST(HandingOver, WhatANetworkFailedToGiveIsReadAnewOnceItWorks) {
   EXPECT_EQ(document.GetPage(1).Objects().size(), 2u);
 }
 
+TEST(HandingOver, APageThatANetworkFailedToGiveIsWholeOnceItWorks) {
+  const std::string far(200'000, ' ');
+  const std::string page =
+      "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Resources<</Font<</F 7 0 R>>>>>>";
+  const std::string bytes =
+      MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+               "<</Type/Pages/Count 2/MediaBox[0 0 300 300]/Kids[8 0 R 4 0 R]>>", '(' + far + ')',
+               page, '(' + far + ')', MakeStream("BT /F 12 Tf 50 50 Td (The end) Tj ET"),
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", page});
+  const auto stream =
+      std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+  IqvDocument document;
+  ASSERT_TRUE(document.OpenEx(stream));
+  EXPECT_EQ(document.GetPageText(1), "The end\n");
+  stream->failures = 1000;
+  EXPECT_TRUE(document.GetPage(2).Objects().empty());
+  stream->failures = 0;
+  EXPECT_EQ(document.GetPage(2).Objects().size(), 1u);
+  EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end", "The end"));
+}
+
 TEST(HandingOver, AFileThatCannotBeReadAnyMoreFailsEachRoadAndLeavesNoFile) {
   const TemporaryFolder folder;
   const std::function<bool(IqvDocument&)> roads[] = {

@@ -52,12 +52,19 @@ TEST(OverwrittenFile, StillHasItsPages) {
 TEST(OverwrittenFile, WhoseBytesAreLostIsNotSaved) {
   const TemporaryFolder folder;
   const std::filesystem::path file = folder / "open.pdf";
-  // Too long to be copied at once, and open for writing, so that the system doesn't watch it.
-  WriteFileBytes(file, FileOfPages({"one", "two"}, 33 << 20));
-  std::fstream writer(file);
+  constexpr std::size_t too_much_for_memory = 33 << 20;
+  WriteFileBytes(file, FileOfPages({"one", "two"}, too_much_for_memory));
   IqvDocument document;
   ASSERT_TRUE(document.Open(file));
-  EXPECT_EQ(document.ReadErrorText(), "");
+  // Programs that add to a file take nothing away.
+  std::ofstream(file, std::ios::app) << "1 0 obj<</Type/Catalog>>endobj\n";
+  EXPECT_TRUE(document.HasFileChanged(file));
+  ASSERT_TRUE(document.Save(folder / "copy.pdf")) << document.SaveErrorText();
+  EXPECT_THAT(ReadPageTexts(folder / "copy.pdf"), ElementsAre("one", "two"));
+  {
+    std::fstream own(file, std::ios::binary | std::ios::in | std::ios::out);
+    EXPECT_FALSE(document.Save(own));  // pages are read while it is written over
+  }
   const std::string other = FileOfPages({"other"});
   WriteFileBytes(file, other);
 

@@ -31,6 +31,7 @@ void qvPDFPage::Read(qvDictionary keys, qvPDFSource& source, std::uint32_t numbe
   source_ = qvWeak<qvPDFSource>(&source);
   source_number_ = number;
   keys_ = std::move(keys);
+  has_resources_ = false;  // those of a page that could not be read before were none
   keys_.Remove("Type");
   keys_.Remove("Parent");
   keys_.Remove("Kids");  // some readers would take it for a node

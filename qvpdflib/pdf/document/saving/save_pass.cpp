@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/streams/kept_stream.h"
 #include "core/text/dates.h"
 #include "pdf/document/annotations/annot.h"
 #include "pdf/document/catalog.h"
@@ -149,7 +150,8 @@ PDFSaveError qvPDFSavePass::Judge(bool is_written) {
   if (target_.GetMainStream().Failed()) return PDFSaveError::CannotWrite;
   // What is missing there may have been taken for the end of a damaged file.
   for (const auto& source : document_.GetSources()) {
-    if (source->GetMainStream().Failed()) return PDFSaveError::CannotRead;
+    qvIOBasic& stream = source->GetMainStream().GetStream();
+    if (stream.Failed() || qvKeptStream::IsOverwritten(stream)) return PDFSaveError::CannotRead;
   }
   if (target_.GetMode() == XrefMode::Table && target_.GetPos() > qvLongestClassicFile)
     return PDFSaveError::TooLong;
