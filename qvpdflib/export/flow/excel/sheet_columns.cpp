@@ -15,12 +15,24 @@ namespace {
 
 using Text = qvSheetColumns::Text;
 
+constexpr std::int32_t near = 40;  // twips
+
 // Whether its neighbour in the row stands beside it.
 bool IsAlone(std::span<const Text> texts, std::size_t at) {
   const auto shares_row = [&](std::size_t other) {
     return other < texts.size() && texts[other].row == texts[at].row;
   };
   return !shares_row(at - 1) && !shares_row(at + 1);
+}
+
+// The text in the row above with which a line of words goes on, which has its row for itself.
+std::size_t FindContinued(std::span<const Text> texts, std::size_t at) {
+  const Text& text = texts[at];
+  for (std::size_t above = at; above-- > 0 && texts[above].row == texts[at - 1].row;) {
+    if (text.is_word && texts[above].is_word && std::abs(texts[above].left - text.left) <= near)
+      return above;
+  }
+  return qvSheetColumns::none;
 }
 
 // The columns whose middles it covers, or the nearest one.
@@ -42,8 +54,6 @@ qvSheetColumns::Range FindCovered(std::span<const Column> columns, const Text& t
   });
   return {number(nearest), number(nearest)};
 }
-
-constexpr std::int32_t near = 40;  // twips
 
 // Those that have an edge in common with one of the others.
 std::size_t CountAgreeing(std::span<const Column> lines, std::span<const Column> others) {
@@ -211,7 +221,11 @@ void qvSheetColumns::Arrange(std::span<const std::size_t> family) {
     for (std::size_t at = 0; at < table.texts.size(); ++at) {
       const Text& text = table.texts[at];
       Range range = FindCovered(columns, text);
-      if (!IsAlone(table.texts, at)) {
+      const std::size_t above = FindContinued(table.texts, at);
+      if (IsAlone(table.texts, at)) {
+        if (above != none) range.first = table.ranges[above].first;
+        range.last = std::max(range.first, range.last);
+      } else {
         const auto own = static_cast<std::uint16_t>(*place++);
         const bool goes_on = at + 1 < table.texts.size() && table.texts[at + 1].row == text.row;
         const auto end = static_cast<std::uint16_t>(goes_on ? *place : columns.size());
