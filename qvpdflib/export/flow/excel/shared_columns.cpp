@@ -16,10 +16,14 @@ std::int32_t SharedWidth(const Column& a, const Column& b) {
   return std::min(a.right, b.right) - std::max(a.left, b.left);
 }
 
+bool CoversMostOf(const Column& column, const Column& words) {
+  return 2 * SharedWidth(words, column) > column.right - column.left;
+}
+
 // How much speaks for a text to stand in a column. Words above several ones begin with the first.
 std::int32_t GetShare(const Column& text, bool is_word, const Column& column) {
-  const std::int32_t shared = SharedWidth(text, column);
-  return is_word && 2 * shared > column.right - column.left ? text.right - column.left : shared;
+  return is_word && CoversMostOf(column, text) ? text.right - column.left
+                                               : SharedWidth(text, column);
 }
 
 class ColumnSearch {
@@ -290,11 +294,11 @@ class ColumnSearch {
   // How badly a text fits into a column. Where it can't stand, that is more than a column of its
   // own would cost.
   std::int32_t GetCost(std::size_t text, std::size_t column, bool names_all) const {
-    // A number follows no line of words at the foot of its page, and no single number that stands
-    // aside of the others.
+    // A number follows no line of words at the foot of its page, and nothing follows a number that
+    // stands aside of the others.
     const auto is_of = [&](std::size_t other) {
       return other != none && column_of_[other] == column &&
-             (texts_[text].is_word || (!texts_[other].is_word && column < lines_));
+             (texts_[other].is_word ? texts_[text].is_word : column < lines_);
     };
     if (column_of_[text] == column) return 0;
     if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column, names_all);
@@ -316,8 +320,11 @@ class ColumnSearch {
     const Column edges{texts_[text].left, texts_[text].right};
     const Column& its = columns_[column].edges;
     const std::int32_t narrower = std::min(edges.right - edges.left, its.right - its.left);
-    const std::int32_t shared = std::min(GetShare(edges, texts_[text].is_word, its), narrower);
-    if (3 * shared >= narrower) return 100 - 80 * shared / std::max(narrower, 1);
+    const std::int32_t shared = SharedWidth(edges, its);
+    // Then several ones cost the same, of which the first wins.
+    if (texts_[text].is_word && CoversMostOf(its, edges)) return 10;
+    const std::int32_t aside = !texts_[text].is_word && column >= lines_ ? 50 : 0;
+    if (3 * shared >= narrower) return aside + 100 - 80 * shared / std::max(narrower, 1);
     if (shared > 0) return own_column - 750 * shared / narrower;
     if (!texts_[text].is_word) return never;
     if (-shared <= near_column) return 100 + std::max(-shared, 0);
@@ -356,8 +363,9 @@ class ColumnSearch {
           const std::int32_t cost =
               at(text - 1, place - 1).cost + GetCost(number, order_[place - 1], names_all);
           if (cost <= best.cost) best = {cost, Step::Takes};
-          // Of two places that are as good, the left one.
-          if (at(text, place - 1).cost <= best.cost) best = {at(text, place - 1).cost, Step::Skips};
+          // Of two columns that are as good, the left one.
+          const bool may_wait = best.kind == Step::Takes;
+          if (at(text, place - 1).cost < best.cost + may_wait) best = {at(text, place - 1).cost, Step::Skips};
         }
         at(text, place) = best;
       }
