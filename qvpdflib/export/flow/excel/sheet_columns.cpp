@@ -25,12 +25,14 @@ bool IsAlone(std::span<const Text> texts, std::size_t at) {
   return !shares_row(at - 1) && !shares_row(at + 1);
 }
 
-// The text in the row above with which a line of words goes on, which has its row for itself.
-std::size_t FindContinued(std::span<const Text> texts, std::size_t at) {
+// The words that begin at the same left edge in the next row, upwards or downwards.
+std::size_t FindInNextRow(std::span<const Text> texts, std::size_t at, std::size_t direction) {
   const Text& text = texts[at];
-  for (std::size_t above = at; above-- > 0 && texts[above].row == texts[at - 1].row;) {
-    if (text.is_word && texts[above].is_word && std::abs(texts[above].left - text.left) <= near)
-      return above;
+  std::size_t other = at + direction;
+  if (!text.is_word || other >= texts.size()) return qvSheetColumns::none;
+  for (const std::size_t row = texts[other].row; other < texts.size() && texts[other].row == row;
+       other += direction) {
+    if (texts[other].is_word && std::abs(texts[other].left - text.left) <= near) return other;
   }
   return qvSheetColumns::none;
 }
@@ -218,18 +220,26 @@ void qvSheetColumns::Arrange(std::span<const std::size_t> family) {
   for (const std::size_t number : family) {
     Table& table = tables_[number];
     table.grid = grids_.size();
-    for (std::size_t at = 0; at < table.texts.size(); ++at) {
+    std::vector<std::size_t> own(table.texts.size(), none);
+    for (std::size_t at = 0; at < own.size(); ++at) {
+      if (!IsAlone(table.texts, at)) own[at] = *place++;
+    }
+    for (std::size_t at = 0; at < own.size(); ++at) {
       const Text& text = table.texts[at];
       Range range = FindCovered(columns, text);
-      const std::size_t above = FindContinued(table.texts, at);
       if (IsAlone(table.texts, at)) {
+        const std::size_t above = FindInNextRow(table.texts, at, SIZE_MAX);
+        std::size_t below = above == none ? at : none;
+        while (below != none && IsAlone(table.texts, below))
+          below = FindInNextRow(table.texts, below, 1);
         if (above != none) range.first = table.ranges[above].first;
+        if (below != none) range.first = static_cast<std::uint16_t>(own[below]);
         range.last = std::max(range.first, range.last);
       } else {
-        const auto own = static_cast<std::uint16_t>(*place++);
-        const bool goes_on = at + 1 < table.texts.size() && table.texts[at + 1].row == text.row;
-        const auto end = static_cast<std::uint16_t>(goes_on ? *place : columns.size());
-        range = {own, std::clamp<std::uint16_t>(range.last, own, end - 1)};
+        const bool goes_on = at + 1 < own.size() && table.texts[at + 1].row == text.row;
+        const std::size_t end = goes_on ? own[at + 1] : columns.size();
+        range.first = static_cast<std::uint16_t>(own[at]);
+        range.last = std::clamp<std::uint16_t>(range.last, range.first, static_cast<std::uint16_t>(end - 1));
       }
       table.ranges.push_back(range);
     }
