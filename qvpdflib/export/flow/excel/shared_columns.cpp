@@ -302,9 +302,10 @@ class ColumnSearch {
     };
     if (column_of_[text] == column) return 0;
     if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column, names_all);
-    if (is_of(below_[text])) return GetMisfit(text, below_[text]);
-    if (is_of(above_[text])) return 10 + GetMisfit(text, above_[text]);
-    return GetCostOfPlace(text, column, names_all);
+    const std::int32_t of_place = GetCostOfPlace(text, column, names_all);
+    if (is_of(below_[text])) return std::min(of_place, GetMisfit(text, below_[text]));
+    if (is_of(above_[text])) return std::min(of_place, 10 + GetMisfit(text, above_[text]));
+    return of_place;
   }
 
   // How far from being in line they are, in points, up to a limit.
