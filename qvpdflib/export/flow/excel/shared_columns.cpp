@@ -322,10 +322,10 @@ class ColumnSearch {
     const Column& its = columns_[column].edges;
     const std::int32_t narrower = std::min(edges.right - edges.left, its.right - its.left);
     const std::int32_t shared = SharedWidth(edges, its);
-    // Then several ones cost the same, of which the first wins.
-    if (texts_[text].is_word && CoversMostOf(its, edges)) return 10;
-    const std::int32_t aside = !texts_[text].is_word && column >= lines_ ? 50 : 0;
-    if (3 * shared >= narrower) return aside + 100 - 80 * shared / std::max(narrower, 1);
+    const std::int32_t lone = column < lines_ ? 0 : 50;  // a single text says little
+    // Above several columns all cost the same, and the first one wins.
+    if (texts_[text].is_word && CoversMostOf(its, edges)) return lone + 10;
+    if (3 * shared >= narrower) return lone + 100 - 80 * shared / std::max(narrower, 1);
     if (shared > 0) return own_column - 750 * shared / narrower;
     if (!texts_[text].is_word) return never;
     if (-shared <= near_column) return 100 + std::max(-shared, 0);
