@@ -304,7 +304,7 @@ class ColumnSearch {
     if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column, names_all);
     const std::int32_t of_place = GetCostOfPlace(text, column, names_all);
     if (is_of(below_[text])) return std::min(of_place, GetMisfit(text, below_[text]));
-    if (is_of(above_[text])) return std::min(of_place, 10 + GetMisfit(text, above_[text]));
+    if (is_of(above_[text])) return 10 + GetMisfit(text, above_[text]);
     return of_place;
   }
 
