@@ -364,9 +364,9 @@ class ColumnSearch {
           const std::int32_t cost =
               at(text - 1, place - 1).cost + GetCost(number, order_[place - 1], names_all);
           if (cost <= best.cost) best = {cost, Step::Takes};
-          // Of two columns that are as good, the left one.
-          const bool may_wait = best.kind == Step::Takes;
-          if (at(text, place - 1).cost < best.cost + may_wait) best = {at(text, place - 1).cost, Step::Skips};
+          // Of two columns that are as good, the left one wins.
+          const std::int32_t limit = best.cost + (best.kind == Step::Takes);
+          if (at(text, place - 1).cost < limit) best = {at(text, place - 1).cost, Step::Skips};
         }
         at(text, place) = best;
       }
