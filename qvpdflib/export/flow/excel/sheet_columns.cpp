@@ -13,6 +13,7 @@
 
 namespace {
 
+using Column = qvSharedColumns::Column;
 using Text = qvSheetColumns::Text;
 using Range = qvSheetColumns::Range;
 constexpr std::size_t none = qvSheetColumns::none;
