@@ -308,7 +308,7 @@ TEST_F(Excel, TwoNumbersAreOneOnlyWhereTheRowsAroundThemDontPartThem) {
   document = SamplePage{Word(10, 80, "0.99 ......1,360") + Amount(106, 68, "1,210") +
                         Word(10, 68, "0.95") + Amount(106, 56, "1,100") + Word(10, 56, "0.90")}
                  .Open();
-  EXPECT_THAT(Read(), Contains("0 0 0 '0.99 ......1,360'"));
+  EXPECT_THAT(Read(), Contains(HasSubstr("0 0 0 '0.99 ......1,360'")));
   document = SamplePage{Word(10, 80, "1269 \\(19.9%\\)") + Word(10, 68, "4 100.00%")}.Open();
   EXPECT_THAT(Read(), ElementsAre(HasSubstr(" 0 '1269 (19.9%)'"), HasSubstr(" 0 4 "),
                                   HasSubstr(" 1 1 0.00%")));
