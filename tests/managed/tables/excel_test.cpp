@@ -304,6 +304,11 @@ TEST_F(Excel, TwoNumbersAreOneOnlyWhereTheRowsAroundThemDontPartThem) {
                  .Open();
   EXPECT_THAT(Read(),
               ElementsAre(HasSubstr(" 0 1234.5 "), HasSubstr(" 0 234.5 "), HasSubstr(" 0 12345 ")));
+  // Dots that lead to a number begin none.
+  document = SamplePage{Word(10, 80, "0.99 ......1,360") + Amount(106, 68, "1,210") +
+                        Word(10, 68, "0.95") + Amount(106, 56, "1,100") + Word(10, 56, "0.90")}
+                 .Open();
+  EXPECT_THAT(Read(), Contains(HasSubstr("0 0 0 '0.99 ......1,360'")));
   document = SamplePage{Word(10, 80, "1269 \\(19.9%\\)") + Word(10, 68, "4 100.00%")}.Open();
   EXPECT_THAT(Read(), ElementsAre(HasSubstr(" 0 '1269 (19.9%)'"), HasSubstr(" 0 4 "),
                                   HasSubstr(" 1 1 0.00%")));
@@ -336,6 +341,11 @@ TEST_F(Excel, WhatThePageDoesNotShowIsInNoCell) {
                  .Open();
   EXPECT_THAT(Read(), ElementsAre("0 0 0 'Some long words'", "0 0 1 12 General", "0 1 0 'Ink'",
                                   "0 1 1 7 General"));
+  // Of a long line, two letters are little, but they can be read.
+  document = SamplePage{"q 10 50 12 45 re W n" + Word(10, 80, std::string(150, 'a')) + " Q " +
+                        Word(100, 80, "7")}
+                 .Open();
+  EXPECT_THAT(Read(), ElementsAre(HasSubstr("0 0 0 150 'aaa"), "0 0 1 7 General"));
 }
 
 std::string Turned(const std::string& direction, int x, int y, const std::string& text) {

@@ -88,8 +88,10 @@ std::unique_ptr<qvDoubtfulNumbers::Doubt> qvDoubtfulNumbers::Read(
   const bool may_be_note = number && number->may_be_note;
   const bool may_be_label = qvMayNumberSection(text.characters);
   const bool may_have_other_separator = number && other && number->value != other->value;
-  if (has_separator && number.has_value() != other.has_value() && !may_be_label)
-    Vote(number ? separator_ : other_separator);
+  // "(1,1)" may be a place in a table.
+  const bool has_vote = has_separator && number.has_value() != other.has_value() && !may_be_label &&
+                        !(number ? number : other)->may_be_note;
+  if (has_vote) Vote(number ? separator_ : other_separator);
   if (!may_be_note && !may_be_label && !may_have_other_separator) return nullptr;
   return std::make_unique<Doubt>(text, format, may_be_note, may_be_label, may_have_other_separator);
 }

@@ -16,6 +16,16 @@ std::int32_t SharedWidth(const Column& a, const Column& b) {
   return std::min(a.right, b.right) - std::max(a.left, b.left);
 }
 
+bool CoversMostOf(const Column& column, const Column& words) {
+  return 2 * SharedWidth(words, column) > column.right - column.left;
+}
+
+// How much speaks for a text to stand in a column. Words above several ones begin with the first.
+std::int32_t GetShare(const Column& text, bool is_word, const Column& column) {
+  return is_word && CoversMostOf(column, text) ? text.right - column.left
+                                               : SharedWidth(text, column);
+}
+
 class ColumnSearch {
   static constexpr std::size_t none = static_cast<std::size_t>(-1);
 
@@ -129,10 +139,8 @@ class ColumnSearch {
     std::size_t nearest = none;
     std::int32_t most = 0;
     skyline.ForEach(text.left, text.right, [&](std::size_t other) {
-      const Column edges{texts_[other].left, texts_[other].right};
-      std::int32_t shared = SharedWidth({text.left, text.right}, edges);
-      // Above several columns, it begins with the first.
-      if (text.is_word && 2 * shared > edges.right - edges.left) shared = text.right - edges.left;
+      const std::int32_t shared = GetShare({text.left, text.right}, text.is_word,
+                                           {texts_[other].left, texts_[other].right});
       if (nearest != none && distance(other) > distance(nearest)) return;
       if (nearest != none && distance(other) == distance(nearest) && shared <= most) return;
       nearest = other;
@@ -214,7 +222,7 @@ class ColumnSearch {
     std::int32_t most = 0;
     for (std::size_t at = 0; at < columns_.size(); ++at) {
       const Column& edges = columns_[at].edges;
-      const std::int32_t shared = SharedWidth(edges, line.edges);
+      const std::int32_t shared = GetShare(line.edges, line.IsWords(), edges);
       const std::int32_t narrower =
           std::min(edges.right - edges.left, line.edges.right - line.edges.left);
       if (shared <= most || 3 * shared < narrower || !IsFree(columns_[at], line)) continue;
@@ -286,16 +294,18 @@ class ColumnSearch {
   // How badly a text fits into a column. Where it can't stand, that is more than a column of its
   // own would cost.
   std::int32_t GetCost(std::size_t text, std::size_t column, bool names_all) const {
-    // A number follows no line of words at the foot of its page.
+    // A number follows no line of words at the foot of its page, and nothing follows a number that
+    // stands aside of the others.
     const auto is_of = [&](std::size_t other) {
       return other != none && column_of_[other] == column &&
-             (texts_[text].is_word || !texts_[other].is_word);
+             (texts_[other].is_word ? texts_[text].is_word : column < lines_);
     };
     if (column_of_[text] == column) return 0;
     if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column, names_all);
-    if (is_of(below_[text])) return GetMisfit(text, below_[text]);
+    const std::int32_t of_place = GetCostOfPlace(text, column, names_all);
+    if (is_of(below_[text])) return std::min(of_place, GetMisfit(text, below_[text]));
     if (is_of(above_[text])) return 10 + GetMisfit(text, above_[text]);
-    return GetCostOfPlace(text, column, names_all);
+    return of_place;
   }
 
   // How far from being in line they are, in points, up to a limit.
@@ -310,9 +320,12 @@ class ColumnSearch {
   std::int32_t GetCostOfPlace(std::size_t text, std::size_t column, bool names_all) const {
     const Column edges{texts_[text].left, texts_[text].right};
     const Column& its = columns_[column].edges;
-    const std::int32_t shared = SharedWidth(edges, its);
     const std::int32_t narrower = std::min(edges.right - edges.left, its.right - its.left);
-    if (3 * shared >= narrower) return 100 - 80 * shared / std::max(narrower, 1);
+    const std::int32_t shared = SharedWidth(edges, its);
+    const std::int32_t lone = column < lines_ ? 0 : 50;  // a single text says little
+    // Above several columns all cost the same, and the first one wins.
+    if (texts_[text].is_word && CoversMostOf(its, edges)) return lone + 10;
+    if (3 * shared >= narrower) return lone + 100 - 80 * shared / std::max(narrower, 1);
     if (shared > 0) return own_column - 750 * shared / narrower;
     if (!texts_[text].is_word) return never;
     if (-shared <= near_column) return 100 + std::max(-shared, 0);
@@ -351,7 +364,9 @@ class ColumnSearch {
           const std::int32_t cost =
               at(text - 1, place - 1).cost + GetCost(number, order_[place - 1], names_all);
           if (cost <= best.cost) best = {cost, Step::Takes};
-          if (at(text, place - 1).cost < best.cost) best = {at(text, place - 1).cost, Step::Skips};
+          // Of two columns that are as good, the left one wins.
+          const std::int32_t limit = best.cost + (best.kind == Step::Takes);
+          if (at(text, place - 1).cost < limit) best = {at(text, place - 1).cost, Step::Skips};
         }
         at(text, place) = best;
       }

@@ -13,7 +13,12 @@
 
 namespace {
 
+using Column = qvSharedColumns::Column;
 using Text = qvSheetColumns::Text;
+using Range = qvSheetColumns::Range;
+constexpr std::size_t none = qvSheetColumns::none;
+
+constexpr std::int32_t near = 40;  // twips
 
 // Whether its neighbour in the row stands beside it.
 bool IsAlone(std::span<const Text> texts, std::size_t at) {
@@ -23,8 +28,20 @@ bool IsAlone(std::span<const Text> texts, std::size_t at) {
   return !shares_row(at - 1) && !shares_row(at + 1);
 }
 
+// The words that begin below or above those of a text, in the next row of that direction.
+std::size_t FindInNextRow(std::span<const Text> texts, std::size_t at, std::size_t direction) {
+  const Text& text = texts[at];
+  std::size_t other = at + direction;
+  if (!text.is_word || other >= texts.size()) return none;
+  for (const std::size_t row = texts[other].row; other < texts.size() && texts[other].row == row;
+       other += direction) {
+    if (texts[other].is_word && std::abs(texts[other].left - text.left) <= near) return other;
+  }
+  return none;
+}
+
 // The columns whose middles it covers, or the nearest one.
-qvSheetColumns::Range FindCovered(std::span<const Column> columns, const Text& text) {
+Range FindCovered(std::span<const Column> columns, const Text& text) {
   const auto is_before = [](const Column& column, std::int32_t x) {
     return column.left + (column.right - column.left) / 2 < x;
   };
@@ -43,7 +60,32 @@ qvSheetColumns::Range FindCovered(std::span<const Column> columns, const Text& t
   return {number(nearest), number(nearest)};
 }
 
-constexpr std::int32_t near = 40;  // twips
+// The column of words that have their row for themselves: where they go on with those above them,
+// or else lead to those below. `places` are the columns of texts that have others beside them.
+std::size_t FindContinued(std::span<const Text> texts, std::size_t at,
+                          std::span<const std::size_t> places, std::span<const Range> above) {
+  const std::size_t before = FindInNextRow(texts, at, SIZE_MAX);
+  if (before != none) return above[before].first;
+  while (at != none && places[at] == none)
+    at = FindInNextRow(texts, at, 1);
+  return at == none ? none : places[at];
+}
+
+std::vector<Range> FindRanges(std::span<const Text> texts, std::span<const std::size_t> places,
+                              std::span<const Column> columns) {
+  std::vector<Range> ranges;
+  for (std::size_t at = 0; at < texts.size(); ++at) {
+    Range range = FindCovered(columns, texts[at]);
+    const std::size_t place =
+        places[at] == none ? FindContinued(texts, at, places, ranges) : places[at];
+    if (place != none) range.first = static_cast<std::uint16_t>(place);
+    const bool has_next = at + 1 < texts.size() && texts[at + 1].row == texts[at].row;
+    const std::size_t end = has_next ? places[at + 1] : columns.size();
+    range.last = std::clamp(range.last, range.first, static_cast<std::uint16_t>(end - 1));
+    ranges.push_back(range);
+  }
+  return ranges;
+}
 
 // Those that have an edge in common with one of the others.
 std::size_t CountAgreeing(std::span<const Column> lines, std::span<const Column> others) {
@@ -208,17 +250,11 @@ void qvSheetColumns::Arrange(std::span<const std::size_t> family) {
   for (const std::size_t number : family) {
     Table& table = tables_[number];
     table.grid = grids_.size();
-    for (std::size_t at = 0; at < table.texts.size(); ++at) {
-      const Text& text = table.texts[at];
-      Range range = FindCovered(columns, text);
-      if (!IsAlone(table.texts, at)) {
-        const auto own = static_cast<std::uint16_t>(*place++);
-        const bool goes_on = at + 1 < table.texts.size() && table.texts[at + 1].row == text.row;
-        const auto end = static_cast<std::uint16_t>(goes_on ? *place : columns.size());
-        range = {own, std::clamp<std::uint16_t>(range.last, own, end - 1)};
-      }
-      table.ranges.push_back(range);
+    std::vector<std::size_t> places(table.texts.size(), none);
+    for (std::size_t at = 0; at < places.size(); ++at) {
+      if (!IsAlone(table.texts, at)) places[at] = *place++;
     }
+    table.ranges = FindRanges(table.texts, places, columns);
   }
   Grid& grid = grids_.emplace_back(MakeGrid(columns));
   const auto same = std::ranges::find_if(

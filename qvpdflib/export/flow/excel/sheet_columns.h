@@ -2,8 +2,9 @@
 // only here it is decided which of them are a column, once all tables of the sheet are known.
 //
 // Texts in line above each other stay together. The longest such lines are the columns, in which
-// the others look for a place, and the rows tell the order. Tables whose texts stand elsewhere have
-// columns of their own.
+// the others look for a place, and the rows tell the order. A line of words that has its row for
+// itself says nothing about columns: it stands with the words that begin above or below it. Tables
+// whose texts stand elsewhere have columns of their own.
 #pragma once
 
 #include <cstdint>

@@ -97,7 +97,8 @@ void qvNumberGaps::AddWords(qvTextPiece& piece, std::size_t row_start) {
            qvFindBlankBetween(last, piece).has_value();
   };
   const auto add = [&](float left, float right, std::u16string_view its, bool begins_piece) {
-    const bool is_of_number = qvIsPieceOfNumber(its);
+    const bool is_leader = its.find(u"..") != its.npos;  // or drawn with the number behind it
+    const bool is_of_number = !is_leader && qvIsPieceOfNumber(its);
     Word word{left, right, &piece, begins_piece, std::u16string(is_of_number ? its : u"")};
     const bool is_first = words_.size() == row_start;
     word.follows_blank = !is_first && (!begins_piece || has_blank_before(*words_.back().piece));

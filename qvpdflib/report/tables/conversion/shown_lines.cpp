@@ -57,10 +57,11 @@ void qvDropUnseenLines(qvTextPieces& pieces, const qvRectF& area) {
   ForEachLine(pieces, [&](Line line, const qvRectF& shown) {
     const qvRectF window = shown.Intersected(area);
     const bool is_seen = std::ranges::any_of(line, [&](const qvTextPiece& piece) {
-      constexpr float hardly = 0.02f;
+      constexpr float hardly = 0.02f;  // but a letter is enough of a long line
       const qvRectF letters = LettersOf(piece);
-      const auto shows = [](float first, float end, float from, float to) {
-        return std::min(end, to) - std::max(first, from) >= hardly * (end - first);
+      const auto shows = [&](float first, float end, float from, float to) {
+        return std::min(end, to) - std::max(first, from) >=
+               std::min(hardly * (end - first), piece.em);
       };
       return shows(letters.left, letters.right, window.left, window.right) &&
              shows(letters.top, letters.bottom, window.top, window.bottom);

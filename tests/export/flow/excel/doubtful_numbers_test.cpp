@@ -61,6 +61,10 @@ TEST(DoubtfulNumbers, TheWholeDocumentTellsTheSeparatorOfDecimals) {
     EXPECT_EQ(find({thousands, decimal_commas}), "");
     EXPECT_EQ(find({thousands, decimal_commas, {{u"1.5", u"2.5"}}}), "2,172|1,285|3,916|1.5|2.5");
   }
+  // The places of a matrix are no decimals.
+  EXPECT_EQ(FindNumbers({{{u"(1,1)", u"Sales"}, {u"(2,1)", u"Rent"}}, thousands}),
+            "2,172|1,285|3,916");
+  EXPECT_EQ(FindNumbers({{{u"(1.1)", u"Sales"}, {u"North", u"2.172"}}}, u','), "2.172");
   // With a point, too, a thousand isn't one; and sections have no vote.
   EXPECT_EQ(FindNumbers({{{u"2.172"}, {u"12,5"}}}), "");
   EXPECT_EQ(FindNumbers({{{u"2.9", u"Sales"}, {u"2.10", u"Shares"}, {u"North", u"2.172"}}}, u','),

@@ -97,6 +97,56 @@ TEST(SheetColumns, HeadsMayStandFarFromTheirNumbersWhenEachColumnHasOne) {
   EXPECT_THAT(PlacesOf(sheet, 0, 6), testing::ElementsAre(0, 1, 2, 0, 1, 2));
 }
 
+// One line alone, and as many as there are of numbers. They stand on the next page, where nothing
+// is above them.
+TEST(SheetColumns, WordsOnSeveralColumnsBeginWithTheFirst) {
+  for (const std::size_t rows : {1u, 3u}) {
+    qvSheetColumns sheet;
+    sheet.AddTable(MakeRows({{0, 600}, {700, 1000}, {1100, 2400}, {2600, 3000}}));
+    Texts words = MakeRows({{0, 600}, {700, 2400}}, rows);
+    for (qvSheetColumns::Text& text : words)
+      text.is_word = true;
+    sheet.AddTable(words);
+    sheet.Arrange();
+    EXPECT_THAT(PlacesOf(sheet, 1, 2), testing::ElementsAre(0, 1)) << rows;
+  }
+}
+
+// The sign of a fee is a text of its own, so its row needs a column more than that of the price.
+TEST(SheetColumns, NoAmountFollowsOneThatStandsAside) {
+  using Row = Texts;
+  for (const Row& fee : {Row{{4, 3050, 3200, 3, true}, {4, 3250, 3600, 4}},
+                         Row{{4, 3000, 3350, 3}, {4, 3400, 3550, 4, true}}}) {
+    qvSheetColumns sheet;
+    Texts texts = MakeRows({{0, 900}, {3000, 3600}});
+    texts.insert(texts.end(), {{3, 0, 900, 0}, {3, 3000, 3600, 2}, {4, 0, 900, 0}});
+    texts.insert(texts.end(), fee.begin(), fee.end());
+    sheet.AddTable(texts);
+    sheet.Arrange();
+    EXPECT_EQ(sheet.GetRange(0, 7).first, sheet.GetRange(0, 1).first) << fee[0].left;
+  }
+}
+
+// Narrower texts have made its column, and the one before reaches into the paragraph.
+TEST(SheetColumns, LinesOfAParagraphStandBelowEachOther) {
+  const Texts cells{{2, 0, 1100, 0}, {2, 1200, 4600, 1, true}, {2, 4700, 5500, 2}};
+  for (const std::size_t first_line : {0u, 3u}) {
+    Texts texts{{first_line, 1210, 1900, 3, true}, {first_line + 1, 1200, 1800, 3, true}};
+    texts.insert(first_line == 0 ? texts.end() : texts.begin(), cells.begin(), cells.end());
+    const std::size_t line = first_line == 0 ? 0 : cells.size();
+    for (qvSheetColumns::Text text : MakeRows({{0, 1600}, {1650, 3000}, {3050, 4600}})) {
+      text.row += 5;
+      text.line += 4;
+      texts.push_back(text);
+    }
+    qvSheetColumns sheet;
+    sheet.AddTable(texts);
+    sheet.Arrange();
+    EXPECT_EQ(sheet.GetRange(0, line).first, 1) << first_line;
+    EXPECT_EQ(sheet.GetRange(0, line + 1).first, 1) << first_line;
+  }
+}
+
 // Votes and percent have one head, and enough lines of them to be a table.
 TEST(SheetColumns, HeadsFindTheNumbersBelowThemInTheNextTableOfThePage) {
   qvSheetColumns sheet;
