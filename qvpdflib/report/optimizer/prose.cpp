@@ -1,6 +1,7 @@
 #include "report/optimizer/prose.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/text/written_number.h"
 #include "platform/text.h"
@@ -178,8 +179,9 @@ std::int32_t qvProse::FindEndOfColumn(const qvRect& block, float em, float most_
   constexpr std::size_t least_lines = 8;
   const auto holds = [&](const Column& column) {
     const auto indent = static_cast<float>(block.left - column.left);
-    return indent >= -em / 2 && indent <= most_indent * em &&
-           static_cast<float>(block.right - column.right) <= em / 2;
+    const auto behind = static_cast<float>(column.right - block.right);
+    const bool is_quotation = indent > em && std::fabs(indent - behind) <= em / 2;
+    return !is_quotation && indent >= -em / 2 && indent <= most_indent * em && behind >= -em / 2;
   };
   const Column* widest = nullptr;
   for (const Column& column : columns_) {
