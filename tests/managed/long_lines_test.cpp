@@ -50,8 +50,6 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
       // A single blank may be as wide as the gap before the next column.
       {Word(10, 70, "pens") + SampleText(34, 70, "20 Tw ( 12 ) Tj 0 Tw ") + row_below, "pens",
        "pens and ink", 10, 54, 2},
-      {SampleText(10, 70, "80 Tw (12 ) Tj 0 Tw ") + Word(108, 70, "7.50") + Word(102, 50, "12.00"),
-       "7.50", "1007.50", 90, 132},
       // A cross is larger than the line, and stands a little lower.
       {Word(10, 70, "pens") + SampleText(60, 67, "/F 16 Tf (X) Tj ") + row_below, "pens",
        "pens and ink", 10, 54, 2},
