@@ -21,6 +21,7 @@ IqvObject FindText(const IqvDocument& document, const std::string& text) {
 TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
   const std::string table = Word(10, 70, "pens") + Word(60, 70, "3") + Word(156, 70, "12.00") +
                             Word(10, 58, "ink") + Word(60, 58, "4") + Word(162, 58, "7.50");
+  const std::string row_below = Word(10, 50, "ink") + Word(60, 50, "7.50");
   const struct {
     std::string content, text, longer;
     int left, right;  // points
@@ -44,9 +45,14 @@ TEST(LongLines, StayInTheirColumnAsTheyStoodThere) {
        "14.99", "1114.99", 120, 162},
       {table, "pens", "pens and ink", 10, 54, 2},
       // Beside the middle of a heading of two lines.
-      {Word(10, 70, "pens") + Word(60, 76, "price") + Word(60, 65, "today") + Word(10, 50, "ink") +
-           Word(60, 50, "7.50"),
-       "pens", "pens and ink", 10, 54, 2},
+      {Word(10, 70, "pens") + Word(60, 76, "price") + Word(60, 65, "today") + row_below, "pens",
+       "pens and ink", 10, 54, 2},
+      // A single blank may be as wide as the gap before the next column.
+      {Word(10, 70, "pens") + SampleText(34, 70, "20 Tw ( 12 ) Tj 0 Tw ") + row_below, "pens",
+       "pens and ink", 10, 54, 2},
+      // A cross is larger than the line, and stands a little lower.
+      {Word(10, 70, "pens") + SampleText(60, 67, "/F 16 Tf (X) Tj ") + row_below, "pens",
+       "pens and ink", 10, 54, 2},
       {table + "54 50 1 30 re f", "pens", "pens and ink", 10, 50, 3},
       {table + Word(10, 30, "1. so"), "1. so", "1. so it goes on and on and on and on", 10, 190, 2},
       {Word(10, 80, "title") + "40 80 130 .5 re f" + Word(176, 80, "12"), "title", "title and more",

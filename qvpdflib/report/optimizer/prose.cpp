@@ -1,6 +1,7 @@
 #include "report/optimizer/prose.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/text/written_number.h"
 #include "platform/text.h"
@@ -165,16 +166,16 @@ void qvProse::LearnColumns(Lines lines) {
   columns_.push_back({extent.left, extent.right, lines.size()});
 }
 
-// Of that in which a block stands; 0 where nobody knows it. What is indented may end earlier than
+// That in which a block stands; null where nobody knows it. What is indented may end earlier than
 // the column does.
-std::int32_t qvProse::FindEndOfColumn(const qvRect& block, float em) const {
+const qvProse::Column* qvProse::FindColumn(const qvRect& block, float em) const {
   constexpr float flush = 0.5f, deepest_indent = 4;  // em
-  const std::int32_t end = FindEndOfColumn(block, em, flush);
-  return end > 0 ? end : FindEndOfColumn(block, em, deepest_indent);
+  const Column* const column = FindColumn(block, em, flush);
+  return column ? column : FindColumn(block, em, deepest_indent);
 }
 
 // The lines of a list may fit a narrow column by chance, so it takes more prose to know that.
-std::int32_t qvProse::FindEndOfColumn(const qvRect& block, float em, float most_indent) const {
+const qvProse::Column* qvProse::FindColumn(const qvRect& block, float em, float most_indent) const {
   constexpr std::size_t least_lines = 8;
   const auto holds = [&](const Column& column) {
     const auto indent = static_cast<float>(block.left - column.left);
@@ -185,28 +186,41 @@ std::int32_t qvProse::FindEndOfColumn(const qvRect& block, float em, float most_
   for (const Column& column : columns_) {
     if (holds(column) && (!widest || column.right > widest->right)) widest = &column;
   }
-  if (!widest) return 0;
+  if (!widest) return nullptr;
   std::size_t lines = 0;
   for (const Column& column : columns_) {
     if (holds(column) && static_cast<float>(widest->right - column.right) < em)
       lines += column.lines;
   }
   const bool is_wide = IsWide({widest->left, 0, widest->right, 0}, em);
-  return is_wide || lines >= least_lines ? widest->right : 0;
+  return is_wide || lines >= least_lines ? widest : nullptr;
+}
+
+// Lines that are indented as far at both sides, like those of an abstract, never fill the column.
+// Centred ones don't begin below each other.
+bool qvProse::AreQuotation(Lines lines, const Column& column) {
+  const qvRect block = GetExtent(lines);
+  const float em = lines[0]->em;
+  const auto before = static_cast<float>(block.left - column.left);
+  const auto behind = static_cast<float>(column.right - block.right);
+  return IsWide(block, em) && before > em && std::fabs(before - behind) <= em / 2 &&
+         static_cast<float>(lines.back()->box.left - block.left) <= em / 2;
 }
 
 bool qvProse::Is(Lines lines) const {
   const Answer answer = AskWords(lines);
   if (answer == Answer::No || answer == Answer::Yes) return answer == Answer::Yes;
-  qvRect column = GetExtent(lines);
-  const bool is_wide = IsWide(column, lines[0]->em);
-  const std::int32_t end = FindEndOfColumn(column, lines[0]->em);
-  if (end == 0 && (answer == Answer::OnlyInColumn || !is_wide)) return false;
-  column.right = std::max(column.right, end);
+  qvRect block = GetExtent(lines);
+  const Column* const column = FindColumn(block, lines[0]->em);
+  const bool has_own_width = answer == Answer::Unsure &&
+                             (column ? AreQuotation(lines, *column) : IsWide(block, lines[0]->em));
+  if (!column && !has_own_width) return false;
+  if (column) block.right = std::max(block.right, column->right);
   const auto stops = [&](const qvTextPiece* line, const qvTextPiece* next) {
     const LineWords words(*line);
+    const bool is_full = column && !qvHasRoomForNextWord(*line, *next, block);
     return words.HasLeader() || words.EndsIn(u":") || LineWords(*next).HasLabel() ||
-           (end > 0 ? qvHasRoomForNextWord(*line, *next, column) : words.EndsIn(u".;?!"));
+           (!is_full && (!has_own_width || words.EndsIn(u".;?!")));
   };
   return std::ranges::adjacent_find(lines, stops) == lines.end();
 }

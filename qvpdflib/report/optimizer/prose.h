@@ -25,14 +25,15 @@ class qvProse {
   enum class Answer : std::uint8_t { No, OnlyInColumn, Unsure, Yes };
   Answer AskWords(Lines lines) const;
   bool AreRows(Lines lines) const;
-  std::int32_t FindEndOfColumn(const qvRect& block, float em) const;
-  std::int32_t FindEndOfColumn(const qvRect& block, float em, float most_indent) const;
 
   struct Column {
     std::int32_t left;
     std::int32_t right;
     std::size_t lines;
   };
+  const Column* FindColumn(const qvRect& block, float em) const;
+  const Column* FindColumn(const qvRect& block, float em, float most_indent) const;
+  static bool AreQuotation(Lines lines, const Column& column);
 
   const qvTextPieces& pieces_;
   std::vector<Column> columns_;

@@ -90,13 +90,22 @@ TEST(JoinedProse, FillsTheColumnThatOtherProseShows) {
   const std::string full = "aa bb cc dd ee ff gg hh ii jj kk ll mm nn oo pp qq rr";
   const std::string wide =
       SampleText(6, 88, "/F 5 Tf (" + full + ") Tj 0 -6 Td (" + full + ") Tj 0 -6 Td (aa bb) Tj ");
-  const auto below = [](const std::string& a, const std::string& b) {
-    return SampleText(6, 50, "/F 5 Tf (" + a + ") Tj 0 -6 Td (" + b + ") Tj ");
+  const auto below = [](int x, const std::string& a, const std::string& b) {
+    return SampleText(x, 50, "/F 5 Tf (" + a + ") Tj 0 -6 Td (" + b + ") Tj ");
   };
   const std::string line = "It was sent from here to the city of Hamburg on May";
-  for (const auto& [first, is_prose] :
-       {std::pair(line + " 3", true), {line.substr(0, 35), false}}) {
-    IqvDocument document = SamplePage{wide + below(first, "1999 to Mr Example")}.Open();
+  const struct {
+    int left;
+    std::string first;
+    bool is_prose;
+  } cases[] = {{6, line + " 3", true},
+               {6, line.substr(0, 35), false},
+               // A quotation has a narrower column in the middle of that.
+               {19, line.substr(0, 44), true},
+               {12, line.substr(0, 44), false}};
+  for (const auto& [left, first, is_prose] : cases) {
+    SCOPED_TRACE(left);
+    IqvDocument document = SamplePage{wide + below(left, first, "1999 to Mr Example")}.Open();
     ASSERT_TRUE(document.OptimizeDocument(2));
     EXPECT_THAT(PageTextsOf(document.GetPage(1)),
                 testing::Contains(is_prose ? first + " 1999 to Mr Example" : first));

@@ -75,18 +75,28 @@ TEST(GrownTexts, InAFormAreSeenAsAWhole) {
 
 TEST(GrownTexts, LieAboveTheTintOfTheNextCell) {
   const std::string own = Tint(".8", "8 60 30 12"), next = Tint(".9", "38 60 90 12");
-  ShownDocument shown(SamplePage{own + WordsAt(10, 63, "ab") + WordsAt(22, 63, "cd") + next +
-                                 WordsAt(42, 63, "12") + WordsAt(10, 20, "below")}
-                          .Open());
-  const Picture before = LookOf(shown.document);
-  shown.SendFind({ReplaceAll, "ab", "abxxxx"});
   const Picture wanted =
       LookOf(SamplePage{own + next + WordsAt(10, 63, "abxxxxcd") + WordsAt(10, 20, "below")});
-  // What stands in that cell has moved along.
-  EXPECT_GE(LookOf(shown.document).Difference(wanted).left, 58 * 20);
-  EXPECT_EQ(shown.document.UndoLevels(), 1);
-  ASSERT_TRUE(shown.document.Undo());
-  EXPECT_EQ(LookOf(shown.document).Difference(before), IqvRectangle());
+  for (const bool is_typed : {false, true}) {
+    ShownDocument shown(SamplePage{own + WordsAt(10, 63, "ab") + WordsAt(22, 63, "cd") + next +
+                                   WordsAt(42, 63, "12") + WordsAt(10, 20, "below")}
+                            .Open());
+    const Picture before = LookOf(shown.document);
+    if (is_typed) {
+      shown.Design();
+      shown.DoubleClick({15 * 20, 33 * 20});
+      shown.Press(IqvKey::End);
+      shown.SendText("xxxx");
+      shown.document.ActivateObject({});
+    } else {
+      shown.SendFind({ReplaceAll, "ab", "abxxxx"});
+    }
+    // What stands in that cell has moved along.
+    EXPECT_GE(LookOf(shown.document).Difference(wanted).left, 58 * 20);
+    EXPECT_EQ(shown.document.UndoLevels(), 1);
+    ASSERT_TRUE(shown.document.Undo());
+    EXPECT_EQ(LookOf(shown.document).Difference(before), IqvRectangle());
+  }
 }
 
 TEST(GrownTexts, StayHiddenUnderABar) {

@@ -228,10 +228,13 @@ class LongLine {
     return qvCountWords(text, false) > most_words || rect.Width() > widest * own_.Height();
   }
 
-  // In a table they stand on one line; other columns have whole lines of words.
+  // In a table they stand on one line; other columns have whole lines of words. The cross of a form
+  // stands across the line's middle, however large it is.
   bool IsOtherColumn(const qvText& text, const qvRectF& rect) const {
-    return IsAlike(rect.top, own_.top) || IsAlike(rect.bottom, own_.bottom) ||
-           text.IsJoinedParagraph() || IsProse(*text.GetText(), rect);
+    const float middle = (own_.top + own_.bottom) / 2;
+    return (rect.top < middle && rect.bottom > middle) || IsAlike(rect.top, own_.top) ||
+           IsAlike(rect.bottom, own_.bottom) || text.IsJoinedParagraph() ||
+           IsProse(*text.GetText(), rect);
   }
 
   void AddBeside(const qvRectF& rect) {

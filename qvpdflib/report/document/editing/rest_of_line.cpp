@@ -353,12 +353,15 @@ qvRectF qvGetBoxOfWords(const qvText& text) {
   const std::u16string words = text.GetText()->ToWide();
   const std::size_t first = words.find_first_not_of(u' ');
   const std::size_t last = words.find_last_not_of(u' ');
-  if (words.empty() || (first <= 1 && last + 2 >= words.size())) return box;
+  if (words.empty() || (first == 0 && last + 1 == words.size())) return box;
   if (first == words.npos) return {box.left, box.top, box.left, box.bottom};
   const std::vector<qvRectF> rects = text.FormatText().GetTextRangeRects({first, last});
   if (rects.size() != 1) return box;
-  return {first == 0 ? box.left : rects[0].left, box.top,
-          last + 1 == words.size() ? box.right : rects[0].right, box.bottom};
+  const qvRectF seen{first == 0 ? box.left : rects[0].left, box.top,
+                     last + 1 == words.size() ? box.right : rects[0].right, box.bottom};
+  const bool has_single_blanks = first <= 1 && last + 2 >= words.size();
+  const float widest = std::max(seen.left - box.left, box.right - seen.right);
+  return has_single_blanks && !qvIsWideGap(widest, box.Height(), box.Height() / 4) ? box : seen;
 }
 
 qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvRectF& former,

@@ -13,7 +13,7 @@ class qvSurroundings;
 bool qvMayHaveLines(const qvSurroundings& around);
 
 // Without the blanks at its ends, with which some programs fill the cells of a table. A single one
-// parts words.
+// parts words, unless it is as wide as the gap between two columns.
 qvRectF qvGetBoxOfWords(const qvText& text);
 
 // All texts that make a line, up to the next columns. The words of one of them are given: those

@@ -726,7 +726,8 @@ void qvText::DrawContent(qvDC& dc) {
     dc.SetTransparency(transparency);
   }
   DrawBackground(dc);
-  if (!IsActive()) DrawCharacters(dc);  // its editor draws the text
+  const bool is_in_editor = IsActive() && dc.HasPixels();  // which draws the text
+  if (!is_in_editor) DrawCharacters(dc);
 }
 
 void qvText::DrawCharacters(qvDC& dc) const {
