@@ -16,12 +16,13 @@ struct Form {
   IqvDocument Open() const {
     SamplePage page{.content = content + " /X Do",
                     .resources = "/XObject<</X 10 0 R>>",
-                    .objects = {SampleForm(over, "/Resources<</Font<</F 6 0 R>>>>")}};
+                    .objects = {SampleForm(over, "/Resources<</Font<</F 6 0 R>>>>"),
+                                MakeStream("0 0 9 9 re f", "/Subtype/Form/BBox[0 0 60 16]")}};
     std::string all;
     for (const std::string& place : fields) {
-      page.objects.push_back("<</Subtype/Widget/FT/Tx/F 4/T(f" +
-                             std::to_string(page.objects.size()) + ")/V(was)/DA(/F 8 Tf)/Rect[" +
-                             place + "]>>");
+      page.objects.push_back("<</Subtype/Widget/FT/Tx/F 4/AP<</N 11 0 R>>/T(f" +
+                             std::to_string(page.objects.size() - 1) +
+                             ")/V(was)/DA(/F 8 Tf)/Rect[" + place + "]>>");
       all += MakeReference(9 + page.objects.size());
     }
     page.page_keys = "/Annots[" + all + "]";
@@ -69,7 +70,9 @@ TEST(LongLabels, MoveWholeRowsOrNothing) {
        {"sex", "2", "city", "3"},
        {"1"}},
       {"values of a form over the page",
-       {labels, {}, Word(60, 80, "1990") + Word(60, 62, "male") + Word(60, 44, "York")},
+       {"54 38 1 54 re f " + labels,
+        {},
+        Word(60, 80, "1990") + Word(60, 62, "male") + Word(60, 44, "York")},
        {},
        {"sex", "city"}},
   };
@@ -101,16 +104,15 @@ TEST(LongLabels, MoveWholeRowsOrNothing) {
 }
 
 TEST(LongLabels, LeaveCheckBoxesAndBadgesSquare) {
-  for (const std::string& box :
-       {"10 79 9 9 re S ", "6 76 16 16 re f ", "10 79 9 9 re 10 59 9 9 re S "}) {
+  for (const std::string& box : {"59 77 11 11 re S ", "56 76 16 16 re f "}) {
     SCOPED_TRACE(box);
     const IqvDocument document =
-        SamplePage{box + Word(24, 80, "new") + Word(24, 60, "old") + Word(80, 80, "or")}.Open();
+        SamplePage{box + Word(74, 80, "new") + Word(74, 60, "old") + Word(130, 80, "or")}.Open();
     const IqvObject square = document.GetPage(1).Objects()[0];
-    const int height = square.Coordinates().Height(),
-              next = Find(document, "old").Coordinates().top;
+    const IqvRectangle place = square.Coordinates();
+    const int next = Find(document, "old").Coordinates().top;
     ASSERT_TRUE(Find(document, "new").Attribute("Text").SetValue("new one here"));
     EXPECT_GT(Find(document, "old").Coordinates().top, next + 20);
-    if (box.find("59") == box.npos) EXPECT_EQ(square.Coordinates().Height(), height);
+    EXPECT_EQ(square.Coordinates(), place);
   }
 }
