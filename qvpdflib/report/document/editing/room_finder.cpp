@@ -179,7 +179,7 @@ void qvRoomFinder::CollectWordsInForms() {
 bool qvRoomFinder::LiesOnWords(const qvRectF& rect) const {
   return std::ranges::any_of(texts_, [&](const qvPageFigure* text) {
     const qvRectF shared = text->rect.Intersected(rect);
-    return shared.Width() > line_ / 2 && shared.Height() > line_ / 2;
+    return shared.Height() > line_ / 2 && shared.Width() > line_ / 2;
   });
 }
 

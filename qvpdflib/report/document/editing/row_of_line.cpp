@@ -109,8 +109,8 @@ bool qvRowOfLine::Has(const qvPageFigure& figure, const qvRectF& rect) const {
   if (figure.IsText())
     return std::fabs(figure.rect.top - paragraph_.top) <= touching &&
            figure.rect.Height() < 2 * line_ && HasFewWords(figure);
-  const bool is_border = rect.Height() < line_ / 8 && IsOfLabel();
-  return rect.Width() < line_ / 2 || is_border || IsBehindValue(rect);
+  constexpr float thickest_rule = 60;
+  return rect.Width() < line_ / 2 || rect.Height() <= thickest_rule || IsBehindValue(rect);
 }
 
 bool qvRowOfLine::HasInCellOfTwoLines(const qvRectF& rect) const {
