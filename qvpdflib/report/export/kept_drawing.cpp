@@ -82,6 +82,10 @@ bool qvKeptDrawing::IsUprightPicture() const {
          std::fabs(placement.c) < 1;
 }
 
+bool qvKeptDrawing::IsOpaquePicture() const {
+  return image && !image->mask && !image->stencil && transparency.IsOpaque() && IsUprightPicture();
+}
+
 // A few heights tell.
 bool qvKeptDrawing::FillsWhatItWindsTwice() const {
   if (!path || !fill.IsVisible() || rule != FillRule::Winding) return false;

@@ -40,6 +40,8 @@ struct qvKeptDrawing : qvDrawingSurroundings {
   bool IsPatterned() const { return path && fill.brush && !fill.brush->GetGradient(); }
   // Of a picture: neither turned nor mirrored.
   bool IsUprightPicture() const;
+  // One that lets nothing through, as far as it isn't clipped.
+  bool IsOpaquePicture() const;
   // Its clip may take something from it. What lies beside the page is cut anyway.
   bool IsClipped(const qvRectF& page) const;
   // A plain rectangle under rectangles becomes a smaller one. False when nothing is left of it.

@@ -213,7 +213,8 @@ TEST(Archive, AgreesWithItself) {
                     testing::ContainsRegex("/Count -1"), HasSubstr("/Prev"), HasSubstr("/Last")));
 }
 
-// Others may know what a map means that says nothing to us, and show its letters.
+// Others may know what a map means that says nothing to us, and show its letters. Each code has the
+// width of the program's box then, which says nothing.
 TEST(Archive, KeepsAFontThatItMayHaveMisread) {
   const std::string program =
       ReadFileText("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
@@ -226,13 +227,46 @@ TEST(Archive, KeepsAFontThatItMayHaveMisread) {
                  .fonts =
                      "/Own<</Type/Font/Subtype/Type0/BaseFont/Own/Encoding 12 0 R/ToUnicode 13 0 R"
                      "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Own"
-                     "/FontDescriptor 10 0 R/DW 667>>]>>"}
+                     "/FontDescriptor 10 0 R/DW 667/W[0[365]]>>]>>"}
           .Open();
   const SavedFile archive = SaveArchive(document, 2);
   EXPECT_THAT(archive.Ask("pdffonts {}"), Not(HasSubstr("+Own")));
   EXPECT_THAT(ReadMetadata(archive), Not(HasSubstr("pdfaid:part>")));
   EXPECT_THAT(document.Attribute("Log").Value().ToString(),
               AllOf(HasSubstr("doesn't claim"), HasSubstr("Own")));
+}
+
+// Words over scans are often set in a font without glyphs. The program here has none for the code
+// 1, which says "A", and shows a box 365 wide.
+TEST(Archive, ShowsNoGlyphWhereTheWidthSaysThatNoneIsMeant) {
+  const std::string program =
+      ReadFileText("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
+  for (const std::string width : {"365", "600"}) {
+    for (const std::string& font :
+         {"TrueType/FontDescriptor 10 0 R/FirstChar 1/Widths[" + width + "]",
+          "Type0/Encoding 13 0 R/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Own"
+          "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+          "/FontDescriptor 10 0 R/CIDToGIDMap 14 0 R/DW " +
+              width + ">>]"}) {
+      SCOPED_TRACE(font);
+      IqvDocument document =
+          SamplePage{
+              .content = "BT /Own 40 Tf 10 20 Td (\1\1) Tj ET",
+              .objects = {"<</Type/FontDescriptor/FontName/Own/Flags 4/FontFile2 11 0 R>>",
+                          MakeStream(program),
+                          MakeStream("1 begincodespacerange <00> <ff> endcodespacerange "
+                                     "1 beginbfchar <01> <0041> endbfchar"),
+                          MakeStream("1 begincodespacerange <00> <ff> endcodespacerange "
+                                     "1 begincidchar <01> 1 endcidchar"),
+                          MakeStream(std::string(4, '\0'))},
+              .fonts = "/Own<</Type/Font/BaseFont/Own/ToUnicode 12 0 R/Subtype/" + font + ">>"}
+              .Open();
+      const SavedFile plain(document), archive = SaveArchive(document, 2);
+      EXPECT_EQ(ReadMetadata(archive).find("pdfaid:part>2") != std::string::npos, width == "365");
+      EXPECT_THAT(archive.Texts(), ElementsAre("AA"));
+      EXPECT_LT(MeanDifference(plain.Show(Reader::Poppler), archive.Show(Reader::Poppler)), 1);
+    }
+  }
 }
 
 TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {

@@ -268,8 +268,7 @@ bool zwDocxDC::HidesWhatIsBelow(const qvKeptDrawing& drawing) const {
   if (box.Width() < least || box.Height() < least || !drawing.transparency.IsPlain() ||
       drawing.IsClipped(page_box_))
     return false;
-  if (drawing.image)
-    return !drawing.image->mask && !drawing.image->stencil && drawing.IsUprightPicture();
+  if (drawing.image) return drawing.IsOpaquePicture();
   return drawing.path->AsRectangle() && drawing.fill.style == FillStyle::Solid &&
          drawing.fill.color != qvNoColor && drawing.fill.Opacity() == 1;
 }

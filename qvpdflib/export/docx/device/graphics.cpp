@@ -47,6 +47,17 @@ bool IsUnderlineWithGaps(const qvKeptDrawing& drawing) {
   return has_gaps;
 }
 
+bool HasMiddleOf(const DocxBox& box, const DocxBox& words) {
+  const int x = words.CenterX(), y = words.CenterY();
+  return box.Contains({x, y, x, y});
+}
+
+// What was recognised there.
+std::vector<zwDocxTextWriter*> FindUnseenWords(const zwDocxPageLayout& page, const DocxBox& box) {
+  return page.runs.Collect(
+      box, [&](const auto& run) { return run.is_unseen && HasMiddleOf(box, run.bounds); });
+}
+
 }  // namespace
 
 zwDocxGraphics::zwDocxGraphics(DocxPackage& package, const qvDC& device)
@@ -153,38 +164,29 @@ bool zwDocxGraphics::KeepScan(const Drawings& drawings, const qvRectF& area,
   return true;
 }
 
-// Never both: recognised words take the place of a picture that shows little else, and are left out
-// where it stays.
-void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
-  zwDocxPageLayout& page = package_.Layout();
-  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text) return;
-  page.Text().Finish();
+// The page is its scan, and gives way to any words. Another picture does where it shows little
+// else.
+void zwDocxGraphics::FindReplacedScans(const Drawings& covers) {
+  const zwDocxPageLayout& page = package_.Layout();
   std::int64_t seen_area = 0, unseen_area = 0;
   for (const zwDocxTextWriter* const run : page.runs)
     (run->is_unseen ? unseen_area : seen_area) += run->bounds.Area();
-  const auto has_middle_of = [](const DocxBox& box, const DocxBox& words) {
-    const int x = words.CenterX(), y = words.CenterY();
-    return box.Contains({x, y, x, y});
-  };
-  const auto find_unseen = [&](const DocxBox& box) {
-    return page.runs.Collect(
-        box, [&](const auto& run) { return run.is_unseen && has_middle_of(box, run.bounds); });
-  };
-  const auto shows_little_else = [&](const DocxBox& box) {
+  const auto gives_way = [&](const DocxBox& box) {
     std::int64_t words_area = 0;
-    for (const zwDocxTextWriter* const run : find_unseen(box))
+    for (const zwDocxTextWriter* const run : FindUnseenWords(page, box))
       words_area += run->bounds.Area();
     for (const auto& cover : covers) {
       const DocxBox words = DocxBox::Around(page.ToPaper().BoundsOf(cover->Box()));
-      if (has_middle_of(box, words)) words_area += words.Area();
+      if (HasMiddleOf(box, words)) words_area += words.Area();
     }
-    const bool is_page =
-        100 * box.Area() >= std::int64_t{98} * page.PageWidth() * page.PageHeight();
+    // Scanners may leave a margin.
+    const bool is_page = 10 * box.Area() >= std::int64_t{9} * page.PageWidth() * page.PageHeight();
+    // Words cover 16 to 35 % of a picture of text, and 3 % of a chart or a photo.
     return words_area > 0 &&
-           (is_page || (unseen_area > seen_area && 100 * words_area >= box.Area()));
+           (is_page || (unseen_area > seen_area && 10 * words_area >= box.Area()));
   };
 
-  // Many scans come in strips, some of which are bare.
+  // Many scans come in strips, some of which are bare. Other pictures don't touch each other.
   constexpr int tolerance = 40;
   DocxBox whole;
   for (const Scan& scan : scans_)
@@ -193,20 +195,33 @@ void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
     return scan.shape->Width() + tolerance >= whole.Width() ||
            scan.shape->Height() + tolerance >= whole.Height();
   };
-  std::int64_t strips_area = 0;
+  std::int64_t gaps = whole.Area();
   for (const Scan& scan : scans_)
-    strips_area += is_strip(scan) ? scan.shape->bounds.Area() : 0;
-  const bool is_whole_replaced = 100 * strips_area >= 98 * whole.Area() && shows_little_else(whole);
-  for (Scan& scan : scans_) {
-    scan.is_replaced =
-        (is_whole_replaced && is_strip(scan)) || shows_little_else(scan.shape->bounds);
+    gaps -= is_strip(scan) ? scan.shape->bounds.Area() : 0;
+  const std::int64_t most_gaps =
+      tolerance * (std::ssize(scans_) - 1) * std::min(whole.Width(), whole.Height());
+  const bool is_whole_replaced = gaps <= most_gaps && gives_way(whole);
+  for (Scan& scan : scans_)
+    scan.is_replaced = (is_whole_replaced && is_strip(scan)) || gives_way(scan.shape->bounds);
+}
+
+// Never both: recognised words take the place of their picture, or are left out where it stays.
+void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
+  const zwDocxPageLayout& page = package_.Layout();
+  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text) return;
+  package_.Layout().Text().Finish();
+  FindReplacedScans(covers);
+  const auto settle_words = [&](const Scan& scan) {
+    for (zwDocxTextWriter* const run : FindUnseenWords(page, scan.shape->bounds))
+      run->detached = !scan.is_replaced;
+  };
+  for (const Scan& scan : scans_) {
+    if (!scan.is_replaced) settle_words(scan);
   }
-  for (const bool is_replaced : {false, true}) {
-    for (const Scan& scan : scans_) {
-      if (scan.is_replaced != is_replaced) continue;
-      for (zwDocxTextWriter* const run : find_unseen(scan.shape->bounds))
-        run->detached = !is_replaced;
-    }
+  // Where one lies upon another, the upper one shows the words, unless it lets them through.
+  for (const Scan& scan : scans_) {
+    if (scan.is_replaced || std::ranges::any_of(scan.drawings, &qvKeptDrawing::IsOpaquePicture))
+      settle_words(scan);
   }
 }
 

@@ -48,6 +48,7 @@ class zwDocxGraphics {
   bool KeepScan(const Drawings& drawings, const qvRectF& area, const zwDocxHyperlinkWriter* link,
                 bool is_rendered);
 
+  void FindReplacedScans(const Drawings& covers);
   void ReplaceScans(const Drawings& covers);
 
   DocxPackage& package_;

@@ -17,8 +17,8 @@ namespace {
 std::optional<qvRectF> OpaqueAreaOf(const qvKeptDrawing& drawing, const qvRectF& page) {
   if (!drawing.transparency.IsOpaque() || drawing.IsClipped(page)) return std::nullopt;
   const qvFill& fill = drawing.fill;
-  if (const qvDrawnImage* const image = drawing.image.get()) {
-    if (image->mask || image->stencil || !drawing.IsUprightPicture()) return std::nullopt;
+  if (drawing.image) {
+    if (!drawing.IsOpaquePicture()) return std::nullopt;
   } else if (fill.style != FillStyle::Solid || fill.Opacity() < 1 || !drawing.path->AsRectangle()) {
     return std::nullopt;
   }

@@ -72,15 +72,26 @@ void ApproachProgram(qvPDFFont& font, const qvPDFFont& former, const qvPDFFont::
   font.UpdateEncoding();
 }
 
+// Who gave a letter the width of the glyph for missing ones meant that one. Codes that a map leads
+// nowhere have its width in any case.
+bool MeansMissingGlyph(const qvPDFFont& font, const qvCMap* map, std::uint32_t code) {
+  const bool has_width =
+      font.GetKind() == FontKind::Type0
+          ? !map || map->GetCID(code) != 0
+          : code - static_cast<std::uint32_t>(font.FirstChar) < font.Widths.GetCount();
+  return has_width && font.GetFace() && std::fabs(DifferenceOf(font, code)) <= allowed_difference;
+}
+
 // Where we find no glyph for a letter, others may know better, and a map that leads to texts in
 // place of glyphs is known to some only. One that is named leaves no doubt: invisible words over
 // scans have no glyphs.
 bool MayBeMisread(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
+  qvCMap::Ref map;
   if (font.GetKind() == FontKind::Type0) {
     const qvVariant& name = font.Encoding.GetValue();
     if (name.IsName()) return !qvCMap::Find(name.Bytes());
     qvPDFFontEncoding* const encoding = font.Encoding.Get();
-    const qvCMap::Ref map = encoding ? encoding->GetCMap() : nullptr;
+    if (encoding) map = encoding->GetCMap();
     if (qvAsEncoding(map) != map) return true;
   }
   return std::ranges::any_of(shown, [&](std::uint32_t code) {
@@ -88,7 +99,7 @@ bool MayBeMisread(qvPDFFont& font, const qvPDFFont::ShownCodes& shown) {
     font.AppendText(code, text);
     const bool is_blank =
         !text.empty() && (std::ranges::all_of(text, IsSpace) || qvSaysNothing(text));
-    return font.GetGlyphIndex(code) == 0 && !is_blank;
+    return font.GetGlyphIndex(code) == 0 && !is_blank && !MeansMissingGlyph(font, map.get(), code);
   });
 }
 

@@ -83,6 +83,34 @@ TEST(DocxRecognition, EitherAPictureOrItsWordsAreShown) {
   EXPECT_THAT(photo.Paragraphs(), Not(Contains("Green valley")));
 }
 
+// A chart 400 points wide with one word, and scans of prose.
+TEST(DocxRecognition, OnlyPicturesOfTextGiveWay) {
+  const std::string chart =
+      "q 450 0 0 300 72 432 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 90> EI Q ";
+  const std::string label = ShowText(200, 200, "Sales");
+  const std::string prose = ShowProse(380, 9);
+  const struct {
+    const char* name;
+    std::string content;
+    std::size_t pictures;
+    bool has_label, has_prose;
+  } cases[] = {
+      {"alone", chart + "3 Tr " + label, 1, false, false},
+      {"close above a scan", chart + ShowPicture(72, 366, 450, 140) + "3 Tr " + label + prose, 1,
+       false, true},
+      {"upon a scan", ShowPicture(0, 0, 612, 792) + chart + "3 Tr " + label + prose, 1, false,
+       true},
+      {"a scan of the page", ShowPicture(10, 20, 592, 752) + "3 Tr " + label, 0, true, false},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const DocxFile file({{one.content}}, {{"Special:OCRFromPDFRenderingMode", "2"}});
+    EXPECT_THAT(file.PartsBelow("word/media/"), SizeIs(one.pictures));
+    EXPECT_EQ(CountOf(file.Body(), "Sales"), one.has_label);
+    EXPECT_EQ(CountOf(file.Body(), "the evening came"), one.has_prose);
+  }
+}
+
 TEST(DocxRecognition, TextsAreReadAnewAndKeepTheirLook) {
   const std::string page = "1 0 0 rg /Span<</ActualText(xxxx)>>BDC " +
                            ShowText(72, 120, "Green valley", "/B 14") + "EMC";
