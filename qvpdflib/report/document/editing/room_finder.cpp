@@ -151,7 +151,7 @@ std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
   }
   for (const qvPageFigure& words : words_in_forms_)
     Place(words);
-  row_.TakeInCells();
+  row_.TakeInFields();
   LeaveRulesOfRow();
   std::ranges::stable_sort(
       things_, {}, [](const Thing& thing) { return std::pair(thing.rect.top, thing.rect.left); });
@@ -343,7 +343,7 @@ void qvRoomFinder::LeaveRulesOfRow() {
   }
   std::erase_if(things_, [&](const Thing& thing) {
     const auto goes_on = [&](float y) { return std::fabs(thing.rect.top - y) <= thickest_rule; };
-    return is_rule(thing) && row_.IsUnderValue(thing.rect) &&
+    return is_rule(thing) && row_.IsUnderField(thing.rect) &&
            std::ranges::none_of(borders, goes_on);
   });
 }

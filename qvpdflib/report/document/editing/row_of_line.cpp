@@ -77,17 +77,18 @@ void qvRowOfLine::Add(const qvPageFigure& figure, const qvRectF& rect) {
   // Other lines of a column of words may reach a little further than the one beside.
   const float apart = figure.IsText() ? 0.5f : 1;
   if (!is_small) BoundBy(rect, apart, column_);
-  if (Has(figure, rect)) return cells_.push_back(rect);
+  if (IsField(figure, line_)) return fields_.push_back(rect);
+  if (Has(figure, rect)) return;
   BoundBy(rect, apart, row_);
   BoundBy(rect, 1, up_to_others_);
 }
 
 // Also where another column stands close to the last one.
-void qvRowOfLine::TakeInCells() {
-  for (const qvRectF& cell : cells_) {
-    if (cell.left < up_to_others_.left || cell.right > up_to_others_.right) continue;
-    row_.left = std::min(row_.left, cell.left);
-    row_.right = std::max(row_.right, cell.right);
+void qvRowOfLine::TakeInFields() {
+  for (const qvRectF& field : fields_) {
+    if (field.left < up_to_others_.left || field.right > up_to_others_.right) continue;
+    row_.left = std::min(row_.left, field.left);
+    row_.right = std::max(row_.right, field.right);
   }
 }
 
@@ -134,7 +135,7 @@ bool qvRowOfLine::IsNumberOfOther(const qvPageFigure& figure) const {
   const std::u16string words = figure.GetFirst().GetText()->ToWide();
   const auto label = qvReadItemLabel(words);
   return (label && label->kind == qvItemLabel::Kind::Counted) ||
-         (qvIsNumberInTable(words) && !Has(figure, rect));
+         (StandsBeside(rect, line_ / 4) && qvIsNumberInTable(words) && !Has(figure, rect));
 }
 
 bool qvRowOfLine::KeepsHeight(const qvRectF& rect) const {
@@ -144,10 +145,10 @@ bool qvRowOfLine::KeepsHeight(const qvRectF& rect) const {
          StandsBeside(rect, line_ / 4) && !IsInOneOf(boxes_, rect);
 }
 
-bool qvRowOfLine::IsUnderValue(const qvRectF& rule) const {
-  return std::ranges::any_of(values_, [&](const qvRectF& value) {
-    return std::fabs(rule.top - value.bottom) <= line_ / 3 && rule.left < value.right &&
-           rule.right > value.left;
+bool qvRowOfLine::IsUnderField(const qvRectF& rule) const {
+  return std::ranges::any_of(fields_, [&](const qvRectF& field) {
+    return std::fabs(rule.top - field.bottom) <= line_ / 3 && rule.left < field.right &&
+           rule.right > field.left;
   });
 }
 

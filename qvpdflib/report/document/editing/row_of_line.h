@@ -16,7 +16,7 @@ class qvRowOfLine {
   // One by one. What isn't beside the paragraph doesn't matter.
   void Add(const qvPageFigure& figure, const qvRectF& rect);
   // Once all were added.
-  void TakeInCells();
+  void TakeInFields();
 
   // Up to what stands beside the paragraph.
   const qvRectF& GetColumn() const { return column_; }
@@ -30,7 +30,7 @@ class qvRowOfLine {
   // gets higher with its row.
   bool KeepsHeight(const qvRectF& rect) const;
   // Whether a rule is there to write on it.
-  bool IsUnderValue(const qvRectF& rule) const;
+  bool IsUnderField(const qvRectF& rule) const;
   // A line that is too short for prose.
   bool IsOfLabel() const;
 
@@ -45,7 +45,7 @@ class qvRowOfLine {
   qvRectF column_;
   qvRectF row_;
   qvRectF up_to_others_;  // from one other column to the next
-  std::vector<qvRectF> cells_;
+  std::vector<qvRectF> fields_;
   std::vector<qvRectF> values_;     // numbers and fields
   std::vector<qvRectF> boxes_;      // cells_of_row.h
   std::vector<qvRectF> two_lines_;  // the same
