@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "report/objects/annotations/comment.h"
+#include "report/objects/containers/form_xobject.h"
 #include "report/objects/shapes/polygon.h"
 
 namespace {
@@ -240,10 +241,23 @@ std::vector<qvRectF> qvGetBorders(const qvPDFObject& object) {
 }
 
 bool qvPageFigure::IsLocked() const {
-  return std::ranges::any_of(parts,
-                             [](const qvRef<qvPDFObject>& part) { return part->IsLocked(); });
+  return is_fixed || std::ranges::any_of(
+                         parts, [](const qvRef<qvPDFObject>& part) { return part->IsLocked(); });
 }
 
 std::vector<qvPageFigure> qvFindFigures(std::span<const qvRef<qvPDFObject>> objects, float line) {
   return FigureFinder(objects, line).Find();
+}
+
+std::vector<qvPageFigure> qvFindWordsInForm(qvFormXObject& form, float line) {
+  std::vector<qvPageFigure> words;
+  for (const qvRef<qvPDFObject>& member : form.GetObjects()) {
+    if (auto* const inner = dynamic_cast<qvFormXObject*>(member.get())) {
+      std::ranges::copy(qvFindWordsInForm(*inner, line), std::back_inserter(words));
+    } else if (member->GetType() == qvObjectTypeText && member->GetTurn().IsIdentity() &&
+               member->GetCoveredRect().Height() <= 2 * line) {
+      words.push_back({std::span(&member, 1), member->GetCoveredRect(), true});
+    }
+  }
+  return words;
 }

@@ -9,6 +9,8 @@
 
 #include "report/objects/pdf_object.h"
 
+class qvFormXObject;
+
 bool qvCanStretch(const qvPDFObject& object);
 
 // Some programs draw all borders of a table as one polygon. These one by one, or the only box that
@@ -18,7 +20,8 @@ std::vector<qvRectF> qvGetBorders(const qvPDFObject& object);
 // One object of a page, or several that follow each other there and are one drawing.
 struct qvPageFigure {
   std::span<const qvRef<qvPDFObject>> parts;
-  qvRectF rect;  // on the paper
+  qvRectF rect;           // on the paper
+  bool is_fixed = false;  // as words in a form are
 
   qvPDFObject& GetFirst() const { return *parts.front(); }
   bool IsText() const { return parts.size() == 1 && GetFirst().GetType() == qvObjectTypeText; }
@@ -26,3 +29,5 @@ struct qvPageFigure {
 };
 // All objects, in their order. A line of text has that height.
 std::vector<qvPageFigure> qvFindFigures(std::span<const qvRef<qvPDFObject>> objects, float line);
+// The upright texts in a form, and in those within it, that are as high as lines.
+std::vector<qvPageFigure> qvFindWordsInForm(qvFormXObject& form, float line);

@@ -6,10 +6,11 @@
 
 #include "core/text/written_number.h"
 #include "platform/text.h"
-#include "report/document/editing/cells_of_row.h"
+#include "report/document/editing/surroundings.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/report_doc.h"
+#include "report/objects/containers/form_xobject.h"
 #include "report/objects/shapes/polygon.h"
 #include "report/pages/report_page.h"
 #include "report/text/layout/format_text.h"
@@ -90,20 +91,6 @@ bool IsBlank(const qvPageFigure& figure) {
          figure.GetFirst().GetText()->ToWide().find_first_not_of(u' ') == std::u16string::npos;
 }
 
-// Unlike the lines of another column.
-bool HasFewWords(const qvPageFigure& text) {
-  constexpr int most_words = 4;
-  return qvCountWordsOfProse(*text.GetFirst().GetText()) <= most_words;
-}
-
-bool IsInOneOf(std::span<const qvRectF> cells, const qvRectF& rect) {
-  return std::ranges::any_of(cells, [&](const qvRectF& cell) {
-    const qvRectF room = cell.Inflated(qvUnseenShift, qvUnseenShift);
-    return rect.left >= room.left && rect.right <= room.right && rect.top >= room.top &&
-           rect.bottom <= room.bottom;
-  });
-}
-
 // Above that, nothing belongs to the foot of a page.
 float GetHighestFoot(const qvRectF& paper) {
   return paper.bottom - 0.12f * paper.Height();
@@ -146,10 +133,7 @@ class qvRoomFinder::Reach {
 };
 
 qvRoomFinder::qvRoomFinder(const qvRectF& paragraph, float line, float by, const qvRectF& paper)
-    : paragraph_(paragraph), line_(line), by_(by), paper_(paper), column_(paper) {
-  column_.top = paragraph.top;
-  column_.bottom = paragraph.bottom;
-  row_ = column_;
+    : paragraph_(paragraph), line_(line), by_(by), paper_(paper), row_(paragraph, line, paper) {
   constexpr float margin = 360;  // that printers can't reach
   end_of_paper_ = paper.bottom - margin;
 }
@@ -160,17 +144,15 @@ std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
     if (&figure.GetFirst() == changed_.first) figure.rect = changed_.second;
     if (figure.IsText()) texts_.push_back(&figure);
   }
-  cells_beside_ = qvFindCellsBeside(figures_, paragraph_, line_);
-  if (paragraph_.Height() < 1.5f * line_) {
-    std::vector<qvRectF> rects;
-    for (const qvPageFigure* const text : texts_) {
-      if (HasFewWords(*text)) rects.push_back(text->rect);
-    }
-    cells_of_two_lines_ = qvFindCellsOfTwoLines(rects, paragraph_);
-  }
+  CollectWordsInForms();
+  row_.FindCells(figures_);
   for (const qvPageFigure& figure : figures_) {
     if (!IsMarkOfPaper(figure)) Place(figure);
   }
+  for (const qvPageFigure& words : words_in_forms_)
+    Place(words);
+  row_.TakeInFields();
+  LeaveRulesOfRow();
   std::ranges::stable_sort(
       things_, {}, [](const Thing& thing) { return std::pair(thing.rect.top, thing.rect.left); });
   auto shifts = FindInRowOrColumn();
@@ -179,13 +161,69 @@ std::optional<std::vector<qvShift>> qvRoomFinder::Find() {
   return FindInRowOrColumn();
 }
 
+// A form over the page, as one with all values is, stays as it is.
+void qvRoomFinder::CollectWordsInForms() {
+  for (const qvPageFigure& figure : figures_) {
+    auto* const form = dynamic_cast<qvFormXObject*>(&figure.GetFirst());
+    if (!form || form->IsAnnotation() || qvIsLineInForm(*form, line_)) continue;
+    const qvRectF& rect = figure.rect;
+    const bool is_around = rect.top < paragraph_.bottom && rect.bottom > paragraph_.bottom &&
+                           rect.left < paragraph_.right && rect.right > paragraph_.left;
+    if (!is_around && !LiesBehindWords(figure)) continue;
+    // A stamp has no part in the lines below it.
+    std::ranges::copy_if(qvFindWordsInForm(*form, line_), std::back_inserter(words_in_forms_),
+                         [&](const qvPageFigure& words) { return !LiesOnWords(words.rect); });
+  }
+}
+
+bool qvRoomFinder::LiesOnWords(const qvRectF& rect) const {
+  return std::ranges::any_of(texts_, [&](const qvPageFigure* text) {
+    const qvRectF shared = text->rect.Intersected(rect);
+    return shared.Height() > line_ / 2 && shared.Width() > line_ / 2;
+  });
+}
+
 std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   // The rows of a table stay whole where there is room for that.
   FindRestOfRow();
-  auto shifts = FindShifts(row_);
+  auto shifts = FindShifts(row_.GetRow());
   rest_of_row_.clear();
   least_above_border_ = line_ / 2;
-  return shifts || row_ == column_ ? shifts : FindShifts(column_);
+  if (shifts || row_.GetRow() == row_.GetColumn()) return shifts;
+  shifts = FindShifts(row_.GetColumn());
+  // A label that has no room runs on. In prose, words that cover others would be worse.
+  if (shifts && row_.IsOfLabel() && TearsRow(*shifts)) return {};
+  return shifts;
+}
+
+// A label beside the field of another one says something wrong.
+bool qvRoomFinder::TearsRow(std::span<const qvShift> shifts) const {
+  std::vector<const qvPDFObject*> moved;
+  for (const qvShift& shift : shifts)
+    moved.push_back(shift.object);
+  std::ranges::sort(moved);
+  const auto moves = [&](const Thing& thing) {
+    return std::ranges::binary_search(moved, &thing.figure->GetFirst());
+  };
+  constexpr int most_looks = 200'000;
+  int looks = 0;
+  for (auto one = things_.begin(); one != things_.end(); ++one) {
+    if (one->is_edge || one->is_part || one->is_blank || !moves(*one)) continue;
+    const auto is_beside = [&](const Thing& other) {
+      return !other.is_edge && !other.is_part && !other.is_blank && !moves(other) &&
+             qvStandInOneRow(*one->figure, *other.figure, line_);
+    };
+    const auto near = [&](const Thing& other) {
+      return std::fabs(other.rect.top - one->rect.top) <= 2 * line_ && ++looks < most_looks;
+    };
+    for (auto other = one; other != things_.begin() && near(*std::prev(other));) {
+      if (is_beside(*--other)) return true;
+    }
+    for (auto other = std::next(one); other != things_.end() && near(*other); ++other) {
+      if (is_beside(*other)) return true;
+    }
+  }
+  return false;
 }
 
 // The other cells of the row may have more lines already. These stay together, and what is below
@@ -193,8 +231,8 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
 void qvRoomFinder::FindRestOfRow() {
   rest_of_row_.clear();
   least_above_border_ = line_ / 2;
-  if (row_ == column_) return;
-  CollectBelow(column_);
+  if (row_.GetRow() == row_.GetColumn()) return;
+  CollectBelow(row_.GetColumn());
   const auto next = std::ranges::find(below_, false, &Thing::is_blank);
   const bool ends_at_border = next != below_.end() && !(*next)->figure->IsText();
   const float end_of_row = next == below_.end() ? end_ : (*next)->rect.top;
@@ -213,7 +251,7 @@ void qvRoomFinder::FindRestOfRow() {
 
 // Without borders, a number is one of the next row.
 bool qvRoomFinder::GoesOnInRow(const Thing& thing) const {
-  if (IsInOneOf(cells_of_two_lines_, thing.rect)) return true;
+  if (row_.HasInCellOfTwoLines(thing.rect)) return true;
   if (!thing.figure->IsText() || qvIsNumberInTable(thing.figure->GetFirst().GetText()->ToWide()))
     return false;
   const auto goes_on_below = [&](const qvRectF& former) {
@@ -222,7 +260,7 @@ bool qvRoomFinder::GoesOnInRow(const Thing& thing) const {
   };
   return std::ranges::any_of(texts_,
                              [&](const qvPageFigure* text) {
-                               return IsOfRow(*text, text->rect) && goes_on_below(text->rect);
+                               return row_.Has(*text, text->rect) && goes_on_below(text->rect);
                              }) ||
          std::ranges::any_of(rest_of_row_,
                              [&](const Thing* former) { return goes_on_below(former->rect); });
@@ -249,18 +287,18 @@ void qvRoomFinder::Place(const qvPageFigure& figure) {
   if (rect.top + std::min(rect.Height(), line_) / 2 >= paragraph_.bottom) {
     if (!LiesBehindWords(figure)) things_.push_back({&figure, rect, false, false, IsBlank(figure)});
   } else if (rect.bottom > paragraph_.bottom - line_ / 4 && rect.bottom < end_of_paper_ &&
-             !figure.IsText()) {
+             !figure.IsText() && !row_.KeepsHeight(rect)) {
     const bool can_stretch = figure.parts.size() == 1 && qvCanStretch(figure.GetFirst());
     // The frame of a stamp may be hardly higher than its letters.
     const bool is_around = can_stretch && rect.top <= paragraph_.top + line_ / 4;
     if (rect.bottom <= paragraph_.bottom + qvUnseenShift && !is_around)
-      return KeepBeside(figure, rect);
+      return row_.Add(figure, rect);
     if (can_stretch && rect.bottom < GetHighestFoot(paper_))
       things_.push_back({&figure, {rect.left, rect.bottom, rect.right, rect.bottom}, true});
     else if (IsHolder(rect))
       holder_end_ = std::min(holder_end_, rect.bottom);
   }
-  KeepBeside(figure, rect);
+  row_.Add(figure, rect);
 }
 
 // All that lies at one height goes down together, with the ends of the upright rules there.
@@ -268,7 +306,8 @@ void qvRoomFinder::PlaceBorders(const qvPageFigure& figure, std::span<const qvRe
   constexpr float thickest_rule = 60;
   std::vector<qvRectF> levels;
   for (const qvRectF& border : borders) {
-    KeepBeside(figure, border);
+    row_.Add(figure, border);
+    if (row_.KeepsHeight(border)) continue;
     if (border.Height() <= thickest_rule) {
       levels.push_back(border);
     } else {
@@ -290,25 +329,23 @@ void qvRoomFinder::PlaceBorders(const qvPageFigure& figure, std::span<const qvRe
   }
 }
 
-// No column reaches into what stands beside the paragraph.
-void qvRoomFinder::KeepBeside(const qvPageFigure& figure, const qvRectF& rect) {
-  // Letters reach a little into the lines above and below.
-  const float shared = figure.IsText() ? line_ / 4 : qvUnseenShift;
-  const bool is_beside =
-      rect.top < paragraph_.bottom - shared && rect.bottom > paragraph_.top + shared;
-  // The bullet or number of the paragraph is no column of its own.
-  if (!is_beside || (rect.Width() < 3 * line_ && rect.Height() < 2 * line_)) return;
-  for (qvRectF* const room : {&column_, &row_}) {
-    if (room == &row_ && IsOfRow(figure, rect)) continue;
-    // Other lines of a column of words may reach a little further than the one beside.
-    const float apart = figure.IsText() ? 0.5f : 1;
-    if (rect.left >= paragraph_.right - qvUnseenShift)
-      room->right =
-          std::min(room->right, std::lerp(paragraph_.right, rect.left, apart) - qvUnseenShift);
-    if (rect.right <= paragraph_.left + qvUnseenShift)
-      room->left =
-          std::max(room->left, std::lerp(paragraph_.left, rect.right, apart) + qvUnseenShift);
+// Fields stand on rules, which stay with them. Borders go on below the paragraph.
+void qvRoomFinder::LeaveRulesOfRow() {
+  constexpr float thickest_rule = 60;
+  const auto is_rule = [](const Thing& thing) {
+    return !thing.is_edge && !thing.is_part && !thing.figure->IsText() &&
+           thing.rect.Height() <= thickest_rule;
+  };
+  std::vector<float> borders;
+  for (const Thing& thing : things_) {
+    if (is_rule(thing) && thing.rect.left < paragraph_.right && thing.rect.right > paragraph_.left)
+      borders.push_back(thing.rect.top);
   }
+  std::erase_if(things_, [&](const Thing& thing) {
+    const auto goes_on = [&](float y) { return std::fabs(thing.rect.top - y) <= thickest_rule; };
+    return is_rule(thing) && row_.IsUnderField(thing.rect) &&
+           std::ranges::none_of(borders, goes_on);
+  });
 }
 
 // A short stroke at an edge of the paper, nearer to that than to words beside it, says where to
@@ -369,14 +406,6 @@ bool qvRoomFinder::LiesBehindWords(const qvPageFigure& figure) {
     return shared.Height() > line_ / 2 && shared.Width() > 2 * line_ && is_across &&
            qvCountWordsOfProse(*text->GetFirst().GetText()) >= least_words;
   });
-}
-
-// A few words on the first line of the paragraph, or the rule before them.
-bool qvRoomFinder::IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const {
-  if (IsInOneOf(cells_beside_, rect) || IsInOneOf(cells_of_two_lines_, rect)) return true;
-  if (!figure.IsText()) return rect.Width() < line_ / 2;
-  return std::fabs(figure.rect.top - paragraph_.top) <= qvUnseenShift &&
-         figure.rect.Height() < 2 * line_ && HasFewWords(figure);
 }
 
 std::optional<std::vector<qvShift>> qvRoomFinder::FindShifts(const qvRectF& column) {

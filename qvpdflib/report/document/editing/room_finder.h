@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "report/document/editing/page_figures.h"
+#include "report/document/editing/row_of_line.h"
 
 // Twips that nobody sees.
 inline constexpr float qvUnseenShift = 20;
@@ -63,16 +63,18 @@ class qvRoomFinder {
   class Reach;
 
   qvRectF GetPlaceOnLine(const qvPageFigure& figure) const;
+  void CollectWordsInForms();
+  bool LiesOnWords(const qvRectF& rect) const;
   void Place(const qvPageFigure& figure);
   void PlaceBorders(const qvPageFigure& figure, std::span<const qvRectF> borders);
-  void KeepBeside(const qvPageFigure& figure, const qvRectF& rect);
   bool IsMarkOfPaper(const qvPageFigure& figure) const;
   bool IsHolder(const qvRectF& rect) const;
   bool LiesBehindWords(const qvPageFigure& figure);
-  bool IsOfRow(const qvPageFigure& figure, const qvRectF& rect) const;
+  void LeaveRulesOfRow();
   void FindRestOfRow();
   bool GoesOnInRow(const Thing& thing) const;
   std::optional<std::vector<qvShift>> FindInRowOrColumn();
+  bool TearsRow(std::span<const qvShift> shifts) const;
   std::optional<std::vector<qvShift>> FindShifts(const qvRectF& column);
   template <class GetDistance>
   std::vector<qvShift> MakeShifts(std::size_t count, GetDistance get_distance) const;
@@ -85,8 +87,7 @@ class qvRoomFinder {
   float line_;
   float by_;
   qvRectF paper_;
-  qvRectF column_;      // up to what stands beside the paragraph
-  qvRectF row_;         // the same, with the other cells of its row
+  qvRowOfLine row_;
   float end_of_paper_;  // where it can be printed
   float end_ = 0;       // of the room
   // Of the picture around the paragraph, which things leave only where they have no room in it.
@@ -97,11 +98,10 @@ class qvRoomFinder {
   std::vector<qvRef<qvPDFObject>> objects_;
   std::pair<const qvPDFObject*, qvRectF> changed_ = {};
   std::vector<qvPageFigure> figures_;
+  std::vector<qvPageFigure> words_in_forms_;  // that stay
   std::vector<const qvPageFigure*> texts_;
   std::vector<Thing> things_;
   std::vector<const Thing*> below_;
-  std::vector<qvRectF> cells_beside_;  // in boxes of their own
-  std::vector<qvRectF> cells_of_two_lines_;
   std::vector<const Thing*> rest_of_row_;  // beside the room below the paragraph, and staying there
   float least_above_border_ = 0;           // as near as those come to that of their cells
 };
