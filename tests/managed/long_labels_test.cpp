@@ -10,8 +10,8 @@ std::string Word(int x, int y, const std::string& text) {
 // A page with one field after the other, whose names are their numbers.
 struct Form {
   std::string content;
-  std::vector<std::string> fields;  // where they stand
-  std::string over = "";            // drawn by a form over the page
+  std::vector<std::string> fields = {};  // where they stand
+  std::string over = "";                 // drawn by a form over the page
 
   IqvDocument Open() const {
     SamplePage page{.content = content + " /X Do",
@@ -104,7 +104,7 @@ TEST(LongLabels, MoveWholeRowsOrNothing) {
 }
 
 TEST(LongLabels, LeaveCheckBoxesAndBadgesSquare) {
-  for (const std::string& box : {"59 77 11 11 re S ", "56 76 16 16 re f "}) {
+  for (const std::string box : {"59 77 11 11 re S ", "56 76 16 16 re f "}) {
     SCOPED_TRACE(box);
     const IqvDocument document =
         SamplePage{box + Word(74, 80, "new") + Word(74, 60, "old") + Word(130, 80, "or")}.Open();
