@@ -35,6 +35,9 @@ float GetReach(const qvPen& pen) {
 // Everything draws itself, so this needs to know no kinds of objects.
 class qvObjectInk::Finder : public qvDC {
  public:
+  // Also what is being typed, but no marks of an editor.
+  Finder() { purpose = DrawingPurpose::ViewExport; }
+
   void DrawPath(const qvPathRef& path, FillRule rule) override {
     const qvPen& pen = State().pen;
     const bool fills = State().fill.IsVisible(), strokes = pen.IsVisible() && pen.GetWidth() > 0;

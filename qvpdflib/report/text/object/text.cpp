@@ -726,7 +726,7 @@ void qvText::DrawContent(qvDC& dc) {
     dc.SetTransparency(transparency);
   }
   DrawBackground(dc);
-  const bool is_in_editor = IsActive() && dc.HasPixels();  // which draws the text
+  const bool is_in_editor = IsActive() && dc.purpose == DrawingPurpose::View;  // it draws the text
   if (!is_in_editor) DrawCharacters(dc);
 }
 
