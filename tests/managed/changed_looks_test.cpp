@@ -153,6 +153,17 @@ TEST(ChangedLooks, LeaveWordsThatLieOnEachOther) {
   EXPECT_LT(Box(looks.Find("twice")).Width(), 32 * 20);
 }
 
+// What goes on with them, in smaller letters, has been pushed away by one of the two.
+TEST(ChangedLooks, OfWordsWithAShadowStayAlike) {
+  const std::string words = Line(10, 80, "one more");
+  Looks looks({words + words + SampleText(58, 80, "/F 8 Tf (etc) Tj")});
+  looks.Enlarge("one more", 1.5);
+  const std::vector<IqvObject> objects = looks.document.GetPage(1).Objects();
+  ASSERT_EQ(objects.size(), 3U);
+  EXPECT_EQ(Box(objects[0]), Box(objects[1]));
+  EXPECT_NEAR(Box(objects[2]).left, Box(objects[0]).right, 25);
+}
+
 // The font calls a ligature by its last letter, a sign a blank, and the other one a private letter.
 TEST(ChangedLooks, LeaveSignsThatTheNewFontLacks) {
   const SamplePage page{

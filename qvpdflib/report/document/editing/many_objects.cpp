@@ -87,12 +87,17 @@ HRESULT qvChangeFonts(qvReportDoc& document, const qvReportPage::Objects& object
   const qvUndoManager::RecordedChange as_a_whole(undo);
   const qvUndoManager::Step one_level(undo);
   const std::vector<CopyOfText> copies = FindCopies(document, objects);
+  // They come first, while what goes on with their line still stands where it stood: pushed away,
+  // it would look like another column, and they would keep off it.
+  for (const CopyOfText& copy : copies) {
+    if (undo && undoable == qvReportDoc::Undoable::Yes) undo->RecordChange({copy.object.get()});
+    const qvUndoManager::Pause nothing_gives_way(undo);
+    change(*copy.object);
+  }
   const HRESULT result = qvChangeTogether(document, objects, undoable, change);
   for (const auto& [object, original, offset] : copies) {
     if (!object->IsInDocument() || !original->IsInDocument()) continue;
-    if (undo && undoable == qvReportDoc::Undoable::Yes) undo->RecordChange({object.get()});
     const qvUndoManager::Pause nothing_gives_way(undo);
-    change(*object);
     const qvPointF now = GetOffset(*original, *object);
     object->Move(offset.x - now.x, offset.y - now.y);
   }
