@@ -4,6 +4,7 @@
 
 #include "core/text/written_number.h"
 #include "fonts/glyph_gaps.h"
+#include "fonts/rich_text/rich_text.h"
 #include "platform/text.h"
 
 namespace {
@@ -11,7 +12,7 @@ namespace {
 using Line = std::vector<qvTextPiece*>;
 
 bool IsSign(const qvTextPiece& piece) {
-  const qvString& text = *piece.text->GetText();
+  const FString text = qvGetTrimmedText(piece);
   return text.GetLength() == 1 && !qvIsAsciiDigit(text.GetAt(0));
 }
 

@@ -164,6 +164,23 @@ TEST_F(Excel, CloseColumnsAreFoundByWhatIsInLine) {
     EXPECT_THAT(lines[at], testing::EndsWith(" " + std::to_string(at % 4) + " " + cells[at]));
 }
 
+// Those of the same width stand in line, each with its blank.
+TEST_F(Excel, ACurrencySignStaysAtItsAmount) {
+  std::string content;
+  Lines cells;
+  for (int y = 90; const std::string amount : {"399.25", "4.24", "189.75", "144.99"}) {
+    y -= 12;
+    content += Word(10, y, "Item") + Amount(133, y, amount) +
+               SampleText(133 - 6 * (static_cast<int>(amount.size()) + 2), y, "(\\200 ) Tj");
+    cells.insert(cells.end(), {"'Item'", " 1 " + amount});
+  }
+  document = SamplePage{content}.Open();
+  const Lines lines = Read();
+  ASSERT_EQ(lines.size(), cells.size());
+  for (std::size_t at = 0; at < cells.size(); ++at)
+    EXPECT_THAT(lines[at], HasSubstr(cells[at]));
+}
+
 TEST_F(Excel, AmountsInParenthesesAreNegativeButNotesStay) {
   MakeColumn({"57", "(8)"});
   EXPECT_THAT(Read(), ElementsAre("0 0 0 57 General", "0 1 0 -8 0;\"(\"0\")\""));

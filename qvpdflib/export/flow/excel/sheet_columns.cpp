@@ -28,14 +28,20 @@ bool IsAlone(std::span<const Text> texts, std::size_t at) {
   return !shares_row(at - 1) && !shares_row(at + 1);
 }
 
-// The words that begin below or above those of a text, in the next row of that direction.
-std::size_t FindInNextRow(std::span<const Text> texts, std::size_t at, std::size_t direction) {
+// The words that begin below or above those of a text, if nothing else stands between them. Rows of
+// what stands beside them may.
+std::size_t FindNextWords(std::span<const Text> texts, std::size_t at, std::size_t direction) {
   const Text& text = texts[at];
-  std::size_t other = at + direction;
-  if (!text.is_word || other >= texts.size()) return none;
-  for (const std::size_t row = texts[other].row; other < texts.size() && texts[other].row == row;
-       other += direction) {
-    if (texts[other].is_word && std::abs(texts[other].left - text.left) <= near) return other;
+  if (!text.is_word) return none;
+  constexpr std::size_t most_rows = 3;
+  std::size_t rows = 0, row = text.row;
+  bool is_covered = false;
+  for (std::size_t other = at + direction; other < texts.size(); other += direction) {
+    const Text& its = texts[other];
+    if (its.row != row && (is_covered || ++rows > most_rows)) return none;
+    row = its.row;
+    if (its.is_word && std::abs(its.left - text.left) <= near) return other;
+    is_covered |= its.left < text.right && its.right > text.left;
   }
   return none;
 }
@@ -64,10 +70,10 @@ Range FindCovered(std::span<const Column> columns, const Text& text) {
 // or else lead to those below. `places` are the columns of texts that have others beside them.
 std::size_t FindContinued(std::span<const Text> texts, std::size_t at,
                           std::span<const std::size_t> places, std::span<const Range> above) {
-  const std::size_t before = FindInNextRow(texts, at, SIZE_MAX);
+  const std::size_t before = FindNextWords(texts, at, SIZE_MAX);
   if (before != none) return above[before].first;
   while (at != none && places[at] == none)
-    at = FindInNextRow(texts, at, 1);
+    at = FindNextWords(texts, at, 1);
   return at == none ? none : places[at];
 }
 

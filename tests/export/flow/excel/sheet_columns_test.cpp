@@ -147,6 +147,25 @@ TEST(SheetColumns, LinesOfAParagraphStandBelowEachOther) {
   }
 }
 
+// The lines of one stand lower than those of the other, so each has its row for itself.
+TEST(SheetColumns, LinesOfParagraphsSideBySideStandBelowEachOther) {
+  Texts texts{{0, 0, 1100, 3, true}, {0, 1255, 1310, 4, true}};
+  for (std::size_t row = 1; row < 7; row += 2) {
+    texts.push_back({row, 1290, 4500, 4, true});
+    texts.push_back({row + 1, 0, 1100, 3, true});
+  }
+  for (qvSheetColumns::Text text : MakeRows({{0, 600}, {1250, 1310}, {1500, 2800}, {3000, 4600}})) {
+    text.row += 7;
+    text.line += 5;
+    texts.push_back(text);
+  }
+  qvSheetColumns sheet;
+  sheet.AddTable(texts);
+  sheet.Arrange();
+  for (std::size_t at = 2; at < 8; ++at)
+    EXPECT_EQ(sheet.GetRange(0, at).first, sheet.GetRange(0, at % 2 == 0 ? 1 : 0).first) << at;
+}
+
 // Votes and percent have one head, and enough lines of them to be a table.
 TEST(SheetColumns, HeadsFindTheNumbersBelowThemInTheNextTableOfThePage) {
   qvSheetColumns sheet;
