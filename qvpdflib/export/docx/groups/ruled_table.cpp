@@ -251,8 +251,12 @@ class TableSetter {
                               const RowNumbers& numbers) {
     constexpr int least_width_of_prose = 40;  // blanks
     const zwDocxParagraph& above = *cell.paragraphs.back();
-    if (cell.rotation != 0)
-      return cell.GetLevel(run.bounds).CenterY() > cell.GetLevel(above.bounds).bottom;
+    if (cell.rotation != 0) {
+      // Words that lie on each other, like those that ran out of the next cell, are lines as well.
+      const DocxBox word = cell.GetLevel(run.bounds);
+      return word.CenterY() > cell.GetLevel(above.bounds).bottom ||
+             word.left < cell.GetLevel(above.LastRun().bounds).CenterX();
+    }
     const int step = run.baseline - above.LastRun().baseline;
     if (step <= run.textHeight / 2) return false;
     if (cell.box.Width() < least_width_of_prose * run.metrics.blank && !zwDocxIsLower(run.text[0]))
