@@ -411,6 +411,13 @@ TEST(DocxLayout, RowsThatNoRulePartsAreRowsOfTheTable) {
     const std::string body = DocxFile({{ShowProse(100) + table + ShowProse(300)}}).Body();
     EXPECT_EQ(CountOf(body, "<w:tr>"), 5) << label << x;
   }
+  std::string two_lines;
+  for (const int y : {194, 220})
+    two_lines += ShowText(76, y, long_label) + ShowText(76, y + 13, "measured since the summer") +
+                 ShowText(232, y, "3.10") + ShowText(388, y, "in stock");
+  EXPECT_EQ(
+      CountOf(DocxFile({{ShowProse(100) + frame + two_lines + ShowProse(300)}}).Body(), "<w:tr>"),
+      3);
   const std::string prose = ShowText(76, 194, "Density of the air in town") +
                             ShowText(76, 207, "measured since the summer") +
                             ShowText(76, 220, "began") + ShowText(295.3, 207, "3.10");
