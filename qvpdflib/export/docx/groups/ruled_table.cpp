@@ -251,13 +251,20 @@ class TableSetter {
                               const RowNumbers& numbers) {
     constexpr int least_width_of_prose = 40;  // blanks
     const zwDocxParagraph& above = *cell.paragraphs.back();
-    if (cell.rotation != 0)
-      return cell.GetLevel(run.bounds).CenterY() > cell.GetLevel(above.bounds).bottom;
+    if (cell.rotation != 0) {
+      // Words that lie on each other, like those that ran out of the next cell, are lines as well.
+      const DocxBox word = cell.GetLevel(run.bounds);
+      return word.CenterY() > cell.GetLevel(above.bounds).bottom ||
+             word.left < cell.GetLevel(above.FirstRun().bounds).CenterX();
+    }
     const int step = run.baseline - above.LastRun().baseline;
     if (step <= run.textHeight / 2) return false;
     if (cell.box.Width() < least_width_of_prose * run.metrics.blank && !zwDocxIsLower(run.text[0]))
       return true;
-    if (numbers.Part(above.lines.back().baseline, run.baseline)) return true;
+    // A label may have had more lines than its number.
+    if (numbers.Part(above.lines.back().baseline, run.baseline) ||
+        numbers.Part(above.lines.front().baseline, run.baseline))
+      return true;
     const DocxBox& line = above.lines.back().bounds;
     const int before = line.left - cell.box.left, behind = cell.box.right - line.right;
     constexpr int tolerance = 40;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
 
 #include "export/docx/package/docx_writer.h"
 #include "export/docx/text/paragraph_output.h"
@@ -125,6 +124,8 @@ void WriteTurnedText(zwDocxParagraphOutput& paragraphs, const DocxTableCell& cel
   if (cell.rotation > 0) area.left += space_below;
   if (cell.rotation < 0) area.right -= space_below;
   int middle = 0;  // of the line before
+  int room = cell.box.Width();
+  int lines_left = static_cast<int>(cell.paragraphs.size());
   for (zwDocxParagraph* const paragraph : cell.paragraphs) {
     const DocxBox text = cell.GetLevel(paragraph->bounds);
     const int step = middle == 0 ? text.Height() : text.CenterY() - middle;
@@ -140,7 +141,10 @@ void WriteTurnedText(zwDocxParagraphOutput& paragraphs, const DocxTableCell& cel
     setting.first_line_indent = 0;
     setting.left = is_centred || is_at_end ? std::min(area.left, text.left - slack) : text.left;
     setting.right = is_at_end ? text.right : std::max(area.right, text.right + slack);
-    setting.line_pitch = std::clamp(step, text.Height() / 2, 2 * text.Height());
+    // Readers cut off lines that the cell has no room for.
+    setting.line_pitch =
+        std::min(std::clamp(step, text.Height() / 2, 2 * text.Height()), room / lines_left--);
+    room -= setting.line_pitch;
     paragraphs.WriteFlowing(setting, area, 0);
     paragraphs.EndParagraph();
   }
@@ -194,15 +198,11 @@ void WriteRow(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxTa
   out.WriteEndTag("w:tr");
 }
 
-// Readers add the rule at the foot of a table to the height of its rows, which may cost a page.
-DocxTableRow GetLowerFirstRow(const DocxTable& table) {
-  int foot = 0;
+int GetFootWidth(const DocxTable& table) {
+  int width = 0;
   for (const DocxTableCell& cell : table.rows.back())
-    foot = std::max(foot, cell.At(DocxTableSide::Bottom).width);
-  DocxTableRow row = table.rows.front();
-  for (DocxTableCell& cell : row)
-    cell.box.top += foot;
-  return row;
+    width = std::max(width, cell.At(DocxTableSide::Bottom).width);
+  return width;
 }
 
 }  // namespace
@@ -212,8 +212,16 @@ void DocxTable::Write(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, int 
   paragraphs.EndParagraph();
   out.WriteStartTag("w:tbl");
   WriteTableProperties(out, *this, usual, text_left);
-  WriteRow(out, paragraphs, GetLowerFirstRow(*this), *this, usual);
-  for (const DocxTableRow& row : rows | std::views::drop(1))
+  // Readers add the rule at the foot of a table to the height of its rows, which may cost a page.
+  // So each row is lower by its share: a single one would lose the room that its words need.
+  int foot = GetFootWidth(*this);
+  int rows_left = static_cast<int>(rows.size());
+  for (DocxTableRow row : rows) {
+    const int share = foot / rows_left--;
+    foot -= share;
+    for (DocxTableCell& cell : row)
+      cell.box.top += share;
     WriteRow(out, paragraphs, row, *this, usual);
+  }
   out.WriteEndTag("w:tbl");
 }

@@ -317,13 +317,14 @@ TEST(DocxLayout, ABoxKeepsItsPaddingAndItsLabel) {
   EXPECT_GT(std::stoi(body.substr(indent + 9)), 500);
 }
 
-// The heads of narrow columns run up or down, and some fill their cell.
+// The heads of narrow columns run up or down, and some fill their cell or lie on each other.
 TEST(DocxLayout, HeadsOfATableMayBeTurned) {
   const std::string table = DrawRuledTable(3, {"72", "228", "384", "540"}, std::string(23, 'n')) +
                             "72 692 468 .5 re f 72 632 .5 60 re f 228 632 .5 60 re f "
                             "384 632 .5 60 re f 540 632 .5 60 re f ";
   const std::string heads =
       "BT /F 12 Tf 0 1 -1 0 155 634 Tm (Hill City) Tj ET "
+      "BT /F 12 Tf 0 1 -1 0 160 634 Tm (Silverdale) Tj ET "
       "BT /F 12 Tf 0 -1 1 0 300 690 Tm (Wild Horse) Tj ET ";
   const DocxFile file({{table + heads + ShowProse(300)}});
   const std::string body = file.Body();
@@ -335,6 +336,7 @@ TEST(DocxLayout, HeadsOfATableMayBeTurned) {
     ASSERT_NE(cell, std::string::npos) << way;
     EXPECT_LT(body.find(head, cell), body.find("</w:tc>", cell)) << way;
   }
+  EXPECT_THAT(file.Paragraphs(), Contains("Silverdale"));
 }
 
 TEST(DocxLayout, LabelsInATableAreWordsOfItsCells) {
@@ -409,6 +411,13 @@ TEST(DocxLayout, RowsThatNoRulePartsAreRowsOfTheTable) {
     const std::string body = DocxFile({{ShowProse(100) + table + ShowProse(300)}}).Body();
     EXPECT_EQ(CountOf(body, "<w:tr>"), 5) << label << x;
   }
+  std::string two_lines;
+  for (const int y : {194, 220})
+    two_lines += ShowText(76, y, long_label) + ShowText(76, y + 13, "measured since the summer") +
+                 ShowText(232, y, "3.10") + ShowText(388, y, "in stock");
+  EXPECT_EQ(
+      CountOf(DocxFile({{ShowProse(100) + frame + two_lines + ShowProse(300)}}).Body(), "<w:tr>"),
+      3);
   const std::string prose = ShowText(76, 194, "Density of the air in town") +
                             ShowText(76, 207, "measured since the summer") +
                             ShowText(76, 220, "began") + ShowText(295.3, 207, "3.10");
@@ -936,4 +945,20 @@ TEST(DocxLayout, ATableAsHighAsThePageStaysOnIt) {
   };
   const DocxFile file({{draw_grid("0", "612", ".5")}, {draw_grid("20", "572", "3")}});
   EXPECT_THAT(file.ShownPages(), testing::SizeIs(2));
+}
+
+// The first row doesn't pay for it alone.
+TEST(DocxLayout, AThickFrameLeavesTheHeadOfATableItsRoom) {
+  std::string table = "72 420 468 4 re f 72 596 468 4 re f ";
+  for (const int x : {72, 304, 536})
+    table += std::to_string(x) + " 420 4 180 re f ";
+  for (int row = 0; row < 10; ++row) {
+    const int top = 192 + 18 * row;
+    if (row > 0) table += "72 " + std::to_string(792 - top) + " 468 .5 re f ";
+    table += ShowText(80, top + 14, "Name") + ShowText(312, top + 14, "Place");
+  }
+  const std::string body = DocxFile({{ShowProse(100) + table + ShowProse(400)}}).Body();
+  const std::size_t line = body.find("w:line=\"", body.find("<w:tbl>"));
+  ASSERT_NE(line, std::string::npos);
+  EXPECT_GT(std::stoi(body.substr(line + 8)), 200);
 }
