@@ -12,6 +12,7 @@ struct Form {
   std::string content;
   std::vector<std::string> fields = {};  // where they stand
   std::string over = "";                 // drawn by a form over the page
+  std::string kind = "/FT/Tx";           // of the fields
 
   IqvDocument Open() const {
     SamplePage page{.content = content + " /X Do",
@@ -20,7 +21,7 @@ struct Form {
                                 MakeStream("0 0 9 9 re f", "/Subtype/Form/BBox[0 0 60 16]")}};
     std::string all;
     for (const std::string& place : fields) {
-      page.objects.push_back("<</Subtype/Widget/FT/Tx/F 4/AP<</N 11 0 R>>/T(f" +
+      page.objects.push_back("<</Subtype/Widget" + kind + "/F 4/AP<</N 11 0 R>>/T(f" +
                              std::to_string(page.objects.size() - 1) +
                              ")/V(was)/DA(/F 8 Tf)/Rect[" + place + "]>>");
       all += MakeReference(9 + page.objects.size());
@@ -115,4 +116,39 @@ TEST(LongLabels, LeaveCheckBoxesAndBadgesSquare) {
     EXPECT_GT(Find(document, "old").Coordinates().top, next + 20);
     EXPECT_EQ(square.Coordinates(), place);
   }
+}
+
+TEST(LongLabels, LeaveOtherColumnsWithTheirFields) {
+  // The labels of the other column stand a little higher than theirs.
+  const Form form{Word(10, 82, "all") + Word(10, 46, "city") + Word(110, 80, "born"),
+                  {"40 76 80 92", "40 42 80 54", "140 76 190 92"}};
+  const IqvDocument document = form.Open();
+  const int label = Find(document, "city").Coordinates().top;
+  const int field = Find(document, "f2").Coordinates().top;
+  ASSERT_TRUE(Find(document, "born").Attribute("Text").SetValue("born on the tenth"));
+  EXPECT_GT(Find(document, "born on the tenth").Coordinates().Height(), 400);
+  EXPECT_EQ(Find(document, "city").Coordinates().top - label,
+            Find(document, "f2").Coordinates().top - field);
+}
+
+TEST(LongLabels, WrapBeforeLists) {
+  const Form form{Word(10, 80, "one"), {"60 76 120 92"}, "", "/FT/Ch/Ff 131072/Opt[(was)(is)]"};
+  const IqvDocument document = form.Open();
+  ASSERT_TRUE(Find(document, "one").Attribute("Text").SetValue("one or more"));
+  EXPECT_LE(Find(document, "one or more").Coordinates().right, 60 * 20);
+}
+
+TEST(LongLabels, PushCheckBoxesWithTheirTexts) {
+  const IqvDocument document =
+      SamplePage{"20 18 9 9 re S 70 18 9 9 re S " + Word(32, 20, "man") + Word(82, 20, "wife")}
+          .Open();
+  const auto left_of = [&](const std::string& text) {
+    return Find(document, text).Coordinates().left;
+  };
+  const IqvObject box = document.GetPage(1).Objects()[1];
+  const int man = left_of("man"), behind_box = left_of("wife") - box.Coordinates().left;
+  ASSERT_TRUE(Find(document, "man").Attribute("Text").SetValue("man of her"));
+  EXPECT_EQ(left_of("man of her"), man);
+  EXPECT_GT(box.Coordinates().left, 90 * 20);
+  EXPECT_EQ(left_of("wife") - box.Coordinates().left, behind_box);
 }

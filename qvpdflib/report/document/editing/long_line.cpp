@@ -16,6 +16,7 @@
 #include "report/document/editing/rest_of_line.h"
 #include "report/document/editing/surroundings.h"
 #include "report/document/report_doc.h"
+#include "report/fields/widgets/widget.h"
 #include "report/text/object/text.h"
 
 namespace {
@@ -206,12 +207,10 @@ class LongLine {
       case qvObjectTypeFrame:
         return IsSeen(object);
       case qvObjectTypePicture:
-      case qvObjectTypeField:
-      case qvObjectTypeCheckBox:
       case qvObjectTypeTable:
         return true;
       default:
-        return false;
+        return dynamic_cast<const qvFieldWidget*>(&object) != nullptr;
     }
   }
 
@@ -423,6 +422,13 @@ class LongLine {
             std::min(std::max(last, paper_.right - at_left), paper_.right)};
   }
 
+  bool IsBehindCheckBox() const {
+    const float line = own_.Height();
+    return own_.left - figures_.left <= line && at_left_.right <= own_.left + alike &&
+           at_left_.Width() >= line / 2 && at_left_.Width() <= 2 * line &&
+           at_left_.Height() <= 2 * line;
+  }
+
   bool IsInMiddleOf(float left, float right) const {
     const float before = whole_.box.left - left, behind = right - whole_.box.right;
     return before > 1.5f * own_.Height() && std::fabs(before - behind) <= 3 * alike;
@@ -431,6 +437,7 @@ class LongLine {
   Across FindAlignment(const Sides& column) {
     const Across given = line_.GetTextLayout().horizontal;
     if (given == Across::Right || given == Across::Center) return given;
+    if (IsBehindCheckBox()) return Across::Left;
     if (whole_.has_more_texts && whole_.is_from_right) return Across::Right;
     if (begins_alike_) return Across::Left;
     if (has_same_middle_ && !ends_alike_) return Across::Center;

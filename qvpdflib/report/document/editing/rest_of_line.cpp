@@ -64,6 +64,27 @@ float GetWidthOfFirstBlank(const qvPDFObject& object) {
   return has_one ? text->FormatText().GetCharWidth(0) : 0;
 }
 
+// Also one that is drawn. The text behind it is another one.
+bool IsCheckBox(const qvPDFObject& object, const qvRectF& rect, float line) {
+  const bool is_box =
+      object.IsAnnotation() ? object.GetType() == qvObjectTypeCheckBox : qvCanStretch(object);
+  const float side = std::max(rect.Width(), rect.Height());
+  return is_box && side >= line / 2 && side <= 2 * line &&
+         std::min(rect.Width(), rect.Height()) >= 0.7f * side;
+}
+
+// The middles of those on a line.
+std::vector<float> FindCheckBoxes(const qvRectF& line, const qvSurroundings& around) {
+  std::vector<float> middles;
+  for (const qvRef<qvPDFObject>& object : around.GetObjects()) {
+    const qvRectF rect = object->GetBoundRect().Normalized();
+    const float y = (rect.top + rect.bottom) / 2;
+    if (y > line.top && y < line.bottom && IsCheckBox(*object, rect, line.Height()))
+      middles.push_back((rect.left + rect.right) / 2);
+  }
+  return middles;
+}
+
 class RestOfLine {
  public:
   RestOfLine(const qvText& text, const qvRectF& former, const qvSurroundings& around, bool to_left,
@@ -96,6 +117,8 @@ class RestOfLine {
       if (object.get() == &text || !is_behind || rect.left >= end) return;
       const auto* const other = dynamic_cast<const qvText*>(object.get());
       if (is_line_in_form) {
+        texts_.push_back({object.get(), rect, place});
+      } else if (!is_part && IsCheckBox(*object, rect, line_)) {
         texts_.push_back({object.get(), rect, place});
       } else if (!other) {
         others_.push_back({object.get(), rect, place, is_part});
@@ -225,7 +248,10 @@ class RestOfLine {
       qvPDFObject* const object = texts_[at].object;
       const qvRectF& rect = texts_[at].rect;
       const float gap = rect.left - end;
-      const float growth = push > 0 ? std::max(push - std::max(gap - blank, 0.0f), 0.0f) : push;
+      const bool is_behind_box =
+          at > 0 && IsCheckBox(*texts_[at - 1].object, texts_[at - 1].rect, line_);
+      const float spare = is_behind_box ? 0 : std::max(gap - blank, 0.0f);
+      const float growth = push > 0 ? std::max(push - spare, 0.0f) : push;
       if (const auto change = FindLeaderChange(at, growth)) {
         leaders_.push_back(*change);
         const bool has_room = growth <= rect.Width() || !IsLeader(at + 1);
@@ -235,7 +261,7 @@ class RestOfLine {
         continue;
       }
       // Gaps that are wider than a blank take up what they can.
-      if (push > 0) push = std::max(push - std::max(gap - blank, 0.0f), 0.0f);
+      if (push > 0) push = growth;
       if (push == 0 || (push < 0 && gap > 1.5f * blank)) return 0;
       const bool is_other_column = qvIsWideGap(gap, line_, blank);
       const bool goes_on =
@@ -370,9 +396,15 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
   const float line = former.Height(), blank = line / 4;
   const auto next = std::ranges::find_if(
       texts, [&](const Neighbour& one) { return one.rect.left >= former.right - blank; });
+  const std::vector<float> check_boxes = FindCheckBoxes(former, around);
+  const auto goes_on = [&](float end, float next_begin) {
+    return !qvIsWideGap(next_begin - end, line, blank) &&
+           std::ranges::none_of(check_boxes,
+                                [&](float middle) { return middle > end && middle < next_begin; });
+  };
   qvWholeLine whole{former, words.ToWide()};
   for (auto one = next; one != texts.end(); ++one) {
-    if (qvIsWideGap(one->rect.left - whole.box.right, line, blank)) break;
+    if (!goes_on(whole.box.right, one->rect.left)) break;
     whole.box.right = std::max(whole.box.right, one->rect.right);
     whole.words += one->object->GetText()->ToWide();
     whole.has_more_texts = true;
@@ -380,7 +412,7 @@ qvWholeLine qvFindWholeLine(const qvText& text, const qvString& words, const qvR
   for (auto one = next; one != texts.begin();) {
     --one;
     if (one->rect.right > former.left + blank) continue;
-    if (qvIsWideGap(whole.box.left - one->rect.right, line, blank)) break;
+    if (!goes_on(one->rect.right, whole.box.left)) break;
     whole.box.left = std::min(whole.box.left, one->rect.left);
     whole.words = one->object->GetText()->ToWide() + whole.words;
     whole.has_more_texts = true;

@@ -189,28 +189,47 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   auto shifts = FindShifts(row_.GetRow());
   rest_of_row_.clear();
   least_above_border_ = line_ / 2;
-  if (shifts || row_.GetRow() == row_.GetColumn()) return shifts;
-  shifts = FindShifts(row_.GetColumn());
+  if (!row_.IsOfLabel())
+    return shifts || row_.GetRow() == row_.GetColumn() ? shifts : FindShifts(row_.GetColumn());
   // A label that has no room runs on. In prose, words that cover others would be worse.
-  if (shifts && row_.IsOfLabel() && TearsRow(*shifts)) return {};
-  return shifts;
+  const qvRectF across{paper_.left, paragraph_.top, paper_.right, paragraph_.bottom};
+  // The row has its texts already, and those beside them are another column's.
+  bool with_texts = false;
+  for (const qvRectF& column : {row_.GetColumn(), across}) {
+    if (shifts && !TearsRow(*shifts, with_texts)) return shifts;
+    shifts = FindShifts(column);
+    with_texts = true;
+  }
+  return shifts && !TearsRow(*shifts, with_texts) ? shifts : std::nullopt;
+}
+
+// Behind a field another column may begin, but behind a check box stands its own text.
+bool qvRoomFinder::IsLabelOf(const Thing& text, const Thing& field) {
+  return text.figure->IsText() && field.figure->GetFirst().IsAnnotation() &&
+         (text.rect.left < field.rect.left ||
+          field.figure->GetFirst().GetType() == qvObjectTypeCheckBox);
 }
 
 // A label beside the field of another one says something wrong.
-bool qvRoomFinder::TearsRow(std::span<const qvShift> shifts) const {
-  std::vector<const qvPDFObject*> moved;
+bool qvRoomFinder::TearsRow(std::span<const qvShift> shifts, bool with_texts) const {
+  std::vector<std::pair<const qvPDFObject*, float>> moved;
   for (const qvShift& shift : shifts)
-    moved.push_back(shift.object);
+    moved.emplace_back(shift.object, shift.by.y);
   std::ranges::sort(moved);
+  // On a full page many things hardly move.
   const auto moves = [&](const Thing& thing) {
-    return std::ranges::binary_search(moved, &thing.figure->GetFirst());
+    const qvPDFObject* const object = &thing.figure->GetFirst();
+    const auto found =
+        std::ranges::lower_bound(moved, object, {}, [](const auto& one) { return one.first; });
+    return found != moved.end() && found->first == object && found->second > line_ / 4;
   };
   constexpr int most_looks = 200'000;
   int looks = 0;
   for (auto one = things_.begin(); one != things_.end(); ++one) {
     if (one->is_edge || one->is_part || one->is_blank || !moves(*one)) continue;
     const auto is_beside = [&](const Thing& other) {
-      return !other.is_edge && !other.is_part && !other.is_blank && !moves(other) &&
+      if (other.is_edge || other.is_part || other.is_blank || moves(other)) return false;
+      return (with_texts || IsLabelOf(*one, other) || IsLabelOf(other, *one)) &&
              qvStandInOneRow(*one->figure, *other.figure, line_);
     };
     const auto near = [&](const Thing& other) {
