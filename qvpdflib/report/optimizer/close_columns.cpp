@@ -11,9 +11,12 @@ namespace {
 
 using Line = std::vector<qvTextPiece*>;
 
+// A currency may be drawn with its blank. Single letters with theirs are words.
 bool IsSign(const qvTextPiece& piece) {
-  const FString text = qvGetTrimmedText(piece);
-  return text.GetLength() == 1 && !qvIsAsciiDigit(text.GetAt(0));
+  const qvString& text = *piece.text->GetText();
+  if (text.GetLength() == 1) return !qvIsAsciiDigit(text.GetAt(0));
+  const FString trimmed = qvGetTrimmedText(piece);
+  return trimmed.GetLength() == 1 && qvIsCurrencySign(trimmed.GetAt(0));
 }
 
 bool AreNumbers(const qvTextPiece& piece, const qvTextPiece& next) {
