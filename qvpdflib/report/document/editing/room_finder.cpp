@@ -191,16 +191,15 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   least_above_border_ = line_ / 2;
   if (!row_.IsOfLabel())
     return shifts || row_.GetRow() == row_.GetColumn() ? shifts : FindShifts(row_.GetColumn());
-  // A label that has no room runs on. In prose, words that cover others would be worse.
-  const qvRectF across{paper_.left, paragraph_.top, paper_.right, paragraph_.bottom};
   // The row has its texts already, and those beside them are another column's.
-  bool with_texts = false;
+  if (shifts && !TearsRow(*shifts, false)) return shifts;
+  const qvRectF across{paper_.left, paragraph_.top, paper_.right, paragraph_.bottom};
   for (const qvRectF& column : {row_.GetColumn(), across}) {
-    if (shifts && !TearsRow(*shifts, with_texts)) return shifts;
     shifts = FindShifts(column);
-    with_texts = true;
+    if (shifts && !TearsRow(*shifts, true)) return shifts;
   }
-  return shifts && !TearsRow(*shifts, with_texts) ? shifts : std::nullopt;
+  // A label that has no room runs on. In prose, words that cover others would be worse.
+  return {};
 }
 
 // Behind a field another column may begin, but behind a check box stands its own text.
