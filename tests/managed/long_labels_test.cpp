@@ -152,3 +152,19 @@ TEST(LongLabels, PushCheckBoxesWithTheirTexts) {
   EXPECT_GT(box.Coordinates().left, 90 * 20);
   EXPECT_EQ(left_of("wife") - box.Coordinates().left, behind_box);
 }
+
+TEST(LongLabels, LookAtABoundedNumberOfForms) {
+  // Each form shows the next one twice.
+  constexpr std::size_t deepest = 40;
+  SamplePage page{.content = Word(10, 80, "born") + Word(10, 60, "sex") + "/X Do",
+                  .resources = "/XObject<</X 10 0 R>>"};
+  while (page.objects.size() < deepest) {
+    const std::string next = MakeReference(page.objects.size() + 11);
+    page.objects.push_back(
+        SampleForm(Word(60, 80, "1990") + "/X Do /X Do",
+                   "/Resources<</Font<</F 6 0 R>>/XObject<</X " + next + ">>>>"));
+  }
+  page.objects.push_back(SampleForm(""));
+  const IqvDocument document = page.Open();
+  EXPECT_TRUE(Find(document, "born").Attribute("Text").SetValue("born on the tenth"));
+}

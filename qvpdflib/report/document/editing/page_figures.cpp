@@ -250,13 +250,17 @@ std::vector<qvPageFigure> qvFindFigures(std::span<const qvRef<qvPDFObject>> obje
 }
 
 std::vector<qvPageFigure> qvFindWordsInForm(qvFormXObject& form, float line) {
+  constexpr std::size_t most_forms = 1000;  // they may show each other again and again
+  std::vector<qvFormXObject*> forms{&form};
   std::vector<qvPageFigure> words;
-  for (const qvRef<qvPDFObject>& member : form.GetObjects()) {
-    if (auto* const inner = dynamic_cast<qvFormXObject*>(member.get())) {
-      std::ranges::copy(qvFindWordsInForm(*inner, line), std::back_inserter(words));
-    } else if (member->GetType() == qvObjectTypeText && member->GetTurn().IsIdentity() &&
-               member->GetCoveredRect().Height() <= 2 * line) {
-      words.push_back({std::span(&member, 1), member->GetCoveredRect(), true});
+  for (std::size_t at = 0; at < forms.size(); ++at) {
+    for (const qvRef<qvPDFObject>& member : forms[at]->GetObjects()) {
+      if (auto* const inner = dynamic_cast<qvFormXObject*>(member.get())) {
+        if (forms.size() < most_forms) forms.push_back(inner);
+      } else if (member->GetType() == qvObjectTypeText && member->GetTurn().IsIdentity() &&
+                 member->GetCoveredRect().Height() <= 2 * line) {
+        words.push_back({std::span(&member, 1), member->GetCoveredRect(), true});
+      }
     }
   }
   return words;
