@@ -319,12 +319,14 @@ TEST(Pointing, EndsInFormsWithinEachOther) {
                                       std::to_string(objects.size() + 2) + " 0 R>>>>"));
   }
   objects.push_back(MakeStream("0 0 50 100 re f", "/Subtype/Form/BBox[0 0 200 100]"));
-  Editor editor(OpenObjects(objects));
   const std::clock_t start = std::clock();
+  Editor editor(OpenObjects(objects));
+  const std::clock_t shown = std::clock();
   for (const int x : {500, 520, 540})
     editor.Click({x, 1000});
   EXPECT_EQ(editor.document.GetSelectedObjectCount(), 1);
-  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
+  // Clicks draw the page, too, and have the same limits.
+  EXPECT_LT(double(std::clock() - shown), 1.5 * double(shown - start));
 }
 
 TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
