@@ -326,7 +326,7 @@ TEST(Pointing, EndsInFormsWithinEachOther) {
     editor.Click({x, 1000});
   EXPECT_EQ(editor.document.GetSelectedObjectCount(), 1);
   // Clicks draw the page, too, and have the same limits.
-  EXPECT_LT(double(std::clock() - shown), 1.5 * double(shown - start));
+  EXPECT_LT(double(std::clock() - shown), 0.9 * double(shown - start));
 }
 
 TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
