@@ -294,18 +294,31 @@ class ColumnSearch {
   // How badly a text fits into a column. Where it can't stand, that is more than a column of its
   // own would cost.
   std::int32_t GetCost(std::size_t text, std::size_t column, bool names_all) const {
-    // A number follows no line of words at the foot of its page, and nothing follows a number that
-    // stands aside of the others.
-    const auto is_of = [&](std::size_t other) {
-      return other != none && column_of_[other] == column &&
-             (texts_[other].is_word ? texts_[text].is_word : column < lines_);
-    };
     if (column_of_[text] == column) return 0;
-    if (column_of_[text] != none) return other_line + GetCostOfPlace(text, column, names_all);
-    const std::int32_t of_place = GetCostOfPlace(text, column, names_all);
-    if (is_of(below_[text])) return std::min(of_place, GetMisfit(text, below_[text]));
-    if (is_of(above_[text])) return 10 + GetMisfit(text, above_[text]);
-    return of_place;
+    const std::size_t below = below_[text], above = above_[text];
+    // Of several columns that cost the same, a head takes that of its number.
+    const std::int32_t bonus = IsHeadOf(text, below, column) ? 1 : 0;
+    const std::int32_t of_place = GetCostOfPlace(text, column, names_all) - bonus;
+    if (column_of_[text] != none) return other_line + of_place;
+    if (MayFollow(text, below, column)) {
+      const std::int32_t lone = texts_[below].is_word || column < lines_ ? 0 : 10;
+      return std::min(of_place, lone + GetMisfit(text, below) - bonus);
+    }
+    return MayFollow(text, above, column) ? 10 + GetMisfit(text, above) : of_place;
+  }
+
+  // Whether a text may stand in a column because another one does. A number follows no line of
+  // words at the foot of its page, and no number that stands aside of the others.
+  bool MayFollow(std::size_t text, std::size_t other, std::size_t column) const {
+    if (other == none || column_of_[other] != column) return false;
+    return texts_[text].is_word || (!texts_[other].is_word && column < lines_);
+  }
+
+  // Words below a head begin where it does.
+  bool IsHeadOf(std::size_t text, std::size_t below, std::size_t column) const {
+    constexpr std::int32_t near = 40;  // twips
+    if (below == none || column_of_[below] != column) return false;
+    return !texts_[below].is_word || std::abs(texts_[text].left - texts_[below].left) <= near;
   }
 
   // How far from being in line they are, in points, up to a limit.

@@ -97,6 +97,27 @@ TEST(SheetColumns, HeadsMayStandFarFromTheirNumbersWhenEachColumnHasOne) {
   EXPECT_THAT(PlacesOf(sheet, 0, 6), testing::ElementsAre(0, 1, 2, 0, 1, 2));
 }
 
+// The head lies above two columns, and a line of numbers has made the first. The other one is that
+// of a number alone, or of a line as well.
+TEST(SheetColumns, HeadsOfASingleRowStandAboveItsNumbers) {
+  struct Case {
+    qvSheetColumns::Text head;
+    qvSheetColumns::Text number;
+  };
+  for (const auto& [head, number] : {Case{{0, 3200, 4700, 5, true}, {1, 4200, 4700, 6}},
+                                     Case{{0, 2950, 6700, 5, true}, {1, 5500, 6100, 2}}}) {
+    qvSheetColumns sheet;
+    Texts texts{{0, 0, 900, 7, true}, head, {1, 0, 900, 0}, number};
+    for (qvSheetColumns::Text text : MakeRows({{0, 900}, {3000, 3600}, {5500, 6100}})) {
+      text.row += 2;
+      texts.push_back(text);
+    }
+    sheet.AddTable(texts);
+    sheet.Arrange();
+    EXPECT_EQ(sheet.GetRange(0, 1).first, sheet.GetRange(0, 3).first) << head.left;
+  }
+}
+
 // One line alone, and as many as there are of numbers. They stand on the next page, where nothing
 // is above them.
 TEST(SheetColumns, WordsOnSeveralColumnsBeginWithTheFirst) {
