@@ -331,6 +331,18 @@ TEST_F(Excel, TwoNumbersAreOneOnlyWhereTheRowsAroundThemDontPartThem) {
                                   HasSubstr(" 1 1 0.00%")));
 }
 
+// Its head reaches over the first amounts of the other table.
+TEST_F(Excel, ATaxAboveATableStandsBelowItsHead) {
+  std::string content = Word(10, 86, "Rate") + Amount(140, 86, "Sum of tax") + Word(10, 74, "21%") +
+                        Amount(140, 74, "56");
+  for (const int y : {62, 50, 38})
+    content += Word(10, y, "pens") + Amount(90, y, "12") + Amount(190, y, "34");
+  document = SamplePage{content}.Open();
+  EXPECT_THAT(Read(),
+              testing::IsSupersetOf({HasSubstr("0 0 2 'Sum of tax'"), HasSubstr("0 1 2 56 "),
+                                     HasSubstr("0 2 1 12 "), HasSubstr("0 2 3 34 ")}));
+}
+
 // The first line ends above the zeros.
 TEST_F(Excel, ATitleAboveTwoColumnsOfNumbersJoinsNone) {
   std::string content = SampleText(5, 90, "80 Tz (A title of 20 signs) Tj 100 Tz") +
