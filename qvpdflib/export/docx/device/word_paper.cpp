@@ -93,15 +93,16 @@ class WordInPicture {
     return -1;
   }
 
-  // Below the baseline, no letters fill the width of their word. Above it, heavy ones may, and
-  // those of some scripts hang on a bar; but a line goes on beside the word.
+  // Below the baseline, nothing of a word is as wide as the whole. Above it, heavy letters may be,
+  // and those of some scripts hang on a bar; but a line goes on beside the word.
   bool HoldsLine(int y) const {
     const auto is_full = [&](int left, int right) {
       return PartAlike(RowOf(y, left, right), ground_) < 0.03;
     };
     const int length = line_height_ / 2;
+    const bool is_below = y > baseline_ + line_height_ / 16 && word_.Width() > line_height_;
     return is_full(word_.left, word_.right) &&
-           (y > baseline_ || is_full(word_.left - length, word_.left) ||
+           (is_below || is_full(word_.left - length, word_.left) ||
             is_full(word_.right, word_.right + length));
   }
 
