@@ -56,8 +56,8 @@ class qvComment : public qvPDFObject {
   virtual void PlaceMark(qvPoint by) = 0;
   // Puts the window where it belongs.
   virtual void PlaceNote() = 0;
-  // With its upper left corner there, or as near as the page has room; rather with its foot at the
-  // other height than over it.
+  // Moves the window there, or as near as the page has room. Where it would reach below the page,
+  // it stands on the other height instead.
   void PutNoteOnPage(qvPoint corner, std::int32_t foot);
   virtual void DrawMark(qvDC& dc) = 0;
   virtual void DrawNote(qvDC& dc) = 0;
