@@ -52,8 +52,9 @@ TEST(DocxRecognition, AnUnderlinedWordLeavesItsPictureAndTheLineStays) {
     int dark = 0;
     for (int x = 0; x < left.GetWidth(); ++x)
       dark += (left.GetPixel(x, y) & 255) < 128;
-    if (dark > 0) EXPECT_GT(dark, left.GetWidth() / 4) << y;
-    dark_rows += dark > 0;
+    if (dark == 0) continue;
+    EXPECT_GT(dark, left.GetWidth() / 4) << y;
+    ++dark_rows;
   }
   EXPECT_GT(dark_rows, 0);
 }
