@@ -94,32 +94,12 @@ void zwDocxRecognition::ReadWords() {
 }
 
 void zwDocxRecognition::ReadPaper(const qvCanvas& picture) {
-  constexpr int distance = 2, tolerance = 32;
-  const auto brightness = [](std::uint32_t pixel) {
-    return static_cast<int>(((pixel >> 16 & 255) * 3 + (pixel >> 8 & 255) * 6 + (pixel & 255)) /
-                            10);
-  };
   const qvMatrix to_pixels = qvMatrix::Scale(1 / twips_per_pixel_, 1 / twips_per_pixel_);
   for (Word& word : words_) {
-    const qvRect box = zwDocxToTwips(to_pixels.BoundsOf(word.box));
-    const int left = std::max(box.left - distance, 0);
-    const int right = std::min(box.right + distance, picture.Width());
-    std::vector<std::uint32_t> around;
-    for (const int y : {box.top - distance, box.bottom + distance}) {
-      if (y < 0 || y >= picture.Height() || left >= right) continue;
-      const auto row = picture.Row(y).subspan(static_cast<std::size_t>(left),
-                                              static_cast<std::size_t>(right - left));
-      around.insert(around.end(), row.begin(), row.end());
-    }
-    if (around.empty()) continue;
-    const auto middle = around.begin() + std::ssize(around) / 2;
-    std::ranges::nth_element(around, middle, {}, brightness);
-    const std::uint32_t paper = *middle;
-    const auto is_like_paper = [&](std::uint32_t pixel) {
-      return std::abs(brightness(pixel) - brightness(paper)) <= tolerance;
-    };
-    if (10 * std::ranges::count_if(around, is_like_paper) >= 8 * std::ssize(around))
-      word.paper = qvRGB(paper >> 16 & 255, paper >> 8 & 255, paper & 255);
+    const qvRect line = zwDocxToTwips(to_pixels.BoundsOf(word.line));
+    word.paper = zwDocxReadWordPaper(
+        picture, zwDocxToTwips(to_pixels.BoundsOf(word.box)),
+        static_cast<int>(std::lround(word.baseline / twips_per_pixel_)), line.Height());
   }
 }
 
@@ -223,12 +203,13 @@ std::vector<std::shared_ptr<const qvKeptDrawing>> zwDocxRecognition::EndPage() {
   if (!words_.empty()) package_.Layout().has_invisible_text = true;
   for (const Word& word : std::exchange(words_, {})) {
     Emit(word);
-    if (word.has_model || word.paper == qvNoColor) continue;
+    if (word.has_model || word.paper.color == qvNoColor) continue;
     qvKeptDrawing cover;
-    cover.fill = qvFill::Solid(word.paper);
-    qvPathBuilder box;
-    box.AddRectangle(word.box.Inflated(twips_per_pixel_, twips_per_pixel_));
-    cover.path = box.Finish();
+    cover.fill = qvFill::Solid(word.paper.color);
+    qvPathBuilder boxes;
+    for (const qvRect& box : word.paper.covers)
+      boxes.AddRectangle(ToTwips(box));
+    cover.path = boxes.Finish();
     covers.push_back(std::make_shared<const qvKeptDrawing>(std::move(cover)));
   }
   engine_.SetImage(nullptr);

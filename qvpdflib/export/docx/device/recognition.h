@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "export/docx/device/drawing.h"
+#include "export/docx/device/word_paper.h"
 #include "fonts/appearance_fonts.h"
 #include "imaging/ocr/ocr_engine.h"
 
@@ -39,8 +40,7 @@ class zwDocxRecognition {
     COLORREF color = 0;
     const zwDocxHyperlinkWriter* link = nullptr;
     bool has_model = false;  // a text of the page has said how it looks
-    // Around it; none where that is no even ground.
-    COLORREF paper = qvNoColor;
+    zwDocxWordPaper paper = {};
   };
   qvRectF ToTwips(const qvRect& pixels) const;
   void ReadWords();

@@ -11,6 +11,7 @@
 #include "report/document/showing/report_view.h"
 #include "report/objects/annotations/annotation_source.h"
 #include "report/objects/annotations/appearance.h"
+#include "report/pages/report_page.h"
 #include "report/text/layout/box_text.h"
 #include "report/text/object/editable_text.h"
 
@@ -46,6 +47,7 @@ bool qvComment::CopyFrom(qvObject& source) {
   changed_at_ = other.changed_at_;
   mark_ = other.mark_;
   note_ = other.note_;
+  lacks_window_ = other.lacks_window_;
   known_rect_ = other.known_rect_;
   SetBoundRect(other.GetBoundRect());
   return true;
@@ -53,7 +55,26 @@ bool qvComment::CopyFrom(qvObject& source) {
 
 // ---- Place ----
 
+void qvComment::MakeWindow() {
+  constexpr qvPoint usual_size{3600, 2000};
+  lacks_window_ = false;
+  note_ = {note_.left, note_.top, note_.left + usual_size.x, note_.top + usual_size.y};
+  PlaceNote();
+}
+
+void qvComment::PutNoteOnPage(qvPoint corner, std::int32_t foot) {
+  const qvReportPage* const page = GetDocument() ? GetDocument()->GetPage(GetPage()) : nullptr;
+  if (page) {
+    constexpr std::int32_t margin = 100;
+    const qvPoint size = page->GetDisplayedSize();
+    corner.x = std::max(std::min(corner.x, size.x - margin - note_.Width()), 0);
+    if (corner.y + note_.Height() > size.y - margin) corner.y = std::max(foot - note_.Height(), 0);
+  }
+  note_ = note_.Offset(corner.x - note_.left, corner.y - note_.top);
+}
+
 void qvComment::ApplyRect() {
+  if (open_ && lacks_window_) MakeWindow();
   const qvRect& rect = open_ ? note_ : mark_;
   if (rect.Width() >= 1 && rect.Height() >= 1) SetBoundRect(rect);
   known_rect_ = GetIntegerRect();
@@ -67,7 +88,7 @@ void qvComment::FollowRect() {
   qvRect& rect = open_ ? note_ : mark_;
   const qvPoint by{now.left - rect.left, now.top - rect.top};
   rect = now;
-  PlaceOther(by);
+  open_ ? PlaceMark(by) : PlaceNote();
 }
 
 void qvComment::SetOpen(bool open) {
@@ -80,14 +101,8 @@ void qvComment::SetOpen(bool open) {
   GetDocument()->InvalidateArea(ToFloat(note_), GetPage());
 }
 
-// A file may have given it no window, and no room for its text with that.
 void qvComment::OpenForUser() {
-  constexpr qvPoint usual_size{3600, 2000};
-  FollowRect();
-  if (note_.Height() <= mark_.Height()) {
-    const std::int32_t top = note_ == mark_ ? mark_.bottom : note_.top;
-    note_ = {note_.left, top, note_.left + usual_size.x, top + usual_size.y};
-  }
+  if (note_.IsEmpty()) lacks_window_ = true;
   SetOpen(true);
 }
 
@@ -247,9 +262,11 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   changed_at_ = annotation.M;
   mark_ = note_ = GetIntegerRect();
   ReadWindowLook(qvAnnotationKeys(annotation).GetPart(own_look_key));
+  constexpr qvPoint least_size{1000, 600};
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
   if (popup) note_ = RoundedWithinRange(GetPageMatrix().BoundsOf(popup->GetRect()));
+  lacks_window_ = !popup || note_.Width() < least_size.x || note_.Height() < least_size.y;
   return result;
 }
 

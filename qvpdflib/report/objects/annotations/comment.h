@@ -52,8 +52,13 @@ class qvComment : public qvPDFObject {
  protected:
   qvComment(ObjectTypeConstants type, qvReportDoc* document);
 
-  // The rectangle of what is open has moved by so much: puts the other one where it belongs.
-  virtual void PlaceOther(qvPoint by) = 0;
+  // The window has moved by so much: its mark follows.
+  virtual void PlaceMark(qvPoint by) = 0;
+  // Puts the window where it belongs.
+  virtual void PlaceNote() = 0;
+  // Moves the window there, or as near as the page has room. Where it would reach below the page,
+  // it stands on the other height instead.
+  void PutNoteOnPage(qvPoint corner, std::int32_t foot);
   virtual void DrawMark(qvDC& dc) = 0;
   virtual void DrawNote(qvDC& dc) = 0;
 
@@ -93,7 +98,8 @@ class qvComment : public qvPDFObject {
   qvString title_font_;  // a font key; empty = the document's
   std::int32_t title_height_ = 300;
   bool open_ = false;
-  bool editable_ = true;  // while the document is used
+  bool lacks_window_ = false;  // until it is opened: its file has none, or none with room for words
+  bool editable_ = true;       // while the document is used
 
  private:
   bool draws_only_mark_ = false;
@@ -101,6 +107,7 @@ class qvComment : public qvPDFObject {
 
   bool IsBeingDesigned() const;
   void OpenForUser();
+  void MakeWindow();
   qvRectF GetTextBox(int zoom) const;
   void DrawText(qvDC& dc, const qvBoxText& text, const qvTextLayout& layout);
 };

@@ -22,6 +22,7 @@ struct qvComment::Rows : qvPDFObjectRows {
                 [](const qvComment& comment) { return comment.*Rect.*Edge; },
                 [](qvComment& comment, AttributeValue&& value) {
                   comment.*Rect.*Edge = std::clamp(value.ToInteger(), -farthest, farthest);
+                  if (Rect == &qvComment::note_) comment.lacks_window_ = false;
                   comment.ApplyRect();
                 })};
   }

@@ -28,13 +28,13 @@ const AttributeTable& qvHighlight::GetAttributeTable() const {
   return table;
 }
 
-// The note hangs below the marked text. Moved itself, it takes that along, however they stood.
-void qvHighlight::PlaceOther(qvPoint by) {
-  if (open_) {
-    mark_ = mark_.Offset(by.x, by.y);
-  } else {
-    note_ = note_.Offset(mark_.left - note_.left, mark_.bottom - note_.top);
-  }
+// However the two stood.
+void qvHighlight::PlaceMark(qvPoint by) {
+  mark_ = mark_.Offset(by.x, by.y);
+}
+
+void qvHighlight::PlaceNote() {
+  PutNoteOnPage({mark_.left, mark_.bottom}, mark_.top);
 }
 
 bool qvHighlight::HasQuads() const {

@@ -13,7 +13,8 @@ class qvHighlight : public qvComment {
   void DrawBorder(qvDC& dc, bool force = false) override;
 
  protected:
-  void PlaceOther(qvPoint by) override;
+  void PlaceMark(qvPoint by) override;
+  void PlaceNote() override;
   void DrawMark(qvDC& dc) override;
   void DrawNote(qvDC& dc) override;
   std::string_view GetAnnotationSubtype() const override { return "Highlight"; }

@@ -9,8 +9,6 @@ namespace {
 
 constexpr std::int32_t icon_width = 320;
 constexpr std::int32_t icon_height = 380;
-// From the corner of the icon to that of the note.
-constexpr qvPoint note_offset{160, 190};
 
 }  // namespace
 
@@ -56,18 +54,20 @@ HRESULT qvStickyNote::OnAttributeChanged(const Attribute& attribute) {
 
 bool qvStickyNote::CopyFrom(qvObject& source) {
   if (!qvComment::CopyFrom(source)) return false;
-  has_own_border_ = static_cast<const qvStickyNote&>(source).has_own_border_;
+  const auto& other = static_cast<const qvStickyNote&>(source);
+  has_own_border_ = other.has_own_border_;
+  offset_ = other.offset_;
   return true;
 }
 
-void qvStickyNote::PlaceOther(qvPoint) {
-  if (open_) {
-    mark_ = mark_.Offset(note_.left - note_offset.x - mark_.left,
-                         note_.top - note_offset.y - mark_.top);
-  } else {
-    note_ = note_.Offset(mark_.left + note_offset.x - note_.left,
-                         mark_.top + note_offset.y - note_.top);
-  }
+void qvStickyNote::PlaceMark(qvPoint) {
+  mark_ = mark_.Offset(note_.left - offset_.x - mark_.left, note_.top - offset_.y - mark_.top);
+}
+
+void qvStickyNote::PlaceNote() {
+  const qvPoint corner{mark_.left + usual_offset.x, mark_.top + usual_offset.y};
+  PutNoteOnPage(corner, corner.y);
+  offset_ = {note_.left - mark_.left, note_.top - mark_.top};
 }
 
 void qvStickyNote::DrawMark(qvDC& dc) {
@@ -91,8 +91,7 @@ HRESULT qvStickyNote::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   if (annotation.C.GetCount() > 0) title_color_ = qvColorToCOLORREF(annotation.C);
   mark_.right = mark_.left + icon_width;
   mark_.bottom = mark_.top + icon_height;
-  note_ =
-      note_.Offset(mark_.left + note_offset.x - note_.left, mark_.top + note_offset.y - note_.top);
+  PlaceNote();
   ApplyRect();
   SetModified(false);
   return result;

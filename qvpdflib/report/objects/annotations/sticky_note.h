@@ -14,7 +14,8 @@ class qvStickyNote : public qvComment {
 
  protected:
   HRESULT OnAttributeChanged(const Attribute& attribute) override;
-  void PlaceOther(qvPoint by) override;
+  void PlaceMark(qvPoint by) override;
+  void PlaceNote() override;
   void DrawMark(qvDC& dc) override;
   void DrawNote(qvDC& dc) override;
   void DrawAppearance(qvDC& dc) override;
@@ -28,6 +29,9 @@ class qvStickyNote : public qvComment {
   }
 
  private:
+  // From the corner of the icon to that of its window.
+  static constexpr qvPoint usual_offset{160, 190};
+  qvPoint offset_ = usual_offset;
   std::int32_t icon_ = 0;
   COLORREF title_color_ = 0;
   COLORREF title_text_color_ = 0;

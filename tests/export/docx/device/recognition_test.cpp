@@ -1,4 +1,5 @@
 // Text that is taken from the picture of a page.
+#include "imaging/raster/raster_image.h"
 #include "report/document/showing/rendering.h"
 #include "tests/export/docx/docx_file.h"
 
@@ -36,6 +37,26 @@ TEST(DocxRecognition, AScanGivesItsWords) {
   EXPECT_THAT(DocxFile(*scan).Paragraphs(), IsEmpty());
   EXPECT_THAT(DocxFile(*scan, WithRecognition("2")).Paragraphs(),
               ElementsAre("The river went through the valley"));
+}
+
+TEST(DocxRecognition, AnUnderlinedWordLeavesItsPictureAndTheLineStays) {
+  const std::string content = ShowText(72, 120, "The long meeting", "/F 14") + "72 667 106 1 re f ";
+  const DocxFile file(*MakeScan(content), WithRecognition("2"));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("The long meeting"));
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "left.png", file.Part(file.PartsBelow("word/media/").at(0)));
+  CRasterImage left;
+  left.LoadPng(folder / "left.png");
+  int dark_rows = 0;
+  for (int y = 0; y < left.GetHeight(); ++y) {
+    int dark = 0;
+    for (int x = 0; x < left.GetWidth(); ++x)
+      dark += (left.GetPixel(x, y) & 255) < 128;
+    if (dark == 0) continue;
+    EXPECT_GT(dark, left.GetWidth() / 4) << y;
+    ++dark_rows;
+  }
+  EXPECT_GT(dark_rows, 0);
 }
 
 TEST(DocxRecognition, SaysThatAllWordsWereHidden) {

@@ -77,8 +77,48 @@ TEST(StickyNote, ComesFromItsAnnotationAndGoesBack) {
   note->WriteToPDFAnnotation();
   ASSERT_TRUE(source->Popup.Get());
   EXPECT_TRUE(source->Popup->Open);
+  EXPECT_EQ(note->GetNoteRect(), (qvRect{1160, 1190, 4760, 3190}));
   // Its reader draws it, and can close it.
   EXPECT_TRUE(source->Popup->AP.IsEmpty());
+}
+
+// What a file gives no window, or one without room for words, gets one on the page.
+TEST(Comments, OpenAWindowThatCanBeRead) {
+  struct Case {
+    std::initializer_list<float> place, window;
+    qvRect note;
+  };
+  for (const Case& c : {Case{{50, 430, 74, 454}, {}, {1160, 1110, 4760, 3110}},
+                        {{470, 430, 490, 450}, {}, {6300, 1190, 9900, 3190}},
+                        {{50, 20, 70, 40}, {}, {1160, 7390, 4760, 9390}},
+                        {{50, 430, 70, 450}, {0, 0, 0, 0}, {1160, 1190, 4760, 3190}},
+                        {{50, 430, 70, 450}, {50, 430, 70, 450}, {1160, 1190, 4760, 3190}},
+                        {{50, 430, 70, 450}, {90, 300, 190, 340}, {1160, 1190, 3160, 1990}}}) {
+    SCOPED_TRACE(testing::PrintToString(c.note.left) + " " + testing::PrintToString(c.note.top));
+    const auto document = MakeTestDocument();
+    const auto source = qvMakeRef<qvPDFAnnotEx>("Text");
+    SetNumbers(source->Rect, c.place);
+    if (c.window.size() > 0) {
+      source->Popup.Set(qvMakeRef<qvPDFAnnotEx>("Popup"));
+      SetNumbers(source->Popup->Rect, c.window);
+    }
+    const auto note = qvMakeRef<qvStickyNote>(document.get());
+    note->SetPage(0);
+    note->ReadFromPDFAnnotation(*source);
+    const qvRect icon = note->GetMarkRect();
+    note->ActivateByDoubleClick();
+    EXPECT_EQ(note->GetNoteRect(), c.note);
+    EXPECT_FALSE(note->IsModified());
+
+    note->Move(-200, -100);
+    EXPECT_EQ(note->GetMarkRect(), icon.Offset(-200, -100));
+    note->SetModified(true);
+    const auto again = qvMakeRef<qvStickyNote>(document.get());
+    again->SetPage(0);
+    again->ReadFromPDFAnnotation(*note->WriteToPDFAnnotation());
+    EXPECT_TRUE(again->IsOpen());
+    EXPECT_EQ(again->GetNoteRect().Width(), c.note.Width());
+  }
 }
 
 TEST(Highlight, SaysHowMuchShowsThrough) {
