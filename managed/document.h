@@ -166,10 +166,10 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // or with too many.
   bool InitTable(int row_count, int column_count);
   // What other programs write into the file later, or append, doesn't reach the document: a file of
-  // up to 32 MB stays in memory. Of a larger one, no more is read than is needed; a program that
-  // writes over it takes its pages away. Then ReadErrorText says so, and a save fails. False when
-  // it can't be opened as a whole: OpenError says why, and the document has one empty page, unless
-  // that is Incomplete.
+  // up to 32 MB stays in memory. Of a larger one, no more is read than is needed: what writes over
+  // it takes pages away. Then ReadErrorText says so, and a save fails; only parts that nobody has
+  // read yet may change unseen. False when it can't be opened as a whole: OpenError says why, and
+  // the document has one empty page, unless that is Incomplete.
   bool Open(const std::filesystem::path& file, const std::string& password = {});
   // The stream is read to its end and not needed afterwards. ArgumentException for one that can't
   // be read.
@@ -179,7 +179,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
   bool OpenEx(std::shared_ptr<IqvStream> stream, const std::string& password = {});
   IqvOpenError OpenError() const;
   std::string OpenErrorText() const;  // "wrong password"
-  // Why parts of the document can't be read any more; empty as long as all can.
+  // Why parts of the document or its template can't be read any more; empty as long as all can.
   std::string ReadErrorText() const;
   // Of a file that has the values of a form and one empty page. Merge puts them into a form.
   bool HasOnlyFormData() const;
@@ -437,7 +437,7 @@ class FOLVANE_API IqvDocument : public IqvObject,
 
   // ---- Showing pages ----
   // Draws a page as it is shown, annotations included, and writes the picture as a PNG file. False
-  // when the page isn't there, would be too large, or the stream takes no more.
+  // when the page isn't there or too large, its file was written over, or the stream takes no more.
   bool DrawPage(int page_number, std::ostream& png, double dots_per_inch = 72);
   // The text of a page as it is drawn, line by line. Throws IqvException for a page that isn't
   // there.

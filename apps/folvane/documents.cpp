@@ -174,6 +174,7 @@ void TellErrors(const IqvDocument& document, const std::string& file) {
   }
 }
 
-void FinishOutput(const std::string& file) {
+void FinishOutput(const IqvDocument& document, const std::string& file) {
+  if (const std::string loss = document.ReadErrorText(); !loss.empty()) throw Failure(file, loss);
   if (!std::cout.flush()) throw Failure(file, "the output can't be written");
 }

@@ -36,5 +36,6 @@ void SetDocumentAttribute(Varkel::Folvane::IqvDocument& document,
 std::vector<std::string> DescribeErrors(const Varkel::Folvane::IqvDocument& document);
 // The same as warnings on standard error.
 void TellErrors(const Varkel::Folvane::IqvDocument& document, const std::string& file);
-// At the end of a command that has printed its result. Throws Failure.
-void FinishOutput(const std::string& file);
+// At the end of a command that has shown what could be read. Throws Failure when that wasn't all,
+// or didn't arrive.
+void FinishOutput(const Varkel::Folvane::IqvDocument& document, const std::string& file);

@@ -26,8 +26,10 @@ std::optional<std::string> NumberedName(std::string name, int page) {
 
 void DrawPage(IqvDocument& document, int page, int dots_per_inch, const std::string& target) {
   std::ostringstream picture;
-  if (!document.DrawPage(page, picture, dots_per_inch))
-    throw Failure(target, "the picture would be too large");
+  if (!document.DrawPage(page, picture, dots_per_inch)) {
+    const std::string loss = document.ReadErrorText();
+    throw Failure(target, loss.empty() ? "the picture would be too large" : loss);
+  }
   const std::string_view bytes = picture.view();
   qvReplaceFile file(target);
   int error = file.Error();
@@ -49,5 +51,6 @@ int DrawPages(const Arguments& arguments) {
   for (int page = first; page <= (draws_all ? document.PageCount() : first); ++page)
     DrawPage(document, page, dots_per_inch, NumberedName(target, page).value_or(target));
   TellErrors(document, file);
+  FinishOutput(document, file);
   return 0;
 }

@@ -62,6 +62,7 @@ void NeedReadPages(const IqvDocument& document, const std::string& file) {
   const std::set<int> unread = FindUnreadPages(document);
   if (unread.empty()) return;
   TellErrors(document, file);
+  FinishOutput(document, file);  // the whole file may be lost
   FailAtUnreadPage(file, *unread.begin());
 }
 
@@ -177,7 +178,7 @@ int ShowMatches(const Arguments& arguments) {
       std::cout << page << ' ' << left << ' ' << top << ' ' << right << ' ' << bottom << '\n';
   }
   TellErrors(document, file);
-  FinishOutput(file);
+  FinishOutput(document, file);
   return matches.count == 0 ? 1 : 0;
 }
 
@@ -210,6 +211,6 @@ int RedactText(const Arguments& arguments) {
     Tell(file, NamePages({unread.begin(), unread.end()}) +
                    ": some content can't be read, and is not in the copy");
   }
-  FinishOutput(file);
+  FinishOutput(document, file);
   return unread.empty() && !is_left ? 0 : 1;
 }

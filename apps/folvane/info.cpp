@@ -134,6 +134,6 @@ int ShowInfo(const Arguments& arguments) {
             << ListMember("warning_texts", Explain(level, warnings))
             << ListMember("errors", QuoteAll(DescribeErrors(document))) << signatures
             << ", \"sizes\": [" << sizes << ']' << fields << "}\n";
-  FinishOutput(file);
+  FinishOutput(document, file);
   return 0;
 }

@@ -15,6 +15,6 @@ int ShowText(const Arguments& arguments) {
   for (int number = first; number <= last && std::cout; ++number)
     std::cout << document.GetPageText(number) << '\f';
   TellErrors(document, file);
-  FinishOutput(file);
+  FinishOutput(document, file);
   return 0;
 }

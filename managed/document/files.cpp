@@ -146,6 +146,11 @@ bool RefusesStream(Session& session, const IqvStream& stream) {
   return true;
 }
 
+// Saved files lack the template, so its loss is none.
+std::string DescribeOwnLoss(const IqvDocument& handle) {
+  return WithDocument(handle, [](qvReportDoc& document) { return qvDescribeLostBytes(document); });
+}
+
 bool FinishSave(Session& session, qvPDFSaveResult result, WrittenFile* file) {
   session.save_result = result;
   if (!result || !file) return bool(result);
@@ -271,7 +276,9 @@ std::string IqvDocument::OpenErrorText() const {
 }
 
 std::string IqvDocument::ReadErrorText() const {
-  return WithDocument(*this, [](qvReportDoc& document) { return qvDescribeLostBytes(document); });
+  return WithDocument(*this, [](qvReportDoc& document) {
+    return qvDescribeLostBytes(document, document.GetTemplateDocument());
+  });
 }
 
 bool IqvDocument::DataReceived(std::span<const std::uint8_t> data) {
@@ -387,7 +394,7 @@ std::string IqvDocument::SaveErrorText() const {
     case PDFSaveError::CannotWrite:
       return qvDescribeWriteError(result.system_error);
     case PDFSaveError::CannotRead:
-      if (const std::string loss = ReadErrorText(); !loss.empty()) return loss;
+      if (const std::string loss = DescribeOwnLoss(*this); !loss.empty()) return loss;
       return "a part of the document cannot be read any more, or takes longer than is allowed";
     case PDFSaveError::TooLong:
       return "too long for this form of file";

@@ -233,6 +233,7 @@ bool IqvDocument::DrawPage(int page_number, std::ostream& png, double dots_per_i
     const qvLookOfUse look(document);
     const auto canvas =
         document.RenderPageToImage(IndexOf(page_number), {.dots_per_inch = dots_per_inch});
+    if (qvIsOverwritten(document)) return false;
     IqvStandardStream stream(png);
     const auto write = [&](std::span<const std::uint8_t> bytes) { return stream.Write(bytes); };
     return canvas && qvWritePng(*canvas, write, static_cast<int>(std::lround(dots_per_inch))) &&

@@ -3,15 +3,18 @@
 // that takes its name.
 //
 // One of up to 32 MB is read into memory when it is opened, and then keeps its bytes whatever
-// happens. A larger one is read little by little. A program that writes over it takes its bytes
-// away, and from then on reading fails.
+// happens. A larger one, or one with a part that can't be read, is read little by little. A program
+// that writes other bytes over those that were read takes them away: reading fails until they are
+// there again. What nobody has read yet may change unseen.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <memory>
-#include <string>
+#include <optional>
+#include <string_view>
 
 #include "platform/system/files.h"
 
@@ -20,20 +23,31 @@ class qvKeptFile {
   // 0, or the number of qvFileError.
   int Open(const std::filesystem::path& path);
 
-  // -1 on error; fewer bytes than asked for only at the end.
+  // -1 on error; fewer bytes than asked for only at the end, or before a block that can't be read.
   std::int64_t ReadAt(std::int64_t position, void* buffer, std::size_t count);
   std::int64_t Size() const { return size_; }  // -1 when it has none (a pipe)
-  // Another program has written over the bytes of a large file: they are gone for good.
+  // Has something written over what was read? After each change of the file, all of that is read
+  // once more.
   bool IsOverwritten();
 
  private:
-  int ReadIntoMemory();
-  std::string ReadEnds() const;
+  struct Part {
+    std::int64_t end;
+    std::size_t checksum;
+  };
+  using Parts = std::map<std::int64_t, Part>;  // by where they begin; none reaches into the next
+
+  bool ReadIntoMemory();
+  std::int64_t ReadUpToError(std::int64_t position, char* buffer, std::size_t count) const;
+  bool LooksOverwritten();
+  std::optional<bool> HasSameBytes(const Parts::value_type& part) const;
+  bool Remember(std::int64_t position, std::string_view bytes);
 
   std::int64_t size_ = -1;
   std::unique_ptr<char[]> bytes_;  // of a file that is in memory; the others stay open
   qvFile file_;
-  std::string ends_;      // of a large file, as they were at opening
-  qvFileState compared_;  // its state when they were last compared
+  Parts parts_;            // all that was read, as it was the first time
+  qvFileState looked_at_;  // the file's state when both ends were last compared
+  qvFileState compared_;   // and when all parts were
   bool is_overwritten_ = false;
 };

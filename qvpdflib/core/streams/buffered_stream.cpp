@@ -80,7 +80,10 @@ void qvBufferedStream::Fill() {
   const bool reads_on = position_ == start_ + static_cast<std::int64_t>(count_);
   // After a jump, the bytes just before come along for whoever steps back a little.
   start_ = reads_on ? position_ : position_ & ~(page_size - 1);
-  count_ = ReadPart(start_, buffer_.get(), reads_on ? buffer_size : first_read);
+  const std::size_t wanted = reads_on ? buffer_size : first_read;
+  count_ = ReadMedium(start_, buffer_.get(), wanted);
+  // Bytes that are only read ahead are not missed yet.
+  if (!IsBuffered(position_)) count_ = ReadPart(start_, buffer_.get(), wanted);
 }
 
 std::span<const std::uint8_t> qvBufferedStream::Window() {

@@ -1,5 +1,7 @@
 #include "report/document/hand_over.h"
 
+#include <algorithm>
+
 #include "core/streams/kept_stream.h"
 #include "pdf/syntax/reading/source.h"
 
@@ -7,7 +9,9 @@
 static void TryAgain(const qvReportDoc& document) {
   if (!document.HasPdf()) return;
   for (const auto& source : document.Pdf().GetSources()) {
-    if (source->GetMainStream().Failed()) source->GetMainStream().GetStream().TryAgain();
+    qvIOBasic& stream = source->GetMainStream().GetStream();
+    // Asked first: what was written over must not be read in place of the document.
+    if (!qvKeptStream::IsOverwritten(stream) && stream.Failed()) stream.TryAgain();
   }
 }
 
@@ -39,17 +43,26 @@ qvHandOver::~qvHandOver() {
 }
 
 std::string qvHandOver::DescribeLoss() const {
-  const std::string loss = qvDescribeLostBytes(*document_);
-  return loss.empty() && template_ ? qvDescribeLostBytes(*template_) : loss;
+  return qvDescribeLostBytes(*document_, template_.get());
 }
 
-std::string qvDescribeLostBytes(const qvReportDoc& document) {
-  if (!document.HasPdf()) return {};
-  for (const auto& source : document.Pdf().GetSources()) {
-    qvIOBasic& stream = source->GetMainStream().GetStream();
-    if (qvKeptStream::IsOverwritten(stream))
-      return "another program has written over the document's own file";
-    if (stream.Failed()) return "the document's own file cannot be read any more";
+std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below) {
+  if (document.HasPdf()) {
+    for (const auto& source : document.Pdf().GetSources()) {
+      qvIOBasic& stream = source->GetMainStream().GetStream();
+      if (qvKeptStream::IsOverwritten(stream))
+        return "something has written over the document's own file";
+      if (stream.Failed()) return "the document's own file cannot be read any more";
+    }
   }
-  return {};
+  return below ? qvDescribeLostBytes(*below) : std::string();
+}
+
+bool qvIsOverwritten(const qvReportDoc& document) {
+  const auto is_it = [](const std::shared_ptr<qvPDFSource>& source) {
+    return qvKeptStream::IsOverwritten(source->GetMainStream().GetStream());
+  };
+  if (document.HasPdf() && std::ranges::any_of(document.Pdf().GetSources(), is_it)) return true;
+  const qvReportDoc* const below = document.GetTemplateDocument();
+  return below && qvIsOverwritten(*below);
 }

@@ -44,5 +44,8 @@ class qvHandOver {
   bool goes_on_ = true;
 };
 
-// Why parts of the document can't be read any more; empty as long as all can.
-std::string qvDescribeLostBytes(const qvReportDoc& document);
+// Why parts of the document, or of a template below it, can't be read any more; empty as long as
+// all can.
+std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below = nullptr);
+// Has something written over a file from which the document or its template is shown?
+bool qvIsOverwritten(const qvReportDoc& document);

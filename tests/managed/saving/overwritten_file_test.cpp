@@ -1,10 +1,13 @@
 // Another program writes the file from which a document was opened.
 #include <fstream>
+#include <sstream>
 
 #include "tests/managed/host.h"
 #include "tests/support/make_pdf.h"
 
 namespace {
+
+constexpr std::size_t too_much_for_memory = 33 << 20;
 
 // Of pages with a word each, which are read when somebody asks for them. The gap lies before them.
 std::string FileOfPages(const std::vector<std::string>& words, std::size_t gap = 0) {
@@ -52,7 +55,6 @@ TEST(OverwrittenFile, StillHasItsPages) {
 TEST(OverwrittenFile, WhoseBytesAreLostIsNotSaved) {
   const TemporaryFolder folder;
   const std::filesystem::path file = folder / "open.pdf";
-  constexpr std::size_t too_much_for_memory = 33 << 20;
   WriteFileBytes(file, FileOfPages({"one", "two"}, too_much_for_memory));
   IqvDocument document;
   ASSERT_TRUE(document.Open(file));
@@ -65,16 +67,60 @@ TEST(OverwrittenFile, WhoseBytesAreLostIsNotSaved) {
     std::fstream own(file, std::ios::binary | std::ios::in | std::ios::out);
     EXPECT_FALSE(document.Save(own));  // pages are read while it is written over
   }
+  IqvDocument letter;
+  letter.SetTemplateMode(true);
+  ASSERT_TRUE(letter.Open(file));
+  letter.SetTemplateMode(false);
   const std::string other = FileOfPages({"other"});
   WriteFileBytes(file, other);
 
-  const char* const reason = "another program has written over the document's own file";
+  const char* const reason = "something has written over the document's own file";
   EXPECT_FALSE(document.Save(file));
   EXPECT_EQ(document.SaveErrorText(), reason);
   EXPECT_EQ(document.ReadErrorText(), reason);
+  EXPECT_EQ(letter.ReadErrorText(), reason);
+  std::ostringstream picture;
+  EXPECT_FALSE(document.DrawPage(1, picture));
   EXPECT_FALSE(document.ExportToDOCX(folder / "out.docx"));
   EXPECT_EQ(document.ExportErrorText(), reason);
   EXPECT_EQ(ReadFileText(file), other);
+}
+
+// As long as the first one, and with the same beginning and end: only its words differ.
+TEST(OverwrittenFile, WithPagesOfAnotherDocumentIsNotSaved) {
+  const TemporaryFolder folder;
+  const std::filesystem::path file = folder / "open.pdf";
+  constexpr std::size_t count = 200;
+  const std::vector<std::string> words(count, "Tide");
+  const std::string own = FileOfPages(words, too_much_for_memory);
+  WriteFileBytes(file, own);
+  IqvDocument document;
+  ASSERT_TRUE(document.Open(file));
+  FindText(document.GetPage(1), "Tide").Attribute("Text").SetValue("Ebb");
+  WriteFileBytes(file, FileOfPages(std::vector<std::string>(count, "Crew"), too_much_for_memory));
+  EXPECT_FALSE(document.Save(folder / "copy.pdf"));
+  EXPECT_EQ(document.SaveErrorText(), "something has written over the document's own file");
+
+  WriteFileBytes(file, own);
+  ASSERT_TRUE(document.Save(folder / "copy.pdf")) << document.SaveErrorText();
+  std::vector<std::string> saved = words;
+  saved[0] = "Ebb";
+  EXPECT_EQ(ReadPageTexts(folder / "copy.pdf"), saved);
+}
+
+// The first pages are shown when the file is written over, and the pipe has no room for all.
+TEST(OverwrittenFile, EndsTheCommandThatShowsIt) {
+  const TemporaryFolder folder;
+  const std::string file = ShellQuote(folder / "open.pdf"), other = ShellQuote(folder / "other");
+  const std::string tiny_letters = ") Tj /F .1 Tf (" + std::string(7000, 'i');
+  const std::vector<std::string> words(30, tiny_letters);
+  WriteFileBytes(folder / "open.pdf", FileOfPages(words, too_much_for_memory));
+  WriteFileBytes(folder / "other", FileOfPages({"other"}));
+  const std::string commands = "set -o pipefail; " + ShellQuote(FOLVANE_PROGRAM) + " text " + file +
+                               " | { head -c 1; cp " + other + " " + file + "; cat >/dev/null; }";
+  const CommandResult result = RunCommand("bash -c " + ShellQuote(commands));
+  EXPECT_EQ(result.status, 1);
+  EXPECT_THAT(result.output, HasSubstr("something has written over the document's own file"));
 }
 
 }  // namespace

@@ -53,6 +53,13 @@ const Change changes[] = {
     {"cut off", [](const fs::path& file) { resize_file(file, file_size(file) - 1); }, true},
 };
 
+// Two changes within a few milliseconds may have the same time.
+void SetTime(const fs::path& file, int hours) {
+  std::error_code is_deleted;
+  fs::last_write_time(file, fs::file_time_type::clock::now() + std::chrono::hours(hours),
+                      is_deleted);
+}
+
 }  // namespace
 
 TEST(KeptFile, HasTheBytesThatItWasOpenedWithOrTellsTheirLoss) {
@@ -65,10 +72,7 @@ TEST(KeptFile, HasTheBytesThatItWasOpenedWithOrTellsTheirLoss) {
       qvKeptFile kept;
       ASSERT_EQ(kept.Open(file), 0);
       change.make(file);
-      // Two changes within a few milliseconds may have the same time.
-      std::error_code is_deleted;
-      fs::last_write_time(file, fs::file_time_type::clock::now() + std::chrono::hours(1),
-                          is_deleted);
+      SetTime(file, 1);
 
       const bool is_lost = change.is_loss && length > most_in_memory;
       std::string end(last.size() + 1, ' ');
@@ -79,4 +83,42 @@ TEST(KeptFile, HasTheBytesThatItWasOpenedWithOrTellsTheirLoss) {
       EXPECT_EQ(kept.Size(), length);
     }
   }
+}
+
+// Between both ends, which stay as they are.
+TEST(KeptFile, KnowsWhatItHasRead) {
+  const TemporaryFolder folder;
+  const fs::path file = folder / "file";
+  constexpr std::int64_t read_place = 16 << 20, unread_place = 8 << 20;
+  MakeFile(file, most_in_memory + 1);
+  WriteAt(file, read_place, "first");
+  qvKeptFile kept;
+  ASSERT_EQ(kept.Open(file), 0);
+  const auto read = [&](std::int64_t position) {
+    std::string text(5, ' ');
+    return kept.ReadAt(position, text.data(), text.size()) == 5 ? text : "lost";
+  };
+  EXPECT_EQ(read(read_place), "first");
+
+  int hours = 0;
+  const auto write = [&](std::int64_t position, std::string_view text) {
+    WriteAt(file, position, text);
+    SetTime(file, ++hours);
+  };
+  write(read_place, "first");
+  EXPECT_FALSE(kept.IsOverwritten());
+  write(read_place, "other");
+  EXPECT_EQ(read(read_place), "lost");
+  EXPECT_TRUE(kept.IsOverwritten());
+  EXPECT_EQ(read(unread_place), "lost");
+  write(read_place, "first");
+  EXPECT_FALSE(kept.IsOverwritten());
+  EXPECT_EQ(read(read_place), "first");
+
+  // What is in use now is what was read.
+  write(unread_place, "other");
+  EXPECT_FALSE(kept.IsOverwritten());
+  EXPECT_EQ(read(unread_place), "other");
+  write(unread_place, "first");
+  EXPECT_TRUE(kept.IsOverwritten());
 }

@@ -28,8 +28,9 @@ void qvPDFXrefRepair::Scan() {
   main.SetPos(source_.GetXref().GetFileOffset());
   for (;;) {
     const PDFToken token = main.NextToken();
-    if (token == PDFToken::End) return;
-    if (token != PDFToken::Keyword) {
+    if (token == PDFToken::End) {
+      if (!SkipUnreadable()) return;
+    } else if (token != PDFToken::Keyword) {
       // A bracket among rubbish: the next object counts.
       if (GoBack(main.GetTokenPos()) && main.SkipPast("obj")) main.SetPos(main.GetPos() - 3);
     } else if (main.GetText().ends_with("obj")) {
@@ -46,6 +47,18 @@ void qvPDFXrefRepair::Scan() {
         main.SetPos(main.GetPos() + static_cast<std::int64_t>(place + mark.size()));
     }
   }
+}
+
+// To what a disk still gives behind blocks that can't be read. The steps get longer, because a file
+// that has lost its whole end would be asked for each block.
+bool qvPDFXrefRepair::SkipUnreadable() {
+  StreamWrapper& main = source_.GetMainStream();
+  std::int64_t position = main.GetPos();
+  for (std::int64_t step = 4096; position < file_length_; step *= 2) {
+    position = (position / step + 1) * step;
+    if (main.SetPos(position) && !main.Peek(1).empty()) return true;
+  }
+  return false;
 }
 
 // The numbers before the word "obj", which was just read, whatever stands in front of them; false

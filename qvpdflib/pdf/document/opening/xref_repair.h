@@ -33,6 +33,7 @@ class qvPDFXrefRepair {
     std::int64_t position;
   };
 
+  bool SkipUnreadable();
   bool ReadNumbersBefore(std::int64_t& position, std::int64_t& number, std::int64_t& generation);
   void TakeObject();
   void TakeTrailer(const qvDictionary& trailer);

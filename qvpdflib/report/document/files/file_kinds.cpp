@@ -71,18 +71,8 @@ qvImportResult ReadPostScript(qvReportDoc& document, qvIOBasic& stream) {
   return imported;
 }
 
-}  // namespace
-
-PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream,
-                         std::string_view password, qvDesignReading design,
-                         const std::filesystem::path& name) {
-  document.ClearContent();
-  document.File().reads_design = design == qvDesignReading::Wanted ||
-                                 !document.GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
-  if (!stream) {
-    document.Pdf().SetPageCount(1);
-    return PDFOpenResult::CannotRead;
-  }
+PDFOpenResult ReadAnyKind(qvReportDoc& document, const std::shared_ptr<qvIOBasic>& stream,
+                          std::string_view password, const std::filesystem::path& name) {
   const bool converts = document.GetSetting(u"OpenOtherThanPDF").ToInteger() != 0;
   if (converts && qvIsPictureFile(*stream))
     return Take(OpenImageFileAsDocument(document, *stream), document);
@@ -100,4 +90,22 @@ PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> strea
     document.Pdf().GetCatalog().MarkInfo = {};
   }
   return result;
+}
+
+}  // namespace
+
+PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> stream,
+                         std::string_view password, qvDesignReading design,
+                         const std::filesystem::path& name) {
+  document.ClearContent();
+  document.File().reads_design = design == qvDesignReading::Wanted ||
+                                 !document.GetSetting(u"IgnoreDesignInformationOnOpen").ToInteger();
+  if (!stream) {
+    document.Pdf().SetPageCount(1);
+    return PDFOpenResult::CannotRead;
+  }
+  const PDFOpenResult result = ReadAnyKind(document, stream, password, name);
+  // Where bytes are missing, nothing tells of damage.
+  const bool seems_damaged = result == PDFOpenResult::Damaged || result == PDFOpenResult::NotPDF;
+  return seems_damaged && stream->Failed() ? PDFOpenResult::CannotRead : result;
 }
