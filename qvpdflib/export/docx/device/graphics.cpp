@@ -8,6 +8,9 @@
 #include "export/docx/package/docx_package.h"
 #include "export/docx/shapes/shape_writer.h"
 #include "export/docx/text/text_reader.h"
+#include "imaging/image.h"
+#include "platform/canvas/canvas.h"
+#include "report/export/picture_files.h"
 
 namespace {
 
@@ -164,52 +167,104 @@ bool zwDocxGraphics::KeepScan(const Drawings& drawings, const qvRectF& area,
   return true;
 }
 
-// The page is its scan, and gives way to any words. Another picture does where it shows little
-// else.
-void zwDocxGraphics::FindReplacedScans(const Drawings& covers) {
-  const zwDocxPageLayout& page = package_.Layout();
-  std::int64_t seen_area = 0, unseen_area = 0;
-  for (const zwDocxTextWriter* const run : page.runs)
-    (run->is_unseen ? unseen_area : seen_area) += run->bounds.Area();
-  const auto gives_way = [&](const DocxBox& box) {
-    std::int64_t words_area = 0;
-    for (const zwDocxTextWriter* const run : FindUnseenWords(page, box))
-      words_area += run->bounds.Area();
-    for (const auto& cover : covers) {
-      const DocxBox words = DocxBox::Around(page.ToPaper().BoundsOf(cover->Box()));
-      if (HasMiddleOf(box, words)) words_area += words.Area();
-    }
-    // Scanners may leave a margin.
-    const bool is_page = 10 * box.Area() >= std::int64_t{9} * page.PageWidth() * page.PageHeight();
-    // Words cover 16 to 35 % of a picture of text, and 3 % of a chart or a photo.
-    return words_area > 0 &&
-           (is_page || (unseen_area > seen_area && 10 * words_area >= box.Area()));
-  };
+DocxBox zwDocxGraphics::OnPaper(const qvRectF& area) const {
+  return DocxBox::Around(package_.Layout().ToPaper().BoundsOf(area));
+}
 
-  // Many scans come in strips, some of which are bare. Other pictures don't touch each other.
+// Scanners may leave a margin.
+bool zwDocxGraphics::IsMostOfPage(const DocxBox& box) const {
+  const zwDocxPageLayout& page = package_.Layout();
+  return 3 * box.Area() >= std::int64_t{2} * page.PageWidth() * page.PageHeight();
+}
+
+// Drawn very small, letters and rules fade into the paper; photos, maps and bars don't.
+std::int64_t zwDocxGraphics::MeasureFigures(const Drawings& drawings, const qvRectF& area) const {
+  constexpr int spot = 240;      // twips: a sixth of an inch
+  constexpr int tolerance = 32;  // of 255
+  const qvRectF seen = area.Intersected(PageBox());
+  const DocxBox box = OnPaper(seen);
+  const qvPoint size{std::max(box.Width() / spot, 1), std::max(box.Height() / spot, 1)};
+  const auto picture = qvDrawArea(device_, seen, size, [&](qvDC& dc) {
+    for (const auto& drawing : drawings)
+      drawing->Replay(dc);
+  });
+  std::vector<int> spots;
+  for (int y = 0; y < size.y; ++y) {
+    for (const std::uint32_t pixel : picture->Row(y)) {
+      const int unpainted = 255 - static_cast<int>(pixel >> 24);
+      spots.push_back(qvGrayOf(static_cast<std::int32_t>(pixel)) + unpainted);
+    }
+  }
+  const auto middle = spots.begin() + std::ssize(spots) / 2;
+  std::ranges::nth_element(spots, middle);
+  const auto stands_out = [paper = *middle](int gray) {
+    return std::abs(gray - paper) > tolerance;
+  };
+  return std::int64_t{spot} * spot * std::ranges::count_if(spots, stands_out);
+}
+
+// Words cover little of a letter or a form, but there is nothing else. Of a smaller picture of text
+// they cover 16 to 35 %, and 3 % of a chart or a photo.
+bool zwDocxGraphics::ShowsOnlyWords(const Drawings& drawings, const qvRectF& area,
+                                    std::span<const DocxBox> covered) const {
+  const DocxBox box = OnPaper(area);
+  std::int64_t words_area = 0;
+  for (const zwDocxTextWriter* const run : FindUnseenWords(package_.Layout(), box))
+    words_area += run->bounds.Area();
+  for (const DocxBox& words : covered)
+    words_area += HasMiddleOf(box, words) ? words.Area() : 0;
+  if (words_area == 0) return false;
+  return IsMostOfPage(box) ? MeasureFigures(drawings, area) <= 4 * words_area
+                           : 10 * words_area >= box.Area();
+}
+
+// Those of text, unless the page has more text of its own.
+void zwDocxGraphics::FindReplacedScans(const Drawings& covers) {
+  std::int64_t own_area = 0, recognised_area = 0;
+  for (const zwDocxTextWriter* const run : package_.Layout().runs)
+    (run->is_unseen ? recognised_area : own_area) += run->bounds.Area();
+  // What the export itself recognised is among the page's own text by now.
+  std::vector<DocxBox> covered;
+  for (const auto& cover : covers) {
+    covered.push_back(OnPaper(cover->Box()));
+    recognised_area += covered.back().Area();
+    own_area -= covered.back().Area();
+  }
+  if (recognised_area <= own_area) return;
+
+  // Many scans come in strips, some of which are bare, and may be missing here. Smaller pictures
+  // that don't touch each other are no strips.
   constexpr int tolerance = 40;
-  DocxBox whole;
+  qvRectF area;
   for (const Scan& scan : scans_)
-    whole = whole.United(scan.shape->bounds);
+    area = area.United(scan.area);
+  const DocxBox whole = OnPaper(area);
   const auto is_strip = [&](const Scan& scan) {
     return scan.shape->Width() + tolerance >= whole.Width() ||
            scan.shape->Height() + tolerance >= whole.Height();
   };
   std::int64_t gaps = whole.Area();
-  for (const Scan& scan : scans_)
-    gaps -= is_strip(scan) ? scan.shape->bounds.Area() : 0;
+  Drawings strips;
+  for (const Scan& scan : scans_) {
+    if (!is_strip(scan)) continue;
+    gaps -= scan.shape->bounds.Area();
+    std::ranges::copy(scan.drawings, std::back_inserter(strips));
+  }
   const std::int64_t most_gaps =
       tolerance * (std::ssize(scans_) - 1) * std::min(whole.Width(), whole.Height());
-  const bool is_whole_replaced = gaps <= most_gaps && gives_way(whole);
+  const bool is_whole_replaced =
+      (gaps <= most_gaps || IsMostOfPage(whole)) && ShowsOnlyWords(strips, area, covered);
   for (Scan& scan : scans_)
-    scan.is_replaced = (is_whole_replaced && is_strip(scan)) || gives_way(scan.shape->bounds);
+    scan.is_replaced =
+        (is_whole_replaced && is_strip(scan)) || ShowsOnlyWords(scan.drawings, scan.area, covered);
 }
 
 // Never both: recognised words take the place of their picture, or are left out where it stays.
 void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
-  const zwDocxPageLayout& page = package_.Layout();
-  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text) return;
-  package_.Layout().Text().Finish();
+  zwDocxPageLayout& page = package_.Layout();
+  if (page.options.OCRFromPDFRenderingMode != 2 || !page.has_invisible_text || scans_.empty())
+    return;
+  page.Text().Finish();
   FindReplacedScans(covers);
   const auto settle_words = [&](const Scan& scan) {
     for (zwDocxTextWriter* const run : FindUnseenWords(page, scan.shape->bounds))
@@ -223,6 +278,14 @@ void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
     if (scan.is_replaced || std::ranges::any_of(scan.drawings, &qvKeptDrawing::IsOpaquePicture))
       settle_words(scan);
   }
+  // Where the page has recognised words, the layout leaves out a picture of all of it.
+  const auto is_left = [](const auto* run) { return run->is_unseen && !run->detached; };
+  const auto stays_as_page = [](const Scan& scan) {
+    return !scan.is_replaced && scan.shape->IsFullPage();
+  };
+  page.has_invisible_text =
+      std::ranges::none_of(scans_, stays_as_page) &&
+      (std::ranges::any_of(page.runs, is_left) || std::ranges::any_of(scans_, &Scan::is_replaced));
 }
 
 void zwDocxGraphics::SettleScans(const Drawings& covers) {

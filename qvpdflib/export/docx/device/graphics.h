@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "export/docx/device/media.h"
+#include "export/docx/model/box.h"
 
 class DocxPackage;
 class zwDocxHyperlinkWriter;
@@ -48,6 +49,12 @@ class zwDocxGraphics {
   bool KeepScan(const Drawings& drawings, const qvRectF& area, const zwDocxHyperlinkWriter* link,
                 bool is_rendered);
 
+  DocxBox OnPaper(const qvRectF& area) const;
+  bool IsMostOfPage(const DocxBox& box) const;
+  // How much of the paper shows more than words, in square twips.
+  std::int64_t MeasureFigures(const Drawings& drawings, const qvRectF& area) const;
+  bool ShowsOnlyWords(const Drawings& drawings, const qvRectF& area,
+                      std::span<const DocxBox> covered) const;
   void FindReplacedScans(const Drawings& covers);
   void ReplaceScans(const Drawings& covers);
 

@@ -384,19 +384,22 @@ class TableReader {
   }
 
   // That no rule parts: what stands at the height of other words, far from all of them. Those of
-  // different sizes seldom share a baseline.
+  // different sizes seldom share a baseline, and the smaller blank of the two tells what is far.
   bool HasColumns(const DocxTableCell& cell) const {
     return cell.rotation == 0 && std::ranges::any_of(cell.words, [&](const auto* run) {
              const DocxBox& box = run->bounds;
-             const int near = box.left - kWidestGap * run->metrics.blank;
              const auto is_beside = [&](const zwDocxTextWriter& other) {
                const int lower = std::min(box.Height(), other.Height());
                return other.bounds.left < box.left &&
                       2 * box.VerticalOverlap(other.bounds) > lower &&
                       cell.box.HoldsMostOf(other.bounds);
              };
-             return page_.runs.Any({cell.box.left, box.top, near, box.bottom}, is_beside) &&
-                    !page_.runs.Any({near, box.top, box.left, box.bottom}, is_beside);
+             const auto is_near = [&](const zwDocxTextWriter& other) {
+               const int blank = std::min(run->metrics.blank, other.metrics.blank);
+               return is_beside(other) && box.left - other.bounds.right <= kWidestGap * blank;
+             };
+             const DocxBox before{cell.box.left, box.top, box.left, box.bottom};
+             return page_.runs.Any(before, is_beside) && !page_.runs.Any(before, is_near);
            });
   }
 

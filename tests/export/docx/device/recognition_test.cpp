@@ -104,16 +104,21 @@ TEST(DocxRecognition, EitherAPictureOrItsWordsAreShown) {
   EXPECT_THAT(photo.Paragraphs(), Not(Contains("Green valley")));
 }
 
-// A chart 400 points wide with one word, and scans of prose.
+// A chart 400 points wide and a photo, each with one word, and scans.
 TEST(DocxRecognition, OnlyPicturesOfTextGiveWay) {
-  const std::string chart =
-      "q 450 0 0 300 72 432 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 90> EI Q ";
+  const auto show = [](const std::string& place, const std::string& samples) {
+    return "q " + place + " cm BI /W " + std::to_string(samples.size() / 2) +
+           " /H 1 /BPC 8 /CS /G /F /AHx ID " + samples + "> EI Q ";
+  };
+  const std::string chart = show("450 0 0 300 72 432", "90");
+  const std::string photo = show("612 0 0 792 0 0", "40E0");
+  const std::string strips = show("612 0 0 300 0 492", "E0") + show("612 0 0 292 0 0", "E0");
   const std::string label = ShowText(200, 200, "Sales");
   const std::string prose = ShowProse(380, 9);
   const struct {
     const char* name;
     std::string content;
-    std::size_t pictures;
+    int pictures;
     bool has_label, has_prose;
   } cases[] = {
       {"alone", chart + "3 Tr " + label, 1, false, false},
@@ -122,11 +127,19 @@ TEST(DocxRecognition, OnlyPicturesOfTextGiveWay) {
       {"upon a scan", ShowPicture(0, 0, 612, 792) + chart + "3 Tr " + label + prose, 1, false,
        true},
       {"a scan of the page", ShowPicture(10, 20, 592, 752) + "3 Tr " + label, 0, true, false},
+      {"a scan with a margin", ShowPicture(50, 60, 512, 672) + "3 Tr " + label, 0, true, false},
+      {"strips without a bare one", strips + "3 Tr " + label, 0, true, false},
+      {"behind the page's own text", ShowPicture(0, 0, 612, 792) + prose + "3 Tr " + label, 1,
+       false, true},
+      {"a photo of the page", photo + "3 Tr " + label, 1, false, false},
+      {"a scan upon it", photo + ShowPicture(72, 366, 450, 140) + "3 Tr " + label + prose, 1, false,
+       true},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const DocxFile file({{one.content}}, {{"Special:OCRFromPDFRenderingMode", "2"}});
     EXPECT_THAT(file.PartsBelow("word/media/"), SizeIs(one.pictures));
+    EXPECT_EQ(CountOf(file.Body(), "<v:imagedata"), one.pictures);
     EXPECT_EQ(CountOf(file.Body(), "Sales"), one.has_label);
     EXPECT_EQ(CountOf(file.Body(), "the evening came"), one.has_prose);
   }

@@ -6,6 +6,7 @@
 #include "platform/system/settings.h"
 #include "tests/export/docx/docx_file.h"
 
+using testing::AllOf;
 using testing::AnyOf;
 using testing::Contains;
 using testing::ElementsAre;
@@ -344,6 +345,24 @@ TEST(DocxLayout, LabelsInATableAreWordsOfItsCells) {
   const DocxFile file({{ShowProse(100) + table + ShowProse(300)}});
   EXPECT_EQ(CountOf(file.Body(), "<w:tr>"), 3);
   EXPECT_THAT(file.Paragraphs(), Contains("1. Budget"));
+}
+
+// No rule parts the labels of a form from the numbers at both their sides, which are larger.
+TEST(DocxLayout, EachLabelOfAFormKeepsItsNumbers) {
+  std::string form = "60 632 236 .5 re f 296 584 240 .5 re f ", label = "Repairs";
+  for (int dot = 0; dot < 30; ++dot)
+    label += " .";
+  for (const std::string x : {"296", "380", "536"})
+    form += x + " 584 .5 48 re f ";
+  for (int row = 0; row < 3; ++row) {
+    const std::string number = std::to_string(9 + row) + ".";
+    const int y = 173 + 16 * row;
+    form += "296 " + std::to_string(632 - 16 * row) + " 240 .5 re f " + ShowText(58, y, number) +
+            ShowText(74, y, label, "/F 9") + ShowText(267, y, number);
+  }
+  const DocxFile file({{ShowProse(100) + form + ShowProse(300)}});
+  EXPECT_THAT(file.Paragraphs(), AllOf(Contains(StartsWith("9.")), Contains(StartsWith("10.")),
+                                       Contains(StartsWith("11."))));
 }
 
 // Its first column isn't one that stands beside a text.
