@@ -65,6 +65,16 @@ TEST(LongLabels, MoveWholeRowsOrNothing) {
        {labels + Word(140, 74, "7\\)") + Word(160, 74, "paid") + Word(160, 44, "when"), fields},
        {"sex", "f2", "city", "f3"},
        {"f1", "7)", "paid", "when"}},
+      {"another column down to the foot",
+       {labels + Word(70, 80, "Ann Smith") + Word(70, 62, "Park Lane") + Word(70, 44, "New York") +
+        Word(70, 26, "America") + Word(70, 12, "telephone")},
+       {"sex", "city"},
+       {"Ann Smith", "Park Lane", "New York", "telephone"}},
+      {"numbers on lines that touch",
+       {Word(10, 80, "born") + Word(10, 72, "sex") + Word(10, 64, "city") + Word(60, 80, "1") +
+        Word(60, 72, "2") + Word(60, 64, "3")},
+       {"sex", "2", "city", "3"},
+       {"1"}},
       {"tinted numbers",
        {".9 g 60 42 40 50 re f 0 g " + labels + Word(70, 80, "1") + Word(70, 62, "2") +
         Word(70, 44, "3")},
