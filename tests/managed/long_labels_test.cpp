@@ -65,6 +65,16 @@ TEST(LongLabels, MoveWholeRowsOrNothing) {
        {labels + Word(140, 74, "7\\)") + Word(160, 74, "paid") + Word(160, 44, "when"), fields},
        {"sex", "f2", "city", "f3"},
        {"f1", "7)", "paid", "when"}},
+      {"another column down to the foot",
+       {labels + Word(70, 80, "Ann Smith") + Word(70, 62, "Park Lane") + Word(70, 44, "New York") +
+        Word(70, 26, "America") + Word(70, 12, "telephone")},
+       {"sex", "city"},
+       {"Ann Smith", "Park Lane", "New York", "telephone"}},
+      {"numbers on lines that touch",
+       {Word(10, 80, "born") + Word(10, 72, "sex") + Word(10, 64, "city") + Word(60, 80, "1") +
+        Word(60, 72, "2") + Word(60, 64, "3")},
+       {"sex", "2", "city", "3"},
+       {"1"}},
       {"tinted numbers",
        {".9 g 60 42 40 50 re f 0 g " + labels + Word(70, 80, "1") + Word(70, 62, "2") +
         Word(70, 44, "3")},
@@ -139,18 +149,37 @@ TEST(LongLabels, WrapBeforeLists) {
 }
 
 TEST(LongLabels, PushCheckBoxesWithTheirTexts) {
+  const std::string behind_boxes =
+      "20 18 9 9 re S 70 18 9 9 re S " + Word(32, 20, "man") + Word(82, 20, "wife");
+  const std::string before_boxes =
+      "33 18 9 9 re S 90 18 9 9 re S " + Word(10, 20, "man") + Word(60, 20, "wife");
+  for (const std::string& content : {behind_boxes, before_boxes}) {
+    SCOPED_TRACE(content);
+    const IqvDocument document = SamplePage{content}.Open();
+    const auto left_of = [&](const std::string& text) {
+      return Find(document, text).Coordinates().left;
+    };
+    const IqvObject box = document.GetPage(1).Objects()[1];
+    const int man = left_of("man"), wife = left_of("wife");
+    const int from_box = wife - box.Coordinates().left;
+    ASSERT_TRUE(Find(document, "man").Attribute("Text").SetValue("man of her"));
+    EXPECT_EQ(left_of("man of her"), man);
+    EXPECT_GT(left_of("wife"), wife + 200);
+    EXPECT_EQ(left_of("wife") - box.Coordinates().left, from_box);
+  }
+}
+
+TEST(LongLabels, LeaveTheirCheckBoxesInTheirRow) {
   const IqvDocument document =
-      SamplePage{"20 18 9 9 re S 70 18 9 9 re S " + Word(32, 20, "man") + Word(82, 20, "wife")}
+      SamplePage{"34 78 10 10 re S 84 78 10 10 re S " + Word(10, 80, "yes") + Word(65, 80, "no") +
+                 Word(10, 60, "name")}
           .Open();
-  const auto left_of = [&](const std::string& text) {
-    return Find(document, text).Coordinates().left;
-  };
-  const IqvObject box = document.GetPage(1).Objects()[1];
-  const int man = left_of("man"), behind_box = left_of("wife") - box.Coordinates().left;
-  ASSERT_TRUE(Find(document, "man").Attribute("Text").SetValue("man of her"));
-  EXPECT_EQ(left_of("man of her"), man);
-  EXPECT_GT(box.Coordinates().left, 90 * 20);
-  EXPECT_EQ(left_of("wife") - box.Coordinates().left, behind_box);
+  const IqvObject box = document.GetPage(1).Objects()[0];
+  const IqvRectangle place = box.Coordinates();
+  const int next = Find(document, "name").Coordinates().top;
+  ASSERT_TRUE(Find(document, "yes").Attribute("Text").SetValue("yes I do"));
+  EXPECT_GT(Find(document, "name").Coordinates().top, next + 100);
+  EXPECT_EQ(box.Coordinates(), place);
 }
 
 TEST(LongLabels, LookAtABoundedNumberOfForms) {

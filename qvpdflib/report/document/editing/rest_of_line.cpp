@@ -23,8 +23,9 @@ constexpr float unprintable = 240;  // at the edge of the paper
 struct Neighbour {
   qvPDFObject* object;
   qvRectF rect;
-  std::size_t place = 0;  // in the order of the page
-  bool is_part = false;   // of an object that has more
+  std::size_t place = 0;      // in the order of the page
+  bool is_part = false;       // of an object that has more
+  bool is_of_former = false;  // as a check box and its text belong to each other
 };
 
 float GetEm(const qvText& text) {
@@ -64,7 +65,7 @@ float GetWidthOfFirstBlank(const qvPDFObject& object) {
   return has_one ? text->FormatText().GetCharWidth(0) : 0;
 }
 
-// Also one that is drawn. The text behind it is another one.
+// Also one that is drawn.
 bool IsCheckBox(const qvPDFObject& object, const qvRectF& rect, float line) {
   const bool is_box =
       object.IsAnnotation() ? object.GetType() == qvObjectTypeCheckBox : qvCanStretch(object);
@@ -135,6 +136,7 @@ class RestOfLine {
       ++place;
     }
     std::ranges::sort(texts_, {}, [](const Neighbour& next) { return next.rect.left; });
+    FindTextsOfBoxes();
   }
 
   qvRestOfLine Push(float by, qvMayWrap may_wrap) {
@@ -156,7 +158,7 @@ class RestOfLine {
     float end = former_.right;
     for (const Neighbour& next : texts_) {
       const bool goes_on = !qvIsWideGap(next.rect.left - end, line_, line_ / 4) &&
-                           !qvFindLeaderChange(*next.object, 0) &&
+                           !qvFindLeaderChange(*next.object, 0) && !IsBox(next) &&
                            next.object->GetTurn().IsIdentity() && !next.object->IsLocked();
       if (!goes_on) break;
       end = std::max(end, next.rect.right);
@@ -200,7 +202,30 @@ class RestOfLine {
     std::size_t index;  // of the first of its things that are pushed
     float left, right;
     float push;
+    bool is_of_former;
   };
+
+  bool IsBox(const Neighbour& one) const { return IsCheckBox(*one.object, one.rect, line_); }
+
+  // The nearer ones, before or behind them. A box may be drawn as well as a field.
+  void FindTextsOfBoxes() {
+    float end = former_.right;
+    for (auto box = texts_.begin(); box != texts_.end();) {
+      const float left = box->rect.left;
+      float right = box->rect.right;
+      auto next = std::next(box);
+      if (IsBox(*box)) {
+        for (; next != texts_.end() && IsBox(*next) && next->rect.left < right; ++next) {
+          next->is_of_former = true;
+          right = std::max(right, next->rect.right);
+        }
+        const bool is_of_next = next != texts_.end() && next->rect.left - right < left - end;
+        (is_of_next ? next : box)->is_of_former = true;
+      }
+      end = std::max(end, right);
+      box = next;
+    }
+  }
 
   // The last texts go to the start of the text that has pushed them, as few as it takes for the
   // others to end where the line did.
@@ -213,6 +238,7 @@ class RestOfLine {
     while (first != on_line_.begin() && !BeginsWord(first))
       --first;
     if (!BeginsWord(first)) first = beyond;
+    if (first->is_of_former) return {};
     qvRestOfLine rest;
     rest.pushed = std::move(pushed_);
     const float left = first->left + GetWidthOfFirstBlank(*rest.pushed[first->index].object);
@@ -226,6 +252,7 @@ class RestOfLine {
 
   // Many files cut their texts anywhere, and show some of them twice.
   bool BeginsWord(std::vector<OnLine>::const_iterator text) const {
+    if (text->is_of_former) return false;
     const bool is_first = text == on_line_.begin();
     const qvPDFObject* const former =
         is_first ? static_cast<const qvPDFObject*>(&text_) : pushed_[std::prev(text)->index].object;
@@ -248,9 +275,8 @@ class RestOfLine {
       qvPDFObject* const object = texts_[at].object;
       const qvRectF& rect = texts_[at].rect;
       const float gap = rect.left - end;
-      const bool is_behind_box =
-          at > 0 && IsCheckBox(*texts_[at - 1].object, texts_[at - 1].rect, line_);
-      const float spare = is_behind_box ? 0 : std::max(gap - blank, 0.0f);
+      const bool keeps_distance = at > 0 && texts_[at].is_of_former;
+      const float spare = keeps_distance ? 0 : std::max(gap - blank, 0.0f);
       const float growth = push > 0 ? std::max(push - spare, 0.0f) : push;
       if (const auto change = FindLeaderChange(at, growth)) {
         leaders_.push_back(*change);
@@ -269,7 +295,7 @@ class RestOfLine {
       if (!goes_on) return push;
       end = std::max(end, rect.right);
       line_end_ = end;
-      on_line_.push_back({pushed_.size(), rect.left, rect.right, push});
+      on_line_.push_back({pushed_.size(), rect.left, rect.right, push, texts_[at].is_of_former});
       Add(texts_[at], push);
     }
     return end + push - FindBorder(end, std::max(limit_, end));

@@ -191,26 +191,39 @@ std::optional<std::vector<qvShift>> qvRoomFinder::FindInRowOrColumn() {
   least_above_border_ = line_ / 2;
   if (!row_.IsOfLabel())
     return shifts || row_.GetRow() == row_.GetColumn() ? shifts : FindShifts(row_.GetColumn());
-  // The row has its texts already, and those beside them are another column's.
-  if (shifts && !TearsRow(*shifts, false)) return shifts;
+  if (shifts && !TearsRow(*shifts)) return shifts;
   const qvRectF across{paper_.left, paragraph_.top, paper_.right, paragraph_.bottom};
   for (const qvRectF& column : {row_.GetColumn(), across}) {
     shifts = FindShifts(column);
-    if (shifts && !TearsRow(*shifts, true)) return shifts;
+    if (shifts && !TearsRow(*shifts)) return shifts;
   }
   // A label that has no room runs on. In prose, words that cover others would be worse.
   return {};
 }
 
-// Behind a field another column may begin, but behind a check box stands its own text.
-bool qvRoomFinder::IsLabelOf(const Thing& text, const Thing& field) {
-  return text.figure->IsText() && field.figure->GetFirst().IsAnnotation() &&
-         (text.rect.left < field.rect.left ||
-          field.figure->GetFirst().GetType() == qvObjectTypeCheckBox);
+// In its row: all texts before a field, and the last one before anything else.
+std::vector<const qvRoomFinder::Thing*> qvRoomFinder::FindLabels(const Thing& value,
+                                                                 int& looks) const {
+  const qvPDFObject& object = value.figure->GetFirst();
+  // Behind a field another column may begin, but behind a check box stands its own text.
+  const float end = object.GetType() == qvObjectTypeCheckBox ? paper_.right : value.rect.left;
+  const auto top_of = [](const Thing& thing) { return thing.rect.top; };
+  const auto first = std::ranges::lower_bound(things_, value.rect.top - 2 * line_, {}, top_of);
+  const auto last = std::ranges::upper_bound(things_, value.rect.top + 2 * line_, {}, top_of);
+  std::vector<const Thing*> labels;
+  for (const Thing& text : std::ranges::subrange(first, last)) {
+    if (--looks < 0) break;
+    if (text.figure->IsText() && !text.is_blank && text.rect.left < end &&
+        qvStandInOneRow(*text.figure, *value.figure, line_))
+      labels.push_back(&text);
+  }
+  if (labels.size() < 2 || object.IsAnnotation()) return labels;
+  return {*std::ranges::max_element(labels, {}, [](const Thing* text) { return text->rect.left; })};
 }
 
-// A label beside the field of another one says something wrong.
-bool qvRoomFinder::TearsRow(std::span<const qvShift> shifts, bool with_texts) const {
+// A value beside the label of another one says something wrong. Texts side by side may as well be
+// two columns.
+bool qvRoomFinder::TearsRow(std::span<const qvShift> shifts) const {
   std::vector<std::pair<const qvPDFObject*, float>> moved;
   for (const qvShift& shift : shifts)
     moved.emplace_back(shift.object, shift.by.y);
@@ -222,26 +235,13 @@ bool qvRoomFinder::TearsRow(std::span<const qvShift> shifts, bool with_texts) co
         std::ranges::lower_bound(moved, object, {}, [](const auto& one) { return one.first; });
     return found != moved.end() && found->first == object && found->second > line_ / 4;
   };
-  constexpr int most_looks = 200'000;
-  int looks = 0;
-  for (auto one = things_.begin(); one != things_.end(); ++one) {
-    if (one->is_edge || one->is_part || one->is_blank || !moves(*one)) continue;
-    const auto is_beside = [&](const Thing& other) {
-      if (other.is_edge || other.is_part || other.is_blank || moves(other)) return false;
-      return (with_texts || IsLabelOf(*one, other) || IsLabelOf(other, *one)) &&
-             qvStandInOneRow(*one->figure, *other.figure, line_);
-    };
-    const auto near = [&](const Thing& other) {
-      return std::fabs(other.rect.top - one->rect.top) <= 2 * line_ && ++looks < most_looks;
-    };
-    for (auto other = one; other != things_.begin() && near(*std::prev(other));) {
-      if (is_beside(*--other)) return true;
-    }
-    for (auto other = std::next(one); other != things_.end() && near(*other); ++other) {
-      if (is_beside(*other)) return true;
-    }
-  }
-  return false;
+  int looks = 200'000;
+  return std::ranges::any_of(things_, [&](const Thing& value) {
+    if (value.is_edge || value.is_part || value.is_blank || !qvBelongsToLabel(*value.figure))
+      return false;
+    return std::ranges::any_of(FindLabels(value, looks),
+                               [&](const Thing* label) { return moves(*label) != moves(value); });
+  });
 }
 
 // The other cells of the row may have more lines already. These stay together, and what is below

@@ -74,8 +74,8 @@ class qvRoomFinder {
   void FindRestOfRow();
   bool GoesOnInRow(const Thing& thing) const;
   std::optional<std::vector<qvShift>> FindInRowOrColumn();
-  static bool IsLabelOf(const Thing& text, const Thing& field);
-  bool TearsRow(std::span<const qvShift> shifts, bool with_texts) const;
+  std::vector<const Thing*> FindLabels(const Thing& value, int& looks) const;
+  bool TearsRow(std::span<const qvShift> shifts) const;
   std::optional<std::vector<qvShift>> FindShifts(const qvRectF& column);
   template <class GetDistance>
   std::vector<qvShift> MakeShifts(std::size_t count, GetDistance get_distance) const;

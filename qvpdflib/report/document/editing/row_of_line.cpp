@@ -132,10 +132,8 @@ bool qvRowOfLine::IsNumberOfOther(const qvPageFigure& figure) const {
   const float apart = std::max(rect.left - paragraph_.right, paragraph_.left - rect.right);
   const float lower = std::fabs((rect.top + rect.bottom - line_) / 2 - paragraph_.top);
   if (apart <= line_ || lower <= line_ / 6 || lower >= 0.75f * line_) return false;
-  const std::u16string words = figure.GetFirst().GetText()->ToWide();
-  const auto label = qvReadItemLabel(words);
-  return (label && label->kind == qvItemLabel::Kind::Counted) ||
-         (StandsBeside(rect, line_ / 4) && qvIsNumberInTable(words) && !Has(figure, rect));
+  const auto label = qvReadItemLabel(figure.GetFirst().GetText()->ToWide());
+  return label && label->kind == qvItemLabel::Kind::Counted;
 }
 
 bool qvRowOfLine::KeepsHeight(const qvRectF& rect) const {
@@ -155,6 +153,11 @@ bool qvRowOfLine::IsUnderField(const qvRectF& rule) const {
 bool qvRowOfLine::IsOfLabel() const {
   constexpr float longest = 12;  // lines are high
   return paragraph_.Height() < 1.5f * line_ && paragraph_.Width() <= longest * line_;
+}
+
+bool qvBelongsToLabel(const qvPageFigure& figure) {
+  return figure.is_fixed || figure.GetFirst().IsAnnotation() ||
+         (IsNumber(figure) && figure.GetFirst().GetTurn().IsIdentity());
 }
 
 bool qvStandInOneRow(const qvPageFigure& one, const qvPageFigure& other, float line) {

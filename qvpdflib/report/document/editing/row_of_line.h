@@ -51,5 +51,7 @@ class qvRowOfLine {
   std::vector<qvRectF> two_lines_;  // the same
 };
 
+// A field, a number, or a word that a form draws over the page.
+bool qvBelongsToLabel(const qvPageFigure& figure);
 // As a label and its field or its value do.
 bool qvStandInOneRow(const qvPageFigure& one, const qvPageFigure& other, float line);
