@@ -177,11 +177,13 @@ bool zwDocxGraphics::IsMostOfPage(const DocxBox& box) const {
   return 3 * box.Area() >= std::int64_t{2} * page.PageWidth() * page.PageHeight();
 }
 
-// Drawn very small, letters and rules fade into the paper; photos, maps and bars don't.
+// Drawn very small, letters and rules fade into the paper; photos, maps and bars don't. Scanners
+// leave dark edges, so the outer sixteenth says nothing.
 std::int64_t zwDocxGraphics::MeasureFigures(const Drawings& drawings, const qvRectF& area) const {
   constexpr int spot = 240;      // twips: a sixth of an inch
   constexpr int tolerance = 32;  // of 255
-  const qvRectF seen = area.Intersected(PageBox());
+  const qvRectF all = area.Intersected(PageBox());
+  const qvRectF seen = all.Inflated(-all.Width() / 16, -all.Height() / 16);
   const DocxBox box = OnPaper(seen);
   const qvPoint size{std::max(box.Width() / spot, 1), std::max(box.Height() / spot, 1)};
   const auto picture = qvDrawArea(device_, seen, size, [&](qvDC& dc) {
@@ -252,8 +254,13 @@ void zwDocxGraphics::FindReplacedScans(const Drawings& covers) {
   }
   const std::int64_t most_gaps =
       tolerance * (std::ssize(scans_) - 1) * std::min(whole.Width(), whole.Height());
+  const bool has_gaps = gaps > most_gaps;
+  // Those at the head and foot of the page are often bare.
+  const qvRectF column{area.left, PageBox().top, area.right, PageBox().bottom};
+  const bool is_part_of_page = !has_gaps && scans_.size() > 1 && IsMostOfPage(OnPaper(column));
   const bool is_whole_replaced =
-      (gaps <= most_gaps || IsMostOfPage(whole)) && ShowsOnlyWords(strips, area, covered);
+      ((!has_gaps || IsMostOfPage(whole)) && ShowsOnlyWords(strips, area, covered)) ||
+      (is_part_of_page && ShowsOnlyWords(strips, column, covered));
   for (Scan& scan : scans_)
     scan.is_replaced =
         (is_whole_replaced && is_strip(scan)) || ShowsOnlyWords(scan.drawings, scan.area, covered);

@@ -113,6 +113,9 @@ TEST(DocxRecognition, OnlyPicturesOfTextGiveWay) {
   const std::string chart = show("450 0 0 300 72 432", "90");
   const std::string photo = show("612 0 0 792 0 0", "40E0");
   const std::string strips = show("612 0 0 300 0 492", "E0") + show("612 0 0 292 0 0", "E0");
+  const std::string upper_strips =
+      show("612 0 0 200 0 592", "E0") + show("612 0 0 200 0 392", "E0");
+  const std::string dark_edge = show("612 0 0 792 0 0", "20E0E0E0E0E0E0E0E0E0E0E0E0E0E0E0E0E0E0E0");
   const std::string label = ShowText(200, 200, "Sales");
   const std::string prose = ShowProse(380, 9);
   const struct {
@@ -129,6 +132,8 @@ TEST(DocxRecognition, OnlyPicturesOfTextGiveWay) {
       {"a scan of the page", ShowPicture(10, 20, 592, 752) + "3 Tr " + label, 0, true, false},
       {"a scan with a margin", ShowPicture(50, 60, 512, 672) + "3 Tr " + label, 0, true, false},
       {"strips without a bare one", strips + "3 Tr " + label, 0, true, false},
+      {"strips without the lower ones", upper_strips + "3 Tr " + label, 0, true, false},
+      {"a scan with a dark edge", dark_edge + "3 Tr " + label, 0, true, false},
       {"behind the page's own text", ShowPicture(0, 0, 612, 792) + prose + "3 Tr " + label, 1,
        false, true},
       {"a photo of the page", photo + "3 Tr " + label, 1, false, false},
