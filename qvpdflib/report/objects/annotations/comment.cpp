@@ -62,13 +62,16 @@ void qvComment::MakeWindow() {
   PlaceNote();
 }
 
-void qvComment::PutNoteOnPage(qvPoint corner, std::int32_t foot) {
+std::optional<qvPoint> qvComment::GetPageSize() const {
   const qvReportPage* const page = GetDocument() ? GetDocument()->GetPage(GetPage()) : nullptr;
-  if (page) {
+  return page ? std::optional(page->GetDisplayedSize()) : std::nullopt;
+}
+
+void qvComment::PutNoteOnPage(qvPoint corner, std::int32_t foot) {
+  if (const std::optional<qvPoint> page = GetPageSize()) {
     constexpr std::int32_t margin = 100;
-    const qvPoint size = page->GetDisplayedSize();
-    corner.x = std::max(std::min(corner.x, size.x - margin - note_.Width()), 0);
-    if (corner.y + note_.Height() > size.y - margin) corner.y = std::max(foot - note_.Height(), 0);
+    corner.x = std::max(std::min(corner.x, page->x - margin - note_.Width()), 0);
+    if (corner.y + note_.Height() > page->y - margin) corner.y = std::max(foot - note_.Height(), 0);
   }
   note_ = note_.Offset(corner.x - note_.left, corner.y - note_.top);
 }

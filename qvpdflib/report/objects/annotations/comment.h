@@ -3,6 +3,7 @@
 // while it is open, else that of the mark; the other one goes where that goes.
 #pragma once
 
+#include <optional>
 #include <utility>
 
 #include "report/objects/pdf_object.h"
@@ -56,6 +57,8 @@ class qvComment : public qvPDFObject {
   virtual void PlaceMark(qvPoint by) = 0;
   // Puts the window where it belongs.
   virtual void PlaceNote() = 0;
+  // None as long as it stands on no page.
+  std::optional<qvPoint> GetPageSize() const;
   // Moves the window there, or as near as the page has room. Where it would reach below the page,
   // it stands on the other height instead.
   void PutNoteOnPage(qvPoint corner, std::int32_t foot);

@@ -60,8 +60,14 @@ bool qvStickyNote::CopyFrom(qvObject& source) {
   return true;
 }
 
+// The window may reach over the edge of the page, but nobody finds an icon there.
 void qvStickyNote::PlaceMark(qvPoint) {
-  mark_ = mark_.Offset(note_.left - offset_.x - mark_.left, note_.top - offset_.y - mark_.top);
+  qvPoint corner{note_.left - offset_.x, note_.top - offset_.y};
+  if (const std::optional<qvPoint> page = GetPageSize()) {
+    corner.x = std::max(std::min(corner.x, page->x - mark_.Width()), 0);
+    corner.y = std::max(std::min(corner.y, page->y - mark_.Height()), 0);
+  }
+  mark_ = mark_.Offset(corner.x - mark_.left, corner.y - mark_.top);
 }
 
 void qvStickyNote::PlaceNote() {

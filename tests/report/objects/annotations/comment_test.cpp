@@ -118,6 +118,9 @@ TEST(Comments, OpenAWindowThatCanBeRead) {
     again->ReadFromPDFAnnotation(*note->WriteToPDFAnnotation());
     EXPECT_TRUE(again->IsOpen());
     EXPECT_EQ(again->GetNoteRect().Width(), c.note.Width());
+
+    note->Move(9000, 9000);
+    EXPECT_EQ(note->GetMarkRect(), (qvRect{9680, 9620, 10000, 10000}));
   }
 }
 
