@@ -4,10 +4,12 @@
 
 #include "core/streams/kept_stream.h"
 #include "pdf/syntax/reading/source.h"
+#include "report/document/files/document_file.h"
 
-// A network may be there again, and nothing was kept that was made without it.
-static void TryAgain(const qvReportDoc& document) {
-  if (!document.HasPdf()) return;
+// A network may be there again, and nothing was kept that was made without it. Only what opening
+// has missed stays away.
+static void TryAgain(qvReportDoc& document) {
+  if (!document.HasPdf() || document.File().lacks_parts) return;
   for (const auto& source : document.Pdf().GetSources()) {
     qvIOBasic& stream = source->GetMainStream().GetStream();
     // Asked first: what was written over must not be read in place of the document.

@@ -52,7 +52,15 @@ TEST(UnreadableBlock, LeavesWhatStandsAroundIt) {
     EXPECT_FALSE(document.Save(folder / "copy.pdf"));
     EXPECT_EQ(document.SaveErrorText(), reason);
   }
+
+  // Who has searched for the objects without that block has missed one.
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "open.pdf", without_table);
+  unreadable_place = static_cast<std::int64_t>(bytes.find("two"));
+  IqvDocument document;
+  EXPECT_TRUE(document.Open(folder / "open.pdf"));
   unreadable_place = -1;
+  EXPECT_FALSE(document.Save(folder / "copy.pdf"));
 }
 
 }  // namespace

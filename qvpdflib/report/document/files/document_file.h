@@ -25,7 +25,8 @@ struct qvDocumentFile {
   bool is_loading = false;
   std::atomic<bool> is_cancelled = false;
   std::size_t pages_received = 0;
-  std::string failure;  // why a conversion ended early; what it had made by then stays
+  std::string failure;       // why a conversion ended early; what it had made by then stays
+  bool lacks_parts = false;  // they couldn't be read at opening, so nobody knows what is missing
 
   bool has_page_links = false;  // an object's "HyperLink" names a page by its number
   bool awaits_pages = false;    // a bookmark does, and the page isn't there yet

@@ -105,6 +105,7 @@ PDFOpenResult qvReadFile(qvReportDoc& document, std::shared_ptr<qvIOBasic> strea
     return PDFOpenResult::CannotRead;
   }
   const PDFOpenResult result = ReadAnyKind(document, stream, password, name);
+  document.File().lacks_parts = stream->Failed();
   // Where bytes are missing, nothing tells of damage.
   const bool seems_damaged = result == PDFOpenResult::Damaged || result == PDFOpenResult::NotPDF;
   return seems_damaged && stream->Failed() ? PDFOpenResult::CannotRead : result;
