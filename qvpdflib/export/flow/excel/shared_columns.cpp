@@ -308,10 +308,19 @@ class ColumnSearch {
   }
 
   // Whether a text may stand in a column because another one does. A number follows no line of
-  // words at the foot of its page, and no number that stands aside of the others.
+  // words at the foot of its page, and no number that stands aside of the others. Words follow that
+  // unless they stand beside it, like the name of an axis.
   bool MayFollow(std::size_t text, std::size_t other, std::size_t column) const {
     if (other == none || column_of_[other] != column) return false;
-    return texts_[text].is_word || (!texts_[other].is_word && column < lines_);
+    if (texts_[other].is_word) return texts_[text].is_word;
+    return column < lines_ || (texts_[text].is_word && ShareAThird(text, other));
+  }
+
+  // Of the narrower one.
+  bool ShareAThird(std::size_t a, std::size_t b) const {
+    const Column first{texts_[a].left, texts_[a].right}, second{texts_[b].left, texts_[b].right};
+    const std::int32_t narrower = std::min(first.right - first.left, second.right - second.left);
+    return 3 * SharedWidth(first, second) >= narrower;
   }
 
   // Words below a head begin where it does.

@@ -118,6 +118,20 @@ TEST(SheetColumns, HeadsOfASingleRowStandAboveItsNumbers) {
   }
 }
 
+TEST(SheetColumns, TheNameOfAnAxisStandsBesideItsNumbers) {
+  qvSheetColumns sheet;
+  Texts texts{
+      {0, 7000, 8100, 5, true}, {0, 8150, 8600, 6}, {1, 8000, 8600, 7}, {1, 9500, 9900, 8, true}};
+  for (qvSheetColumns::Text text : MakeRows({{0, 900}, {3000, 3600}, {5500, 6100}})) {
+    text.row += 2;
+    texts.push_back(text);
+  }
+  sheet.AddTable(texts);
+  sheet.Arrange();
+  EXPECT_LT(sheet.GetRange(0, 0).first, sheet.GetRange(0, 1).first);
+  EXPECT_EQ(sheet.GetRange(0, 1).first, sheet.GetRange(0, 2).first);
+}
+
 // One line alone, and as many as there are of numbers. They stand on the next page, where nothing
 // is above them.
 TEST(SheetColumns, WordsOnSeveralColumnsBeginWithTheFirst) {
