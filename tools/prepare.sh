@@ -3,7 +3,7 @@
 
 # Libraries and tools to build with.
 build_packages="g++ cmake ninja-build ccache bison asn1c pkg-config
-  zlib1g-dev libpng-dev libjpeg62-turbo-dev libfreetype-dev libopenjp2-7-dev libjxr-dev
+  zlib1g-dev libpng-dev libjpeg-dev libfreetype-dev libopenjp2-7-dev libjxr-dev
   libfontconfig-dev liblcms2-dev libssl-dev libcurl4-openssl-dev
   libxml2-dev libzip-dev libpcre2-dev libcups2-dev
   libtesseract-dev libleptonica-dev tesseract-ocr-eng

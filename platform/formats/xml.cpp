@@ -128,7 +128,7 @@ struct qvXmlReader::State {
     handler.endElementNs = OnEndElement;
     handler.characters = handler.ignorableWhitespace = handler.cdataBlock = OnCharacters;
     handler.internalSubset = OnDocumentType;
-    handler.serror = [](void*, xmlErrorPtr) {};  // else the library prints it
+    handler.serror = [](void*, auto*) {};  // else the library prints it
     parser = library->xmlCreatePushParserCtxt(&handler, this, nullptr, 0, nullptr);
     if (!parser) throw std::bad_alloc();
     library->xmlSwitchEncoding(parser, XML_CHAR_ENCODING_UTF8);  // it would guess others

@@ -10,7 +10,7 @@
 namespace {
 
 struct Leptonica {
-  qvSharedLibrary library{FOLVANE_LIB_LEPT};
+  qvSharedLibrary library{FOLVANE_LIB_LEPTONICA};
   decltype(&pixRead) read;
   decltype(&pixCreate) create;
   decltype(&pixDestroy) destroy;

@@ -3,6 +3,7 @@
 // (What scripts of forms accept is a question of its own.)
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
