@@ -1,5 +1,7 @@
 // Whatever a document brings along, the archive that is made of it keeps the standard that it
 // claims, shows the same, and says of itself what the document said.
+#include <sstream>
+
 #include "tests/managed/sample_page.h"
 
 namespace {
@@ -283,6 +285,27 @@ TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {
   const std::string objects = ReadObjects(SaveArchive(document, 2));
   EXPECT_THAT(objects, AllOf(HasSubstr("(Press)"), HasSubstr("/GTS_PDFA1"),
                              HasSubstr("/DefaultRGB"), Not(HasSubstr("/DefaultCMYK"))));
+}
+
+// The page, a group on it, and a mask that ends in the middle.
+TEST(Archive, ShowsWhatIsBlendedInInks) {
+  const std::string group = "/Group<</S/Transparency/I true/CS/DeviceCMYK>>";
+  IqvDocument document = SamplePage{.content = "/Form Do /Masked gs 1 0 0 0 k 0 0 200 100 re f",
+                                    .resources =
+                                        "/XObject<</Form 10 0 R>>"
+                                        "/ExtGState<</Masked<</SMask<</S/Luminosity/G 11 0 R>>>>>>",
+                                    .page_keys = group,
+                                    .objects = {SampleForm("0 0 1 0 k 150 0 50 100 re f", group),
+                                                SampleForm("1 g 0 0 100 100 re f", group)}}
+                             .Open();
+  const SavedFile archive = SaveArchive(document, 2);
+  double cyan = 0, magenta = 0, yellow = 0;
+  std::istringstream(archive.Ask("gs -q -sDEVICE=inkcov -o - {}")) >> cyan >> magenta >> yellow;
+  EXPECT_GT(cyan, 0.49);
+  EXPECT_GT(yellow, 0.24);
+  const Picture shown = archive.Show(Reader::Poppler);
+  EXPECT_NE(shown.ColorAt(1000, 1000), 0xFFFFFFu);
+  EXPECT_EQ(shown.ColorAt(2500, 1000), 0xFFFFFFu);
 }
 
 TEST(FileWithoutLayers, LacksWhatTheyHideByBeingOn) {

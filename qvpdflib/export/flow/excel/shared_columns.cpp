@@ -309,12 +309,23 @@ class ColumnSearch {
 
   // Whether a text may stand in a column because another one does. A number follows no line of
   // words at the foot of its page, and no number that stands aside of the others. Words follow that
-  // unless they stand beside it, like the name of an axis.
+  // unless they stand beside it, like the name of an axis, or it is but a note like "(1)".
   bool MayFollow(std::size_t text, std::size_t other, std::size_t column) const {
     if (other == none || column_of_[other] != column) return false;
     if (texts_[other].is_word) return texts_[text].is_word;
-    return column < lines_ || (texts_[text].is_word && ShareAThird(text, other));
+    return column < lines_ ||
+           (texts_[text].is_word && ShareAThird(text, other) && !IsNoteOf(text, other));
   }
+
+  // The title at the top of a page stays above the number of its first heading.
+  bool IsNoteOf(std::size_t words, std::size_t number) const {
+    constexpr std::int32_t most_times = 7;  // as wide
+    const bool begins_row = number == 0 || texts_[number - 1].row != texts_[number].row;
+    if (above_[words] == none && begins_row && BeginTogether(words, number)) return false;
+    return GetWidth(words) > most_times * GetWidth(number);
+  }
+
+  std::int32_t GetWidth(std::size_t text) const { return texts_[text].right - texts_[text].left; }
 
   // Of the narrower one.
   bool ShareAThird(std::size_t a, std::size_t b) const {
@@ -325,9 +336,13 @@ class ColumnSearch {
 
   // Words below a head begin where it does.
   bool IsHeadOf(std::size_t text, std::size_t below, std::size_t column) const {
-    constexpr std::int32_t near = 40;  // twips
     if (below == none || column_of_[below] != column) return false;
-    return !texts_[below].is_word || std::abs(texts_[text].left - texts_[below].left) <= near;
+    return !texts_[below].is_word || BeginTogether(text, below);
+  }
+
+  bool BeginTogether(std::size_t a, std::size_t b) const {
+    constexpr std::int32_t near = 40;  // twips
+    return std::abs(texts_[a].left - texts_[b].left) <= near;
   }
 
   // How far from being in line they are, in points, up to a limit.

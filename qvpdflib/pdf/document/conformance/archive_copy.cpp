@@ -293,7 +293,7 @@ void qvPDFArchiveCopy::CleanKeys(qvDictionary& keys, Role role) {
       [[fallthrough]];
     case Role::Page:
       keys.Remove("PresSteps");
-      DropGroup(keys);
+      CleanGroup(keys);
       if (!default_spaces_.empty() && !keys.Find("Resources"))
         keys.Set("Resources", qvVariant::Dictionary({}));
       break;
@@ -479,6 +479,7 @@ void qvPDFArchiveCopy::CleanState(qvDictionary& keys) {
   keys.Remove("HTP");
   // It would ask for ink on the device itself.
   if (!default_spaces_.empty()) keys.Remove("OPM");
+  CleanMask(keys);
 
   const qvVariant mode = Get(keys, "BM");
   const CVariantArray* const modes = mode.GetArray();
@@ -488,9 +489,37 @@ void qvPDFArchiveCopy::CleanState(qvDictionary& keys) {
                      !(first.IsEmpty() || first.IsName("Normal") || first.IsName("Compatible"));
 }
 
-// Where nothing is transparent, a group shows the same as what it holds.
-void qvPDFArchiveCopy::DropGroup(qvDictionary& keys) {
-  if (part_ == 1 && is_writing_ && forbidden_.empty()) keys.Remove("Group");
+bool qvPDFArchiveCopy::BlendsInks(const qvDictionary& content) {
+  const qvVariant group = Get(content, "Group");
+  return group.GetDictionary() && Get(*group.GetDictionary(), "CS").IsName("DeviceCMYK");
+}
+
+// Where nothing is transparent, a group shows the same as what it holds. Blending turns colours
+// into those of the group, but our profile of inks only leads away from them: then it blends in
+// those of what is around it.
+void qvPDFArchiveCopy::CleanGroup(qvDictionary& content, std::uint32_t number) {
+  if (!is_writing_) return;
+  if (part_ == 1 && forbidden_.empty()) {
+    content.Remove("Group");
+  } else if (describes_inks_ && BlendsInks(content) && !luminosity_masks_.contains(number)) {
+    qvDictionary group = *Get(content, "Group").GetDictionary();
+    group.Remove("CS");
+    content.Set("Group", qvVariant::Dictionary(std::move(group)));
+  }
+}
+
+// A mask of lightness must name its colours. It begins with black, but of inks with a profile some
+// readers take the lightest.
+void qvPDFArchiveCopy::CleanMask(qvDictionary& state) {
+  const qvVariant value = Get(state, "SMask");
+  if (!value.GetDictionary() || !Get(*value.GetDictionary(), "S").IsName("Luminosity")) return;
+  qvDictionary mask = *value.GetDictionary();
+  const qvVariant content = Get(mask, "G");
+  if (!content.GetDictionary() || !BlendsInks(*content.GetDictionary())) return;
+  luminosity_masks_.insert(mask["G"].GetNumber());
+  if (!describes_inks_ || mask.Find("BC")) return;
+  mask.Set("BC", qvVariant::ArrayOfDoubles(std::vector<double>{0, 0, 0, 1}));
+  state.Set("SMask", qvVariant::Dictionary(std::move(mask)));
 }
 
 void qvPDFArchiveCopy::CleanStream(std::uint32_t number, qvPDFContent& content) {
@@ -506,7 +535,7 @@ void qvPDFArchiveCopy::CleanStream(std::uint32_t number, qvPDFContent& content) 
   } else if (subtype.IsName("Form")) {
     for (const char* const name : {"OPI", "PS", "Subtype2", "Ref"})
       keys.Remove(name);
-    DropGroup(keys);
+    CleanGroup(keys, number);
   } else if (subtype.IsName("Image")) {
     for (const char* const name : {"OPI", "Alternates"})
       keys.Remove(name);
@@ -556,7 +585,8 @@ void qvPDFArchiveCopy::AddObjects() {
     last_number_ += 2;
   };
   if (colors_.rgb && components != 3) describe("DefaultRGB", qvMakeScreenProfile, 3);
-  if (colors_.cmyk && components != 4) describe("DefaultCMYK", qvMakeInkProfile, 4);
+  describes_inks_ = colors_.cmyk && components != 4;
+  if (describes_inks_) describe("DefaultCMYK", qvMakeInkProfile, 4);
   if (needs_empty_look_) empty_look_ = ++last_number_;
   for (auto& [name, map] : maps_)
     map.number = ++last_number_;

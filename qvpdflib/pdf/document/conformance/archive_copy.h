@@ -60,9 +60,11 @@ class qvPDFArchiveCopy {
   void CleanAnnotation(qvDictionary& keys);
   bool IsButton(const qvDictionary& widget);
   void CleanState(qvDictionary& keys);
+  void CleanMask(qvDictionary& state);
   void CleanStream(std::uint32_t number, qvPDFContent& content);
   void HardenMask(std::uint32_t picture, qvDictionary& keys);
-  void DropGroup(qvDictionary& keys);
+  bool BlendsInks(const qvDictionary& content);
+  void CleanGroup(qvDictionary& content, std::uint32_t number = 0);
   std::optional<Bytes> CleanContent(ByteView content);  // nothing when it may stay
   bool HasFilter(const qvPDFContent& content, FilterId filter);
   qvVariant Get(const qvDictionary& keys, std::string_view key);
@@ -98,6 +100,8 @@ class qvPDFArchiveCopy {
     int components;
   };
   std::vector<DefaultSpace> default_spaces_;  // say what the colours of other devices are
+  bool describes_inks_ = false;               // that of inks is among them
+  std::set<std::uint32_t> luminosity_masks_;  // contents whose lightness is a mask
   struct SoftMask {
     qvMaskKind kind;
     qvRef<qvPDFImage> picture;  // one that has it

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr qvPoint least_window{1000, 600};  // with room for words
+
 qvRectF ToFloat(const qvRect& rect) {
   return {static_cast<float>(rect.left), static_cast<float>(rect.top),
           static_cast<float>(rect.right), static_cast<float>(rect.bottom)};
@@ -104,8 +106,19 @@ void qvComment::SetOpen(bool open) {
   GetDocument()->InvalidateArea(ToFloat(note_), GetPage());
 }
 
+bool qvComment::IsNoteInSight() const {
+  const std::optional<qvPoint> page = GetPageSize();
+  if (!page) return true;
+  const qvRect seen = note_.Intersected({0, 0, page->x, page->y});
+  return seen.Width() >= std::min(least_window.x, note_.Width()) &&
+         seen.Height() >= std::min(least_window.y, note_.Height());
+}
+
+// Other programs have room for windows beside the page.
 void qvComment::OpenForUser() {
+  FollowRect();
   if (note_.IsEmpty()) lacks_window_ = true;
+  if (!lacks_window_ && !IsNoteInSight()) PlaceNote();
   SetOpen(true);
 }
 
@@ -265,11 +278,10 @@ HRESULT qvComment::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
   changed_at_ = annotation.M;
   mark_ = note_ = GetIntegerRect();
   ReadWindowLook(qvAnnotationKeys(annotation).GetPart(own_look_key));
-  constexpr qvPoint least_size{1000, 600};
   const qvPDFAnnot* const popup = annotation.Popup.Get();
   open_ = popup && popup->Open;
   if (popup) note_ = RoundedWithinRange(GetPageMatrix().BoundsOf(popup->GetRect()));
-  lacks_window_ = !popup || note_.Width() < least_size.x || note_.Height() < least_size.y;
+  lacks_window_ = !popup || note_.Width() < least_window.x || note_.Height() < least_window.y;
   return result;
 }
 

@@ -59,6 +59,8 @@ class qvComment : public qvPDFObject {
   virtual void PlaceNote() = 0;
   // None as long as it stands on no page.
   std::optional<qvPoint> GetPageSize() const;
+  // Enough of the window lies on the page to read and close it.
+  bool IsNoteInSight() const;
   // Moves the window there, or as near as the page has room. Where it would reach below the page,
   // it stands on the other height instead.
   void PutNoteOnPage(qvPoint corner, std::int32_t foot);

@@ -86,6 +86,8 @@ HRESULT qvHighlight::ReadFromPDFAnnotation(qvPDFAnnot& annotation) {
     const auto [top, bottom] = std::minmax({quads[0].y, quads[1].y, quads[2].y, quads[3].y});
     mark_ = {left, top, right, bottom};
   }
+  // While it is open beside the page, nobody could reach it or its mark.
+  if (!lacks_window_ && !IsNoteInSight()) open_ = false;
   ApplyRect();
   SetModified(false);
   return result;

@@ -118,6 +118,20 @@ TEST(SheetColumns, HeadsOfASingleRowStandAboveItsNumbers) {
   }
 }
 
+// A note like "(1)" has a column of its own, and the head begins where it does.
+TEST(SheetColumns, HeadsStayWithTheirNumbersAboveANote) {
+  qvSheetColumns sheet;
+  Texts texts{
+      {0, 0, 900, 5, true}, {0, 2650, 4100, 6, true}, {1, 0, 900, 7, true}, {1, 2655, 2800, 8}};
+  for (qvSheetColumns::Text text : MakeRows({{0, 900}, {3000, 4000}, {5500, 6100}})) {
+    text.row += 2;
+    texts.push_back(text);
+  }
+  sheet.AddTable(texts);
+  sheet.Arrange();
+  EXPECT_EQ(sheet.GetRange(0, 1).first, sheet.GetRange(0, 5).first);
+}
+
 TEST(SheetColumns, TheNameOfAnAxisStandsBesideItsNumbers) {
   qvSheetColumns sheet;
   Texts texts{

@@ -124,6 +124,36 @@ TEST(Comments, OpenAWindowThatCanBeRead) {
   }
 }
 
+// Other programs have room beside it. What is in sight stays where it is, and so does the window in
+// the file.
+TEST(Highlight, OpensItsWindowOnThePage) {
+  struct Case {
+    std::initializer_list<float> window;
+    bool is_open;
+    qvRect note;
+  };
+  const qvRect placed{200, 2000, 3800, 4000};
+  for (const Case& c : {Case{{500, 380, 680, 480}, false, placed},
+                        {{500, 380, 680, 480}, true, placed},
+                        {{460, 380, 640, 480}, false, placed},
+                        {{440, 380, 620, 480}, false, {8800, 400, 12400, 2400}}}) {
+    SCOPED_TRACE(testing::PrintToString(std::vector(c.window)));
+    const auto document = MakeTestDocument();
+    const auto source = qvMakeRef<qvPDFAnnotEx>("Highlight");
+    SetNumbers(source->Rect, {10, 400, 60, 420});
+    source->Popup.Set(qvMakeRef<qvPDFAnnotEx>("Popup"));
+    source->Popup->Open = c.is_open;
+    SetNumbers(source->Popup->Rect, c.window);
+    const auto highlight = qvMakeRef<qvHighlight>(document.get());
+    highlight->SetPage(0);
+    highlight->ReadFromPDFAnnotation(*source);
+    EXPECT_EQ(highlight->GetIntegerRect(), highlight->GetMarkRect());
+    highlight->ActivateByDoubleClick();
+    EXPECT_EQ(highlight->GetIntegerRect(), c.note);
+    EXPECT_FALSE(highlight->IsModified());
+  }
+}
+
 TEST(Highlight, SaysHowMuchShowsThrough) {
   struct Case {
     std::uint32_t color;
