@@ -101,16 +101,14 @@ TEST(FileLinks, GoWhereTheirWordsGoAndBack) {
 
 // What is written where the first link of the page is.
 std::string LinkedWords(IqvDocument& document) {
-  const TemporaryFolder folder;
-  WriteFileBytes(folder / "words.js", R"(
-      var page = new Document(scriptArgs[0]).loadPage(0), words = "";
-      var link = page.getLinks()[0].bounds;
+  return RunOnDocument(SavedFile(document).Path(), R"(
+      var page = file.loadPage(0), words = "";
+      var link = boundsOf(page.getLinks()[0]);
       page.toStructuredText("preserve-whitespace").walk({onChar: function(c, origin, f, s, quad) {
         var x = (quad[0] + quad[6]) / 2, y = (quad[1] + quad[7]) / 2;
         if (x > link[0] && x < link[2] && y > link[1] && y < link[3]) words += c;
       }});
       print(words);)");
-  return SavedFile(document).Ask("mutool run " + ShellQuote(folder / "words.js") + " {}");
 }
 
 IqvDocument OpenWithLinkOn(const std::string& text, const std::string& words,
@@ -313,9 +311,8 @@ TEST(FileLinks, GoIntoCellsWithTheirWords) {
 // What screen readers find by the structure: each object with the page that lists it, and whether
 // it leads back to its element. Then the links without a tag.
 std::string ReadLinkTags(const SavedFile& file) {
-  const TemporaryFolder folder;
-  WriteFileBytes(folder / "tags.js", R"(
-      var file = new Document(scriptArgs[0]), pages = {}, owners = {}, tags = [];
+  return RunOnDocument(file.Path(), R"(
+      var pages = {}, owners = {}, tags = [];
       var root = file.getTrailer().get("Root").get("StructTreeRoot");
       function each(list, visit) {
         for (var i = 0; list && i < list.length; ++i) visit(list.get(i));
@@ -345,7 +342,6 @@ std::string ReadLinkTags(const SavedFile& file) {
         }
       })(root);
       print(tags.join(" ") + " untagged: " + Object.keys(pages).length);)");
-  return file.Ask("mutool run " + ShellQuote(folder / "tags.js") + " {}");
 }
 
 std::string ReadLinkTags(IqvDocument& document) {

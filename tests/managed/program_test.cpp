@@ -218,17 +218,17 @@ TEST(Program, NamesTheLibraryThatIsNotInstalled) {
   const std::string package = ShellQuote(folder / "letter.xps");
   ASSERT_EQ(Folvane("export examples/letter.pdf " + package).status, 0);
   const struct {
-    const char* library;
+    std::string name;
     std::string command;
-  } cases[] = {{"libzip.so.4", "info " + package}, {"libxml2.so.2", "text " + package}};
-  for (const auto& [library, command] : cases) {
-    // What stands there in its place can't be loaded.
+  } cases[] = {{"libzip", "info " + package}, {"libxml2", "text " + package}};
+  for (const auto& [name, command] : cases) {
+    // What stands there in its place can't be loaded, whichever version was built with.
     const TemporaryFolder libraries;
-    WriteFileBytes(libraries / library, "none");
+    for (int version = 0; version < 30; ++version)
+      WriteFileBytes(libraries / (name + ".so." + std::to_string(version)), "none");
     const CommandResult result = RunCommand("LD_LIBRARY_PATH=" + ShellQuote(libraries.Path()) +
                                             " " + ShellQuote(FOLVANE_PROGRAM) + " " + command);
     EXPECT_EQ(result.status, 1) << command;
-    const std::string name(library, std::string_view(library).find_first_of("-."));
     EXPECT_THAT(result.output, AllOf(HasSubstr(name), HasSubstr("is not installed"))) << command;
   }
 }

@@ -82,6 +82,25 @@ std::vector<PageOfWords> ReadPlacedWords(const fs::path& file) {
   return pages;
 }
 
+std::string RunOnDocument(const fs::path& file, const std::string& script) {
+  // Some of its functions had other names before version 1.25.
+  constexpr const char* beginning = R"(
+      var file = Document.openDocument ? Document.openDocument(scriptArgs[0])
+                                       : new Document(scriptArgs[0]);
+      function boundsOf(link) { return link.getBounds ? link.getBounds() : link.bounds; }
+      function uriOf(link) { return link.getURI ? link.getURI() : link.uri; }
+      function pageOf(uri) {
+        var page = file.resolveLink(uri);
+        return (typeof page == "number" ? page : page.page) + 1;
+      })";
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "script.js", beginning + script);
+  const CommandResult result =
+      RunCommand("mutool run " + ShellQuote(folder / "script.js") + " " + ShellQuote(file));
+  EXPECT_EQ(result.status, 0) << result.output;
+  return result.output;
+}
+
 void ConvertWithOffice(const TemporaryFolder& folder, const std::string& files,
                        const std::string& format) {
   const CommandResult result = RunCommand(

@@ -41,6 +41,10 @@ struct PageOfWords {
 };
 std::vector<PageOfWords> ReadPlacedWords(const std::filesystem::path& file);
 
+// What a script prints that mutool runs on a document, which it finds in `file`. Of a link,
+// `boundsOf(link)` and `uriOf(link)` tell; `pageOf(uri)` counts from 1.
+std::string RunOnDocument(const std::filesystem::path& file, const std::string& script);
+
 // An office program converts files of the folder ("*.rtf") and puts the results beside them. It is
 // slow to start, so give it all files at once.
 void ConvertWithOffice(const TemporaryFolder& folder, const std::string& files,

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string_view>
 
+#include "imaging/coding/byte_reader.h"
 #include "imaging/color/lab_samples.h"
 #include "imaging/jpeg2000/jpeg2000.h"
 #include "imaging/jpeg2000/jpeg2000_library.h"
@@ -14,15 +15,23 @@ namespace {
 // The bytes as a stream of the library.
 struct Source {
   std::span<const std::uint8_t> data;
+  // The second bytes of markers that the library gets as those of comments, in their order.
+  std::vector<const std::uint8_t*> hidden = {};
   std::size_t position = 0;
 
   static constexpr OPJ_SIZE_T end_of_data = static_cast<OPJ_SIZE_T>(-1);
+  static constexpr std::uint8_t comment = 0x64;
 
   static OPJ_SIZE_T Read(void* bytes, OPJ_SIZE_T count, void* self) {
     Source& source = *static_cast<Source*>(self);
     const std::size_t given = std::min(count, source.data.size() - source.position);
     if (given == 0) return end_of_data;
-    std::memcpy(bytes, source.data.data() + source.position, given);
+    const std::uint8_t* const first = source.data.data() + source.position;
+    std::memcpy(bytes, first, given);
+    for (auto marker = std::ranges::lower_bound(source.hidden, first);
+         marker != source.hidden.end() && *marker < first + given; ++marker) {
+      static_cast<std::uint8_t*>(bytes)[*marker - first] = comment;
+    }
     source.position += given;
     return given;
   }
@@ -74,6 +83,29 @@ std::span<const std::uint8_t> FindCodeStream(std::span<const std::uint8_t> data)
   return FormatOf(data) == OPJ_CODEC_J2K ? data : FindBox(data, "jp2c");
 }
 
+// The main header may list how long the parts of the tiles are. Nobody needs that, and the library
+// writes beyond its own table where a tile has more parts than the list says (2.5.3).
+std::vector<const std::uint8_t*> FindLengthLists(std::span<const std::uint8_t> stream) {
+  constexpr std::uint16_t start_of_tile = 0xFF90, length_list = 0xFF55;
+  constexpr std::string_view other_segments =
+      "\x50\x51\x52\x53\x57\x58\x59\x5C\x5D\x5E\x5F\x60\x61\x63\x64\x74\x75\x77\x78";
+  std::vector<const std::uint8_t*> lists;
+  NumberReader reader(stream, NumberReader::First::HighByte);
+  reader.Skip(2);
+  while (reader.IsGood()) {
+    const std::uint16_t marker = reader.Word();
+    if (marker == start_of_tile) break;
+    if (marker == length_list) lists.push_back(stream.data() + reader.Position() - 1);
+    // Of what it doesn't know, the library reads on word by word, whatever length that has.
+    const bool has_length =
+        marker == length_list ||
+        (marker >> 8 == 0xFF &&
+         other_segments.find(static_cast<char>(marker & 0xFF)) != other_segments.npos);
+    if (has_length) reader.Skip(std::max<std::uint16_t>(reader.Word(), 2) - 2u);
+  }
+  return lists;
+}
+
 // Nothing for a file of other colours.
 std::optional<qvLabRanges> FindLabRanges(std::span<const std::uint8_t> file, int bits) {
   constexpr std::uint64_t by_number = 1, lab = 14, size_with_ranges = 43;
@@ -118,7 +150,7 @@ class Jpeg2000Reader {
  public:
   // Indices are left to a palette that the caller has; else the file's own is applied.
   explicit Jpeg2000Reader(std::span<const std::uint8_t> data, bool keeps_indices = false)
-      : source_{data}, keeps_indices_(keeps_indices) {}
+      : source_{data, FindLengthLists(FindCodeStream(data))}, keeps_indices_(keeps_indices) {}
 
   // So many channels are taken whatever they are called; 0: those that the file calls colours.
   img_status Decode(const Limits& limits, int channels = 0);

@@ -75,8 +75,10 @@ TEST(FilterChain, WritesWhatOtherReadersDecode) {
                                 hex | run_length << 16};
   std::string pdf =
       "%PDF-1.7\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
-      "2 0 obj\n<</Type/Pages/Kids[]/Count 0>>\nendobj\n";
-  int number = 3;
+      "2 0 obj\n<</Type/Pages/Kids[3 0 R]/Count 1>>\nendobj\n"
+      "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\n";
+  constexpr int first = 4;
+  int number = first;
   for (const std::uint32_t set : sets) {
     qvBasicStream body;
     body.Filters().SetFilters(set);
@@ -93,7 +95,7 @@ TEST(FilterChain, WritesWhatOtherReadersDecode) {
   pdf += "trailer\n<</Root 1 0 R/Size 20>>\n%%EOF\n";
   TemporaryFolder folder;
   WriteFileBytes(folder / "file.pdf", pdf);
-  for (number = 3; number < 3 + static_cast<int>(std::size(sets)); ++number) {
+  for (number = first; number < first + static_cast<int>(std::size(sets)); ++number) {
     // The table of objects is missing, and qpdf says so on the other channel.
     RunCommand("(qpdf --show-object=" + std::to_string(number) + " --filtered-stream-data " +
                ShellQuote(folder / "file.pdf") + " 2>/dev/null >" + ShellQuote(folder / "out") +

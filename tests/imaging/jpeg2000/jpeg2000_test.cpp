@@ -35,6 +35,9 @@ TEST(Jpeg2000, EveryPrecisionComesOutInEightBits) {
       {"gray16.j2k", {0x12}, {0xFE}},
       {"signed.jp2", {28}, {228}},
       {"ycc420.jp2", {254, 1, 0}, {0, 1, 254}},  // colours at half the size
+      // Two tiles, each of more parts than the list of their lengths names. That list stands behind
+      // what no reader knows, and whose length would reach over it.
+      {"more_parts.j2k", {0x12}, {0xFE}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.file);

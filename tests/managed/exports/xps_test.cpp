@@ -160,18 +160,15 @@ TEST(Xps, TheOutlineLeadsToTheChosenPages) {
     EXPECT_TRUE(IsWellFormed(structure));
     std::filesystem::copy(package.path, package.folder / "a.xps",
                           std::filesystem::copy_options::overwrite_existing);
-    WriteFileBytes(package.folder / "outline.js", R"(
-        var file = new Document(scriptArgs[0]);
+    return RunOnDocument(package.folder / "a.xps", R"(
         function list(items, level) {
           (items || []).forEach(function(item) {
-            print(level + item.title, file.resolveLink(item.uri).page + 1);
+            print(level + item.title, pageOf(item.uri));
             list(item.down, level + "-");
           });
         }
         list(file.loadOutline(), "");
         print(file.countPages());)");
-    return RunCommand("cd " + ShellQuote(package.folder.Path()) + " && mutool run outline.js a.xps")
-        .output;
   };
   ASSERT_TRUE(document.ExportToXPS(package.path, {}, 2, 4));
   EXPECT_EQ(outline(), "<Two> 1\nFour 3\n-Below 3\n3\n");

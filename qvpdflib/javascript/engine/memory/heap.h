@@ -196,8 +196,8 @@ class JSHeap {
   // Throws a RangeError when the machine's stack is used up, measured from the outermost call
   // into the engine. Whatever calls itself as deep as a script wants asks this.
   void CheckStack(JSLocalRoots& roots) {
-    const char here = 0;
-    if (static_cast<std::size_t>(stack_start_ - &here) > stack_size) StackIsFull(&here, roots);
+    const char* const here = StackPlace();
+    if (static_cast<std::size_t>(stack_start_ - here) > stack_size) StackIsFull(here, roots);
   }
 
   // What was remembered about names found in prototypes holds for one number only.
@@ -235,6 +235,8 @@ class JSHeap {
   std::uint32_t CountCharacters(std::string_view text);
   void Release(void* place) { cells_.Release(place); }
   void OutOfMemory();
+  // Where the stack has got to. A variable's address wouldn't do: sanitizers keep some elsewhere.
+  static const char* StackPlace() { return static_cast<const char*>(__builtin_frame_address(0)); }
   void StackIsFull(const char* here, JSLocalRoots& roots);
   void PlanCollection();
   void PlanAttention();
@@ -312,7 +314,7 @@ class JSLocalRoots {
  public:
   explicit JSLocalRoots(JSHeap& heap) : heap_(heap), outer_(heap.roots_) {
     heap.roots_ = this;
-    if (outer_ == heap.permanent_.get()) heap.stack_start_ = reinterpret_cast<const char*>(this);
+    if (outer_ == heap.permanent_.get()) heap.stack_start_ = JSHeap::StackPlace();
   }
   ~JSLocalRoots() { heap_.roots_ = outer_; }
   JSLocalRoots(const JSLocalRoots&) = delete;

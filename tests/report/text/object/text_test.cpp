@@ -328,7 +328,10 @@ TEST(ReadText, TakesWhatItsSubsetLacksFromAnInstalledFace) {
         "002-trivial-libre-office-writer/002-trivial-libre-office-writer.pdf"}) {
     const auto file = CorpusFile(name);
     if (file.empty()) GTEST_SKIP() << "no corpus here";
-    const auto document = Open(file);
+    // Some have the first one's face installed, so its font gets a name that nobody has.
+    RunCommand("qpdf --qdf --object-streams=disable " + ShellQuote(file) +
+               " - | sed s/CMR10/Own10/g >" + ShellQuote(folder / "own.pdf"));
+    const auto document = Open(folder / "own.pdf");
     qvText& text = *TextsOf(*document).at(0);
     const qvFontFace* const embedded = GlyphsOf(text)[0].face;
     Set(text, {{u"Text", u"Lorem XQ \u03A9\u043C\u0435\u0433\u0430 ipsum"}});
