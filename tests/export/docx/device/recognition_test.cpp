@@ -59,6 +59,31 @@ TEST(DocxRecognition, AnUnderlinedWordLeavesItsPictureAndTheLineStays) {
   EXPECT_GT(dark_rows, 0);
 }
 
+TEST(DocxRecognition, WhiteWordsOnADarkBarStayWhite) {
+  const std::string content = "0.1 g 60 655 260 30 re f 1 g " +
+                              ShowText(72, 120, "Invoice for June", "/F 14") + "0 g " +
+                              ShowText(72, 180, "The river went through the valley", "/F 14");
+  const DocxFile file(*MakeScan(content), WithRecognition("2"));
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre("Invoice for June", "The river went through the valley"));
+  EXPECT_EQ(CountOf(file.Part("word/styles.xml"), R"(<w:color w:val="FFFFFF"/>)"), 1);
+}
+
+// The corners of a QR code look like letters.
+TEST(DocxRecognition, APrintedCodeStaysInItsPicture) {
+  std::string content = ShowText(72, 120, "Test of a code", "/F 14");
+  for (const int x : {100, 190}) {
+    for (const auto& [gray, edge] : {std::pair{0, 0}, {1, 8}, {0, 16}}) {
+      const int size = 56 - 2 * edge;
+      content += std::to_string(gray) + " g " + std::to_string(x + edge) + " " +
+                 std::to_string(590 + edge) + " " + std::to_string(size) + " " +
+                 std::to_string(size) + " re f ";
+    }
+  }
+  const DocxFile file(*MakeScan(content), WithRecognition("2"));
+  EXPECT_THAT(file.Paragraphs(), ElementsAre("Test of a code"));
+}
+
 TEST(DocxRecognition, SaysThatAllWordsWereHidden) {
   const auto count_messages = [](const std::string& content, const std::string& mode) {
     const auto document = MakeSamplePdf({{content}});
