@@ -69,19 +69,14 @@ TEST(DocxRecognition, WhiteWordsOnADarkBarStayWhite) {
   EXPECT_EQ(CountOf(file.Part("word/styles.xml"), R"(<w:color w:val="FFFFFF"/>)"), 1);
 }
 
-// The corners of a QR code look like letters.
-TEST(DocxRecognition, APrintedCodeStaysInItsPicture) {
-  std::string content = ShowText(72, 120, "Test of a code", "/F 14");
-  for (const int x : {100, 190}) {
-    for (const auto& [gray, edge] : {std::pair{0, 0}, {1, 8}, {0, 16}}) {
-      const int size = 56 - 2 * edge;
-      content += std::to_string(gray) + " g " + std::to_string(x + edge) + " " +
-                 std::to_string(590 + edge) + " " + std::to_string(size) + " " +
-                 std::to_string(size) + " re f ";
-    }
-  }
-  const DocxFile file(*MakeScan(content), WithRecognition("2"));
-  EXPECT_THAT(file.Paragraphs(), ElementsAre("Test of a code"));
+// Recognition takes it for a word that runs down the page.
+TEST(DocxRecognition, AColumnOfDigitsStaysInItsPicture) {
+  std::string content = ShowText(72, 60, "Answers", "/F 14");
+  int y = 90;
+  for (const char digit : std::string("314224"))
+    content += ShowText(72, y += 20, std::string(1, digit), "/F 14");
+  EXPECT_THAT(DocxFile(*MakeScan(content), WithRecognition("2")).Paragraphs(),
+              ElementsAre("Answers"));
 }
 
 TEST(DocxRecognition, SaysThatAllWordsWereHidden) {
