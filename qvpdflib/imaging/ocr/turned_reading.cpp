@@ -251,6 +251,19 @@ void qvDropMarks(std::vector<OCRElement>& words) {
   words = WordsOf(lines);
 }
 
+std::vector<bool> qvFindGuesses(const std::vector<OCRElement>& words) {
+  constexpr float sure = 80;
+  std::vector<bool> guesses;
+  for (const Line& line : JoinLines(words)) {
+    const bool makes_sense =
+        line.letters < short_line ? line.confidence >= sure : line.MakesSense();
+    // Of a line that is read the wrong way up, some short words look sure: "of" is "JO".
+    for (const OCRElement& word : line.words)
+      guesses.push_back(!makes_sense && (word.confidence < sure || qvQuartersOf(word) != 0));
+  }
+  return guesses;
+}
+
 int qvQuartersOf(const OCRElement& word) {
   const double quarters = TurnOf(word.baseline_start, word.baseline_end) / (std::numbers::pi / 2);
   return (static_cast<int>(std::lround(quarters)) + 4) % 4;

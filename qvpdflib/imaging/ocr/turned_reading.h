@@ -33,6 +33,10 @@ qvReadingResult qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
 // few letters come out. Real writing stays as it is.
 void qvDropMarks(std::vector<OCRElement>& words);
 
+// Tells of each word whether it is a guess: its line makes no sense, and it isn't sure by itself.
+// Such words come out of printed codes and of columns of single digits.
+std::vector<bool> qvFindGuesses(const std::vector<OCRElement>& words);
+
 // ---- How words lie ----
 // Clockwise, from 0 to 3.
 int qvQuartersOf(const OCRElement& word);

@@ -7,6 +7,7 @@
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
 #include "export/docx/text/text_reader.h"
+#include "imaging/ocr/turned_reading.h"
 #include "platform/text.h"
 #include "platform/units.h"
 #include "report/document/host/busy_pointer.h"
@@ -42,6 +43,7 @@ zwDocxRecognition::zwDocxRecognition(qvReportDoc& document, DocxPackage& package
       package_(package),
       engine_(std::move(engine)),
       reads_pages_(package.Options().OCROptions == WholePages),
+      keeps_scans_(package.Options().OCRFromPDFRenderingMode != 2),
       twips_per_pixel_(static_cast<float>(
           1440 / qvDotsPerInchOfZoom(std::max(package.Options().OCRZoomLevel, 1)))) {}
 
@@ -70,16 +72,21 @@ qvRectF zwDocxRecognition::ToTwips(const qvRect& pixels) const {
 }
 
 void zwDocxRecognition::ReadWords() {
+  std::vector<OCRElement> elements;
   COCRResults results(engine_);
   for (results.Begin(); !results.IsEnd();) {
-    const std::optional<OCRElement> element = results.GetElement(OCRLevel::Word);
+    std::optional<OCRElement> element = results.GetElement(OCRLevel::Word);
     if (!element) break;
-    if (element->text.find_first_not_of(u' ') == element->text.npos) continue;
-    const OCRFont& font = element->font;
-    Word word{element->text,
-              ToTwips(element->box),
-              ToTwips(element->enclosing_box),
-              static_cast<float>(element->baseline_start.y) * twips_per_pixel_,
+    if (element->text.find_first_not_of(u' ') != element->text.npos)
+      elements.push_back(std::move(*element));
+  }
+  const std::vector<bool> guesses = qvFindGuesses(elements);
+  for (const OCRElement& element : elements) {
+    const OCRFont& font = element.font;
+    Word word{element.text,
+              ToTwips(element.box),
+              ToTwips(element.enclosing_box),
+              static_cast<float>(element.baseline_start.y) * twips_per_pixel_,
               {.face_name = font.name.empty() ? u"Arial" : UTF8ToWide(font.name),
                .size = std::clamp(font.size, 1, 1000) * kFontSizeUnit,
                .weight = font.bold ? 700 : 400,
@@ -89,6 +96,7 @@ void zwDocxRecognition::ReadWords() {
     if (!words_.empty() && words_.back().line == word.line) word.baseline = words_.back().baseline;
     if (!words_.empty() && std::abs(words_.back().font.size - word.font.size) <= kFontSizeUnit)
       word.font.size = words_.back().font.size;
+    word.is_guess = keeps_scans_ && guesses[words_.size()];
     words_.push_back(std::move(word));
   }
 }
@@ -100,6 +108,12 @@ void zwDocxRecognition::ReadPaper(const qvCanvas& picture) {
     word.paper = zwDocxReadWordPaper(
         picture, zwDocxToTwips(to_pixels.BoundsOf(word.box)),
         static_cast<int>(std::lround(word.baseline / twips_per_pixel_)), line.Height());
+    if (word.text.size() == 1) {
+      const qvRectF inked = ToTwips(word.paper.word);
+      word.box.left = inked.left;
+      word.box.right = inked.right;
+    }
+    if (word.paper.has_light_ink && keeps_scans_) word.color = qvRGB(255, 255, 255);
   }
 }
 
@@ -150,7 +164,8 @@ bool zwDocxRecognition::ReplacesText(const qvContentText& text, const GraphicsSt
   }
   bool is_covered = false;
   for (Word& word : words_) {
-    if (word.box.Intersected({base.left, base.top - size / 2, base.right, base.top}).IsEmpty())
+    if (word.box.Intersected({base.left, base.top - size / 2, base.right, base.top}).IsEmpty() ||
+        (word.is_guess && !is_painted))
       continue;
     if (is_painted && !word.has_model) take_look(word);
     is_covered = true;
@@ -165,7 +180,7 @@ bool zwDocxRecognition::ReplacesOutline(const qvKeptDrawing& drawing) {
   for (Word& word : words_) {
     // What reaches out of the line is a background, a frame or a figure.
     const float slack = word.line.Height() / 8;
-    if (word.box.Intersected(box).IsEmpty() ||
+    if (word.is_guess || word.box.Intersected(box).IsEmpty() ||
         word.line.Inflated(slack, slack).Intersected(box) != box)
       continue;
     is_covered = true;
@@ -199,6 +214,7 @@ void zwDocxRecognition::Emit(const Word& word) {
 
 std::vector<std::shared_ptr<const qvKeptDrawing>> zwDocxRecognition::EndPage() {
   std::vector<std::shared_ptr<const qvKeptDrawing>> covers;
+  std::erase_if(words_, [](const Word& word) { return word.is_guess && !word.has_model; });
   // As for a scan that brings its own text, a setting decides whether its picture stays.
   if (!words_.empty()) package_.Layout().has_invisible_text = true;
   for (const Word& word : std::exchange(words_, {})) {

@@ -40,6 +40,7 @@ class zwDocxRecognition {
     COLORREF color = 0;
     const zwDocxHyperlinkWriter* link = nullptr;
     bool has_model = false;  // a text of the page has said how it looks
+    bool is_guess = false;   // stays in its picture
     zwDocxWordPaper paper = {};
   };
   qvRectF ToTwips(const qvRect& pixels) const;
@@ -52,6 +53,8 @@ class zwDocxRecognition {
   DocxPackage& package_;
   COCR engine_;
   bool reads_pages_;  // else each text by itself
+  bool keeps_scans_;  // else a scan may give way to its words, with dark bars and all that is no
+                      // word
   float twips_per_pixel_;
   qvAppearanceFonts fonts_;
   bool has_picture_ = false;

@@ -20,22 +20,39 @@ class WordInPicture {
       AddRow(y, word.right + distance, word.right + line_height / 4, beside);
     }
     if (!beside.empty()) ground_ = FindMiddle(beside, BrightnessOf);
+    TakeInCutLetter();
   }
+
+  const qvRect& GetWord() const { return word_; }
 
   COLORREF FindPaper() const {
     Pixels around;
     for (const int y : {PassLines(word_.top - distance, -1), PassLines(word_.bottom + distance, 1)})
       AddRow(y, word_.left - distance, word_.right + distance, around);
-    if (around.empty() || PartAlike(around, FindMiddle(around, BrightnessOf)) < even_part)
-      return qvNoColor;
+    if (around.empty()) return qvNoColor;
+    // Where lines are close, much of what is above and below is ink. Then the paper beside the word
+    // tells that this is no photo.
+    const int middle = FindMiddle(around, BrightnessOf);
+    const double least_part = std::abs(middle - ground_) <= 8 ? 0.55 : even_part;
+    if (PartAlike(around, middle) < least_part) return qvNoColor;
     const auto find_middle = [&](int shift) {
       return FindMiddle(around, [=](std::uint32_t pixel) { return int(pixel >> shift & 255); });
     };
     return qvRGB(find_middle(16), find_middle(8), find_middle(0));
   }
 
+  bool HasLightInk() const {
+    std::int64_t lighter = 0;
+    for (int y = word_.top; y < word_.bottom; ++y) {
+      for (const std::uint32_t pixel : RowOf(y, word_.left, word_.right))
+        lighter += BrightnessOf(pixel) - ground_;
+    }
+    return lighter > 0;
+  }
+
   std::vector<qvRect> FindCovers() const {
-    const qvRect box = word_.Inflated(1, 1);
+    const int soft_edge = GetSoftEdge();
+    const qvRect box = word_.Inflated(soft_edge, soft_edge);
     std::vector<qvRect> covers;
     bool was_line = true;
     for (int y = box.top; y < box.bottom; ++y) {
@@ -52,6 +69,8 @@ class WordInPicture {
   static constexpr int distance = 2;  // nearer, letters and lines fade into the paper
   static constexpr double even_part = 0.8;
 
+  // Letters of a coarse scan fade into the paper over several pixels.
+  int GetSoftEdge() const { return std::max(line_height_ / 16, 1); }
   static int BrightnessOf(std::uint32_t pixel) { return qvGrayOf(std::int32_t(pixel)); }
   static int FindMiddle(Pixels& pixels, const auto& value_of) {
     const auto middle = pixels.begin() + std::ssize(pixels) / 2;
@@ -75,6 +94,39 @@ class WordInPicture {
   void AddRow(int y, int left, int right, Pixels& pixels) const {
     const auto row = RowOf(y, left, right);
     pixels.insert(pixels.end(), row.begin(), row.end());
+  }
+
+  // Recognition tells the place of a lone digit only roughly: half of it may lie beside the word.
+  void TakeInCutLetter() {
+    const int left = FindEndOfLetter(word_.left, -1), right = FindEndOfLetter(word_.right - 1, 1);
+    if (left == word_.left && right == word_.right - 1) return;
+    word_.left = left;
+    word_.right = right + 1;
+    while (word_.Width() > 1 && !HasLetter(word_.left))
+      ++word_.left;
+    while (word_.Width() > 1 && !HasLetter(word_.right - 1))
+      --word_.right;
+  }
+  // Of the one that crosses the edge of the word there; the edge itself where none does.
+  int FindEndOfLetter(int edge, int step) const {
+    int end = edge;
+    while (HasLetter(end)) {
+      end += step;
+      if (std::abs(end - edge) > line_height_ / 2) return edge;
+    }
+    return std::abs(end - edge) > GetSoftEdge() + 1 ? end - step : edge;
+  }
+  bool HasLetter(int x) const {
+    const auto has_ink = [&](int y) { return PartAlike(RowOf(y, x, x + 1), ground_) == 0; };
+    int y = word_.top;
+    while (y < word_.bottom && (!has_ink(y) || HoldsLine(y)))
+      ++y;
+    if (y == word_.bottom) return false;
+    // The rules of a table go on above and below.
+    for (y = word_.top - line_height_ / 4; y < word_.bottom + line_height_ / 4; ++y) {
+      if (!has_ink(y)) return true;
+    }
+    return false;
   }
 
   // Answers the next row without a line, which may be of any thickness. What is mixed for longer
@@ -107,7 +159,7 @@ class WordInPicture {
   }
 
   const qvCanvas& picture_;
-  const qvRect word_;
+  qvRect word_;
   const int baseline_;
   const int line_height_;
   int ground_ = 255;  // the brightness of what is beside the word
@@ -118,5 +170,5 @@ class WordInPicture {
 zwDocxWordPaper zwDocxReadWordPaper(const qvCanvas& picture, const qvRect& word, int baseline,
                                     int line_height) {
   const WordInPicture place(picture, word, baseline, line_height);
-  return {place.FindPaper(), place.FindCovers()};
+  return {place.FindPaper(), place.HasLightInk(), place.GetWord(), place.FindCovers()};
 }

@@ -10,6 +10,8 @@ class qvCanvas;
 
 struct zwDocxWordPaper {
   COLORREF color = qvNoColor;  // none where that is no even ground
+  bool has_light_ink = false;  // lighter than the paper, like white words on a dark bar
+  qvRect word = {};            // with the whole of a letter that reached out of it
   // They hide the word, but no line that runs on beneath, above or through it.
   std::vector<qvRect> covers;
 };

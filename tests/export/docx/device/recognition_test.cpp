@@ -59,6 +59,26 @@ TEST(DocxRecognition, AnUnderlinedWordLeavesItsPictureAndTheLineStays) {
   EXPECT_GT(dark_rows, 0);
 }
 
+TEST(DocxRecognition, WhiteWordsOnADarkBarStayWhite) {
+  const std::string content = "0.1 g 60 655 260 30 re f 1 g " +
+                              ShowText(72, 120, "Invoice for June", "/F 14") + "0 g " +
+                              ShowText(72, 180, "The river went through the valley", "/F 14");
+  const DocxFile file(*MakeScan(content), WithRecognition("2"));
+  EXPECT_THAT(file.Paragraphs(),
+              ElementsAre("Invoice for June", "The river went through the valley"));
+  EXPECT_EQ(CountOf(file.Part("word/styles.xml"), R"(<w:color w:val="FFFFFF"/>)"), 1);
+}
+
+// Recognition takes it for a word that runs down the page.
+TEST(DocxRecognition, AColumnOfDigitsStaysInItsPicture) {
+  std::string content = ShowText(72, 60, "Answers", "/F 14");
+  int y = 90;
+  for (const char digit : std::string("314224"))
+    content += ShowText(72, y += 20, std::string(1, digit), "/F 14");
+  EXPECT_THAT(DocxFile(*MakeScan(content), WithRecognition("2")).Paragraphs(),
+              ElementsAre("Answers"));
+}
+
 TEST(DocxRecognition, SaysThatAllWordsWereHidden) {
   const auto count_messages = [](const std::string& content, const std::string& mode) {
     const auto document = MakeSamplePdf({{content}});

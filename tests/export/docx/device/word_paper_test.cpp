@@ -44,10 +44,25 @@ TEST(DocxWordPaper, IsFoundBeyondLines) {
 
     const zwDocxWordPaper paper = zwDocxReadWordPaper(picture, word, baseline, line_height);
     EXPECT_EQ(qvToARGB(paper.color), one.paper);
+    EXPECT_EQ(paper.has_light_ink, one.ink == white);
     for (const qvRect& cover : paper.covers)
       picture.FillPixels(cover, {.color = one.paper});
     EXPECT_TRUE(PagePicture::Of(picture) == PagePicture::Of(without_word));
   }
+}
+
+// Beside a rule, which stays.
+TEST(DocxWordPaper, TakesInADigitThatReachesOutOfItsWord) {
+  constexpr qvRect digit{100, 22, 118, 42}, rule{124, 0, 126, 120}, place{88, 20, 108, 50};
+  qvCanvas picture(200, 120, white), without_digit(200, 120, white);
+  picture.FillPixels(digit, {.color = black});
+  for (qvCanvas* const canvas : {&picture, &without_digit})
+    canvas->FillPixels(rule, {.color = black});
+  const zwDocxWordPaper paper = zwDocxReadWordPaper(picture, place, baseline, line_height);
+  EXPECT_EQ(paper.word, qvRect(100, 20, 118, 50));
+  for (const qvRect& cover : paper.covers)
+    picture.FillPixels(cover, {.color = white});
+  EXPECT_TRUE(PagePicture::Of(picture) == PagePicture::Of(without_digit));
 }
 
 TEST(DocxWordPaper, IsNoPhoto) {

@@ -1,0 +1,29 @@
+#include "imaging/ocr/turned_reading.h"
+
+#include <gtest/gtest.h>
+
+TEST(TurnedReading, FindsWordsThatAreOnlyAGuess) {
+  const struct {
+    std::u16string text;
+    float confidence;
+    int line;
+    bool is_turned, is_guess;
+  } cases[] = {
+      {u"river", 90, 1, false, false},  {u"dM#", 20, 1, false, false},
+      {u"O}WO", 0, 2, false, true},     {u"oO", 62, 3, false, true},
+      {u"PARCEL", 85, 4, false, false}, {u"saa951333", 10, 4, false, true},
+      {u"7", 96, 5, false, false},      {u"JO", 92, 6, true, true},
+      {u"JaquinN", 30, 6, true, true},
+  };
+  std::vector<OCRElement> words;
+  std::vector<bool> guesses;
+  for (const auto& one : cases) {
+    OCRElement& word = words.emplace_back();
+    word.text = one.text;
+    word.confidence = one.confidence;
+    word.enclosing_box = {0, one.line * 20, 100, one.line * 20 + 20};
+    word.baseline_end = one.is_turned ? qvPoint{0, 50} : qvPoint{50, 0};
+    guesses.push_back(one.is_guess);
+  }
+  EXPECT_EQ(qvFindGuesses(words), guesses);
+}
