@@ -102,7 +102,7 @@ void qvRtfDC::WritePageSetup() {
 }
 
 std::int32_t qvRtfDC::GetEndOfText() const {
-  constexpr std::int32_t thin_paragraphs = 4;  // that hold shapes, frames and the page's end
+  constexpr std::int32_t thin_paragraphs = 6;  // that hold shapes, frames and the page's end
   return page_size_->y - BottomMarginOf(page_size_->y) - thin_paragraphs * qvRtfThinParagraphHeight;
 }
 
