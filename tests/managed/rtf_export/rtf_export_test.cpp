@@ -352,8 +352,9 @@ const SamplePage drawings{
     .objects = {MakeStream("FF00FF FF00FF FF00FF FF00FF 00FFFF 00FFFF 00FFFF 00FFFF>",
                            "/Subtype/Image/Width 8/Height 1/BitsPerComponent 8"
                            "/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode")},
-    .second_content =
-        "0 1 0 rg 0 70 200 30 re f 0 g " + SampleText(10, 80, "[(Second) -3000 (page)] TJ")};
+    .second_content = "0 1 0 rg 0 70 200 30 re f 0 g " +
+                      SampleText(10, 80, "[(Second) -3000 (page)] TJ") +
+                      "q 40 0 0 20 150 5 cm /I Do Q 10 10 40 20 re f"};
 
 void ExpectDrawings(const Picture& picture) {
   const Picture wanted = [] {
@@ -408,8 +409,12 @@ TEST_F(RtfInWordProcessor, ShowsWordsPagesDrawingsAndTables) {
     const SavedFile shown = Converted("drawn" + option);
     EXPECT_THAT(shown.Texts(), ElementsAre("Over green", "Second page"));
     // No area hides the text on it.
-    EXPECT_GT(CountDarkPixels(shown.Show(Reader::Poppler, 2)), 20);
-    if (option != "2") ExpectDrawings(shown.Show(Reader::Poppler));
+    const Picture second = shown.Show(Reader::Poppler, 2);
+    EXPECT_GT(CountDarkPixels(second), 20);
+    if (option != "2") {
+      ExpectDrawings(shown.Show(Reader::Poppler));
+      EXPECT_NE(second.ColorAt(3200, 1700), 0xFFFFFF) << "its picture lies on another page";
+    }
     EXPECT_THAT(ReadFileText(folder / ("made" + option + ".rtf")), HasSubstr("cell2,2\\cell"));
     const SavedFile with_table = Converted("made" + option);
     EXPECT_EQ(with_table.Show(Reader::Poppler).ColorAt(4500, 3750), 0x00FF00);

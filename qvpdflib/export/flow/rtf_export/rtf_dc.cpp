@@ -25,12 +25,6 @@ std::optional<qvRectF> OpaqueAreaOf(const qvKeptDrawing& drawing, const qvRectF&
   return drawing.Box();
 }
 
-// The pages are cut to what they show, so text may stand anywhere on them.
-std::int32_t BottomMarginOf(std::int32_t page_height) {
-  constexpr std::int32_t usual = 60;
-  return page_height > 4 * usual ? usual : 0;
-}
-
 std::string FormatCreationTime() {
   const std::int64_t now = qvNow();
   const qvDateTime time = qvDateFromSeconds(now + qvLocalOffset(now));
@@ -96,14 +90,13 @@ bool qvRtfDC::EndDocument() {
 
 void qvRtfDC::WritePageSetup() {
   Write(qvRtfWord("pgwsxn", page_size_->x) + qvRtfWord("pghsxn", page_size_->y) +
-        "\r\n\\marglsxn0\\margrsxn0\\margtsxn0" +
-        qvRtfWord("margbsxn", BottomMarginOf(page_size_->y)) +
+        "\r\n\\marglsxn0\\margrsxn0\\margtsxn0\\margbsxn0" +
         (page_size_->x > page_size_->y ? "\\lndscpsxn\r\n" : "\r\n"));
 }
 
 std::int32_t qvRtfDC::GetEndOfText() const {
-  constexpr std::int32_t thin_paragraphs = 4;  // that hold shapes, frames and the page's end
-  return page_size_->y - BottomMarginOf(page_size_->y) - thin_paragraphs * qvRtfThinParagraphHeight;
+  constexpr std::int32_t thin_paragraphs = 6;  // that hold shapes, frames and the page's end
+  return page_size_->y - thin_paragraphs * qvRtfThinParagraphHeight;
 }
 
 void qvRtfDC::StartPage(int width, int height) {
@@ -118,7 +111,8 @@ void qvRtfDC::StartPage(int width, int height) {
     Write(needs_section ? "\\par\\sect" : "\\par\\page\r\n");
   } else {
     Write(qvRtfWord("paperw", width) + qvRtfWord("paperh", height) +
-          "\r\n\\margl0\\margr0\\margt0" + qvRtfWord("margb", BottomMarginOf(height)) + "\r\n");
+          // Text may stand anywhere on the page.
+          "\r\n\\margl0\\margr0\\margt0\\margb0\r\n");
   }
   if (needs_section) {
     Write("\\sectd\r\n");

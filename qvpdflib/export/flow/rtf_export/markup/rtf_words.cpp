@@ -61,7 +61,8 @@ void qvWriteRtfHexadecimal(qvIOBasic& output, std::span<const std::uint8_t> byte
   }
 }
 
+// Its room stands first: readers hear no more of that once a paragraph has text.
 std::string qvFormatRtfSpacer(std::int32_t height) {
-  return std::string(qvRtfThinParagraph) +
-         qvRtfWord("sb", std::max(height - qvRtfThinParagraphHeight, 0)) + "\\par\r\n";
+  return "\\pard\\plain" + qvRtfWord("sb", std::max(height - qvRtfThinParagraphHeight, 0)) +
+         "\\sl-20\\fs2  \\par\r\n";
 }

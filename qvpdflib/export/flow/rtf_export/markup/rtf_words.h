@@ -23,8 +23,10 @@ std::string qvRtfShapeOpening(const qvRtfShapeBox& box, std::int64_t order);
 std::string qvEscapeRtf(std::u16string_view text);
 void qvWriteRtfHexadecimal(qvIOBasic& output, std::span<const std::uint8_t> bytes);
 
-// Begins a paragraph that takes next to no room: it holds shapes or breaks, or ends a frame.
-inline constexpr std::string_view qvRtfThinParagraph = "\\pard\\plain\\sl-20\\fs2 ";
+// Begins a paragraph that takes next to no room: it holds shapes or breaks, or ends a frame. Of its
+// two blanks the second is text: readers may pass over a paragraph without any, and then its shapes
+// lie on the page before.
+inline constexpr std::string_view qvRtfThinParagraph = "\\pard\\plain\\sl-20\\fs2  ";
 inline constexpr std::int32_t qvRtfThinParagraphHeight = 20;
 // A whole paragraph of that height, and no lower than a thin one.
 std::string qvFormatRtfSpacer(std::int32_t height);
