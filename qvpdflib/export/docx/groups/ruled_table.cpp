@@ -199,7 +199,7 @@ class TableSetter {
     for (std::size_t i = 0; i < texts.size(); ++i) {
       zwDocxParagraph& text = *texts[i];
       if (text.GetLineCount() > 1) continue;
-      int room = cell.GetInnerHeight();
+      int room = cell.GetInnerHeight(cell.At(DocxTableSide::Top).width);
       if (i > 0)
         room = std::min(room, text.lines[0].baseline - texts[i - 1]->lines.back().baseline);
       if (i + 1 < texts.size())

@@ -43,11 +43,10 @@ struct DocxTableCell {
   }
   // Within the cell when that is turned so that its words are level.
   DocxBox GetLevel(const DocxBox& place) const;
-  // Readers differ by a little in what they add to it.
-  int GetInnerHeight() const {
-    constexpr int spare = 10;
-    return box.Height() - std::max(At(DocxTableSide::Top).width, At(DocxTableSide::Bottom).width) -
-           spare;
+  // Below a rule of this width. Readers differ by a little in what they add to it.
+  int GetInnerHeight(int upper_rule) const {
+    constexpr int spare = 2;
+    return box.Height() - std::max(upper_rule, At(DocxTableSide::Bottom).width) - spare;
   }
 };
 

@@ -151,7 +151,7 @@ void WriteTurnedText(zwDocxParagraphOutput& paragraphs, const DocxTableCell& cel
 }
 
 void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxTableCell& cell,
-               const DocxTable& table, const DocxTableRule& usual) {
+               const DocxTable& table, const DocxTableRule& usual, int upper_rule) {
   out.WriteStartTag("w:tc");
   WriteCellProperties(out, cell, usual);
   if (cell.rotation != 0) {
@@ -159,7 +159,7 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
     return out.WriteEndTag("w:tc");
   }
   // A row that grows by a little, and all others with it, may cost a page.
-  const int lowest = cell.box.top + cell.GetInnerHeight() - table.space_below;
+  const int lowest = cell.box.top + cell.GetInnerHeight(upper_rule) - table.space_below;
   int y = cell.box.top;
   for (zwDocxParagraph* const paragraph : cell.paragraphs) {
     // A box around prose is no narrow cell, in which lines are flush by chance and need all room.
@@ -184,25 +184,28 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
   out.WriteEndTag("w:tc");
 }
 
+int GetRuleWidth(const DocxTableRow& row, DocxTableSide side) {
+  int width = 0;
+  for (const DocxTableCell& cell : row)
+    width = std::max(width, cell.At(side).width);
+  return width;
+}
+
 void WriteRow(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxTableRow& row,
               const DocxTable& table, const DocxTableRule& usual) {
   // Some cell ends where the row does.
   const auto height = [](const DocxTableCell& cell) { return cell.box.Height(); };
+  // Readers put the thickest upper rule above all cells, and add it to the least height.
+  const int upper_rule = GetRuleWidth(row, DocxTableSide::Top);
+  const int least_height = height(std::ranges::min(row, {}, height)) - upper_rule;
   out.WriteStartTag("w:tr");
   out.WriteStartTag("w:trPr");
-  out.WriteEmptyElement(
-      "w:trHeight", {{"w:val", height(std::ranges::min(row, {}, height))}, {"w:hRule", "atLeast"}});
+  out.WriteEmptyElement("w:trHeight",
+                        {{"w:val", std::max(least_height, 1)}, {"w:hRule", "atLeast"}});
   out.WriteEndTag("w:trPr");
   for (const DocxTableCell& cell : row)
-    WriteCell(out, paragraphs, cell, table, usual);
+    WriteCell(out, paragraphs, cell, table, usual, upper_rule);
   out.WriteEndTag("w:tr");
-}
-
-int GetFootWidth(const DocxTable& table) {
-  int width = 0;
-  for (const DocxTableCell& cell : table.rows.back())
-    width = std::max(width, cell.At(DocxTableSide::Bottom).width);
-  return width;
 }
 
 }  // namespace
@@ -214,7 +217,7 @@ void DocxTable::Write(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, int 
   WriteTableProperties(out, *this, usual, text_left);
   // Readers add the rule at the foot of a table to the height of its rows, which may cost a page.
   // So each row is lower by its share: a single one would lose the room that its words need.
-  int foot = GetFootWidth(*this);
+  int foot = GetRuleWidth(rows.back(), DocxTableSide::Bottom);
   int rows_left = static_cast<int>(rows.size());
   for (DocxTableRow row : rows) {
     const int share = foot / rows_left--;

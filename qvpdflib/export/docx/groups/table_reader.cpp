@@ -312,6 +312,7 @@ class TableReader {
       }
       cell.goes_on = row + 1 < bottom;
       cell.is_begun = row > top;
+      if (cell.is_begun) cell.At(DocxTableSide::Top) = {};
       cell.box.top = rows_[row].place;
       table_.rows[row].push_back(cell);
     }

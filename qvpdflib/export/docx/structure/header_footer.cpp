@@ -1,6 +1,7 @@
 #include "export/docx/structure/header_footer.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "export/docx/layout/page_layout.h"
 #include "export/docx/package/docx_package.h"
@@ -440,11 +441,13 @@ void zwDocxZones::NameParts(zwDocxPageLayout& page, bool shares_section) {
   is_title_page_ = type == FirstPage || (shares_section && is_title_page_);
   for (const DocxZone zone : kBothZones) {
     if (!Of(zone).is_wanted) continue;
-    // A section that names none shows that of the section before it.
+    // A section that names none shows that of the section before it. Where only other pages have
+    // one, readers put an empty line there, which moves the text.
     zwDocxHFWriter& writer = ZoneOfPage(page, zone);
-    int& needed = Of(zone).needed[type];
-    if (writer.content || needed != 0) needed = FindOrRegister(page, zone);
-    if (writer.content) writer.part = needed;
+    auto& needed = Of(zone).needed;
+    if (writer.content || std::ranges::any_of(needed, std::identity()))
+      needed[type] = FindOrRegister(page, zone);
+    if (writer.content) writer.part = needed[type];
   }
 }
 

@@ -966,6 +966,22 @@ TEST(DocxLayout, ATableAsHighAsThePageStaysOnIt) {
   EXPECT_THAT(file.ShownPages(), testing::SizeIs(2));
 }
 
+// Readers add the thickest upper rule of a row to its least height, also that of a cell which only
+// goes on there, and the rule at the foot to the table.
+TEST(DocxLayout, TheRowsOfATableAreAsHighAsTheyWereWithTheirRules) {
+  const std::string rules =
+      "72 632 360 2 re f 192 612 240 .5 re f 192 592 240 .5 re f 72 572 360 .5 re f "
+      "72 572 .5 60 re f 192 572 .5 60 re f 432 572 .5 60 re f ";
+  std::string words = ShowText(76, 174, "Monday");
+  for (const int y : {174, 194, 214})
+    words += ShowText(196, y, "Maths");
+  const DocxFile file({{ShowProse(100) + rules + words + ShowProse(300)}});
+  int height = 40 + 10 + 10 + 10;
+  for (const std::string& least : file.Attributes("w:trHeight", "w:val"))
+    height += std::stoi(least);
+  EXPECT_NEAR(height, 60 * 20, 20);
+}
+
 // The first row doesn't pay for it alone.
 TEST(DocxLayout, AThickFrameLeavesTheHeadOfATableItsRoom) {
   std::string table = "72 420 468 4 re f 72 596 468 4 re f ";

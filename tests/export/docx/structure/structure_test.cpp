@@ -314,6 +314,19 @@ TEST(DocxHeaders, ShowOnThePagesThatHadThem) {
   }
 }
 
+// Else readers put an empty line there, which pushes the text down.
+TEST(DocxHeaders, AreNamedForPagesWithoutOne) {
+  using Heads = std::vector<std::string>;
+  for (const auto& [heads, type] :
+       {std::pair(Heads{"Letterhead", "Rivers", "Rivers"}, "first"),
+        std::pair(Heads{"Rivers", "", "Rivers", "", "Rivers"}, "even")}) {
+    const DocxFile file(PagesWithHeads(heads));
+    EXPECT_THAT(file.Attributes("w:headerReference", "w:type"),
+                UnorderedElementsAre("default", type));
+    EXPECT_THAT(file.PartsBelow("word/header"), SizeIs(2));
+  }
+}
+
 TEST(DocxHeaders, AlternateOnOddAndEvenPages) {
   const DocxFile file(PagesWithHeads({"Title", "Left", "Right", "Left", "Right"}));
   EXPECT_THAT(file.Attributes("w:headerReference", "w:type"),
