@@ -237,9 +237,12 @@ void zwDocxParagraphSetting::AlignLikePage() {
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
-              : line_count == 1                 ? 6 * blank
-                                                : 2 * blank;
+  // With more room than they had, lines would take in the first word of the next one.
+  const bool fills_lines = line_count > 1 && !breaks_each_line_ && paragraph.IsFlowTag();
+  int slack = fills_lines                         ? 0
+              : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
+              : line_count == 1                   ? 6 * blank
+                                                  : 2 * blank;
   // What finds no room at its place is lost, and Arabic faces differ more than others in width.
   const auto is_arabic = [](auto* run) { return std::ranges::any_of(run->text, zwDocxIsArabic); };
   if (!paragraph.IsFlowTag() && std::ranges::any_of(paragraph.runs, is_arabic))
