@@ -226,7 +226,8 @@ void zwDocxParagraphSetting::MeasureItems() {
 int zwDocxParagraphSetting::KeepLines() {
   constexpr int most_change = 6;  // percent
   constexpr float narrowing = 0.25f;
-  if (paragraph.GetLineCount() < 2 || paragraph.GetWrapType() == DocxWrapType::Square) return 0;
+  if (paragraph.GetLineCount() < 2 || IsInCell() || paragraph.GetWrapType() == DocxWrapType::Square)
+    return 0;
   const std::vector<int> drawn = GetScales();
   const auto narrow_by = [&](int percent) {
     for (std::size_t i = 0; i < drawn.size(); ++i)

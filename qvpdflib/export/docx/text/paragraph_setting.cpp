@@ -235,10 +235,16 @@ void zwDocxParagraphSetting::AlignLikePage() {
   }
 }
 
+// Of a table, which gives its words all the room up to the rules.
+bool zwDocxParagraphSetting::IsInCell() const {
+  return paragraph.IsFlowTag() && !paragraph.parent;
+}
+
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
   // With more room than they had, lines would take in the first word of the next one.
-  const bool fills_lines = line_count > 1 && !breaks_each_line_ && paragraph.IsFlowTag();
+  const bool fills_lines =
+      line_count > 1 && !breaks_each_line_ && paragraph.IsFlowTag() && !IsInCell();
   int slack = fills_lines                         ? 0
               : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
               : line_count == 1                   ? 6 * blank

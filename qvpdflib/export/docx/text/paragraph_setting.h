@@ -51,6 +51,7 @@ class zwDocxParagraphSetting {
   void ForgetGapsAtPicture();
   void AlignFewLines();
   void AlignLikePage();
+  bool IsInCell() const;
   int ComputeRightEdge();
   bool KeepsToItsEdge(int free_edge) const;
   int FindFreeRightEdge() const;
