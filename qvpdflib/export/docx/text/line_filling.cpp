@@ -226,7 +226,10 @@ void zwDocxParagraphSetting::MeasureItems() {
 int zwDocxParagraphSetting::KeepLines() {
   constexpr int most_change = 6;  // percent
   constexpr float narrowing = 0.25f;
-  if (paragraph.GetLineCount() < 2 || IsInCell() || paragraph.GetWrapType() == DocxWrapType::Square)
+  // Ragged lines at their place are often rows of a form, which fit as they are.
+  const bool is_justified = paragraph.alignment == DocxAlignment::Justified;
+  if (paragraph.GetLineCount() < 2 || !(paragraph.IsFlowTag() || is_justified) || IsInCell() ||
+      paragraph.GetWrapType() == DocxWrapType::Square)
     return 0;
   const std::vector<int> drawn = GetScales();
   const auto narrow_by = [&](int percent) {
@@ -241,7 +244,7 @@ int zwDocxParagraphSetting::KeepLines() {
     narrow_by(percent);
     FillLines();
     int moved = moved_characters_;
-    if (paragraph.alignment == DocxAlignment::Justified) {
+    if (is_justified) {
       FillLines(narrowing);
       moved += moved_characters_;
     }
