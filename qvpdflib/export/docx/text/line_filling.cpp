@@ -226,10 +226,10 @@ void zwDocxParagraphSetting::MeasureItems() {
 int zwDocxParagraphSetting::KeepLines() {
   constexpr int most_change = 6;  // percent
   constexpr float narrowing = 0.25f;
-  // Ragged lines at their place are often rows of a form, which fit as they are.
   const bool is_justified = paragraph.alignment == DocxAlignment::Justified;
-  if (paragraph.GetLineCount() < 2 || !(paragraph.IsFlowTag() || is_justified) || IsInCell() ||
-      paragraph.GetWrapType() == DocxWrapType::Square)
+  // Ragged lines at their place are often rows of a form, which fit as they are.
+  const bool is_placed_prose = is_justified && !paragraph.IsFlowTag();
+  if (!(FillsLines() || is_placed_prose) || paragraph.GetWrapType() == DocxWrapType::Square)
     return 0;
   const std::vector<int> drawn = GetScales();
   const auto narrow_by = [&](int percent) {

@@ -235,17 +235,21 @@ void zwDocxParagraphSetting::AlignLikePage() {
   }
 }
 
-// Of a table, which gives its words all the room up to the rules.
-bool zwDocxParagraphSetting::IsInCell() const {
-  return paragraph.IsFlowTag() && !paragraph.parent;
+// It flows, and a reader breaks its lines: they are neither rows nor in a cell of a table, which
+// has room up to its rules.
+bool zwDocxParagraphSetting::FillsLines() const {
+  const std::vector<zwDocxTextLine>& lines = paragraph.lines;
+  return lines.size() > 1 && paragraph.IsFlowTag() && paragraph.parent && !paragraph.tocEntry &&
+         !breaks_each_line_ &&
+         std::none_of(lines.begin() + 1, lines.end(), [](const zwDocxTextLine& line) {
+           return line.HasTabs() || line.runs[0]->tabBefore;
+         });
 }
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
   // With more room than they had, lines would take in the first word of the next one.
-  const bool fills_lines =
-      line_count > 1 && !breaks_each_line_ && paragraph.IsFlowTag() && !IsInCell();
-  int slack = fills_lines                         ? 0
+  int slack = FillsLines()                        ? 0
               : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
               : line_count == 1                   ? 6 * blank
                                                   : 2 * blank;

@@ -51,7 +51,7 @@ class zwDocxParagraphSetting {
   void ForgetGapsAtPicture();
   void AlignFewLines();
   void AlignLikePage();
-  bool IsInCell() const;
+  bool FillsLines() const;
   int ComputeRightEdge();
   bool KeepsToItsEdge(int free_edge) const;
   int FindFreeRightEdge() const;
