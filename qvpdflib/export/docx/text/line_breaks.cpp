@@ -201,7 +201,7 @@ void zwDocxParagraphSetting::CollectItems() {
          zwDocxInTypedOrder(paragraph.lines[index], is_from_right)) {
       if (run->IsLeader()) continue;
       const bool follows_plain = !items.empty() && !ShowsWhiteSpace(*items.back().run);
-      Item item{run, follows_plain ? items.back().run : run};
+      Item item{run, follows_plain ? items.back().run : run, previous == nullptr};
       if (previous && run->tocPart == DocxTocPart::PageNumber) {
         item.tabs = 1;
       } else if (previous && follows_tab && run->GetWrapType() != DocxWrapType::Inline) {

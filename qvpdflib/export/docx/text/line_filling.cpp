@@ -1,6 +1,7 @@
 // How many lines a paragraph is going to have: its runs in the widths of the reader's faces, scaled
 // to those that were drawn.
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "export/docx/package/docx_package.h"
@@ -53,43 +54,49 @@ float ShownGlyphWidth(const zwDocxTextWriter& run, char16_t character, int drawn
   return std::max(static_cast<float>(drawn), width * em);
 }
 
-float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
-  return ShownGlyphWidth(run, character, drawn) * static_cast<float>(run.scale) / 100 +
+float ScaledWidth(const zwDocxTextWriter& run, float glyph_width) {
+  return glyph_width * static_cast<float>(run.scale) / 100 +
          static_cast<float>(run.characterSpacing);
+}
+
+float ShownWidth(const zwDocxTextWriter& run, char16_t character, int drawn) {
+  return ScaledWidth(run, ShownGlyphWidth(run, character, drawn));
 }
 
 // Counts lines as a reader fills them, word by word.
 class LineFiller {
  public:
-  // So many lines begin at the start, the others at the left.
-  LineFiller(int start, int start_lines, int left, int right)
+  // So many lines begin at the start, the others at the left. Blanks may lose a part of their width
+  // for one more word.
+  LineFiller(int start, int start_lines, int left, int right, float narrowing)
       : start_lines_(start_lines),
+        narrowing_(narrowing),
         left_(static_cast<float>(left)),
         right_(static_cast<float>(right)),
         line_start_(static_cast<float>(start)),
         x_(line_start_) {}
 
-  int GetLineCount() const { return lines_; }
+  int GetLineCount() const { return static_cast<int>(line_starts_.size()); }
+  // Counted in characters that were added.
+  std::span<const int> GetLineStarts() const { return line_starts_; }
+  int GetCharacterCount() const { return characters_; }
   bool HasMissedStop() const { return has_missed_stop_; }
   void BreakLine() {
-    EndCell();
-    ++lines_;
-    if (lines_ > start_lines_) line_start_ = left_;
-    x_ = line_start_;
-    word_ = 0;
+    EndWord();
+    CarryWord();
   }
   void MoveTo(int stop) {
     EndCell();
     // Text that has passed its stop goes on to some later one, and seldom fits its line then.
     if (x_ >= static_cast<float>(stop)) has_missed_stop_ = true;
     x_ = std::max(x_, static_cast<float>(stop));
-    word_ = 0;
+    EndWord();
   }
   // The text up to the next tab is going to end at this stop, if there is room for it.
   void BeginBefore(int stop) {
     EndCell();
     cell_end_ = static_cast<float>(stop);
-    word_ = 0;
+    EndWord();
   }
   void EndCell() {
     if (cell_end_ > 0 && x_ > cell_end_) has_missed_stop_ = true;
@@ -97,26 +104,65 @@ class LineFiller {
   }
   void Add(char16_t character, float width) {
     const bool is_ideograph = qvIsIdeograph(character);
-    if (is_ideograph) word_ = 0;
-    if (character != u' ' && x_ + width > right_ && x_ > line_start_) {
-      const float carried = x_ - word_ > line_start_ + 1 ? word_ : 0;
-      BreakLine();
-      x_ += word_ = carried;
+    if (is_ideograph) EndWord();
+    if (character != u' ' && x_ + width > right_ + gain_ && x_ > line_start_) {
+      if (x_ - word_ <= line_start_ + 1) EndWord();
+      CarryWord();
     }
     x_ += width;
-    const bool ends_word = character == u' ' || character == u'-' || character == u'\u2013' ||
-                           character == u'\u2014' || is_ideograph;
-    word_ = ends_word ? 0 : word_ + width;
+    word_ += width;
+    ++word_characters_;
+    ++characters_;
+    if (character == u' ') gain_ += narrowing_ * width;
+    if (character == u' ' || character == u'-' || character == u'\u2013' ||
+        character == u'\u2014' || is_ideograph)
+      EndWord();
   }
 
  private:
+  void EndWord() {
+    word_ = 0;
+    word_characters_ = 0;
+  }
+  // To the next line, with what there is of it.
+  void CarryWord() {
+    EndCell();
+    line_starts_.push_back(characters_ - word_characters_);
+    if (GetLineCount() > start_lines_) line_start_ = left_;
+    x_ = line_start_ + word_;
+    gain_ = 0;
+  }
+
   int start_lines_;
-  float left_, right_, line_start_, x_;
+  float narrowing_, left_, right_, line_start_, x_;
+  float gain_ = 0;  // by the narrowed blanks of the line
   float word_ = 0;  // the width of what would go to the next line
+  int word_characters_ = 0;
+  int characters_ = 0;
   float cell_end_ = 0;
-  int lines_ = 1;
+  std::vector<int> line_starts_ = {0};
   bool has_missed_stop_ = false;
 };
+
+// How many characters leave the others of their line on the page. Lines are given by their starts.
+int CountMoved(std::span<const int> drawn, std::span<const int> shown, int characters) {
+  const auto end_of = [&](std::span<const int> starts, std::size_t line) {
+    return line + 1 < starts.size() ? starts[line + 1] : characters;
+  };
+  int moved = characters;
+  std::size_t line = 0;
+  for (std::size_t i = 0; i < drawn.size(); ++i) {
+    const int end = end_of(drawn, i);
+    int together = 0;
+    for (; line < shown.size(); ++line) {
+      const int shown_end = end_of(shown, line);
+      together = std::max(together, std::min(end, shown_end) - std::max(drawn[i], shown[line]));
+      if (shown_end > end) break;
+    }
+    moved -= together;
+  }
+  return moved;
+}
 
 }  // namespace
 
@@ -163,13 +209,62 @@ void zwDocxParagraphSetting::SetScales(std::span<const int> scales) {
     paragraph.runs[i]->scale = scales[i];
 }
 
+void zwDocxParagraphSetting::MeasureItems() {
+  for (const Item& item : items) {
+    const zwDocxTextWriter& run = *item.run;
+    ItemWidths& widths = widths_.emplace_back();
+    if (item.has_blank) widths.blank = ShownGlyphWidth(*item.spacer, u' ', run.metrics.blank);
+    const std::u16string shown = GetShownCharacters(run);
+    for (std::size_t i = 0; i < shown.size(); ++i)
+      widths.glyphs.push_back(ShownGlyphWidth(run, shown[i], run.naturalAdvances[i]));
+  }
+}
+
+// Some readers narrow the blanks of a justified line where one more word fits then, others don't.
+// The scale changes a little where that keeps more words on their lines, judged as both would fill
+// them. Returns by how many percent the runs became narrower.
+int zwDocxParagraphSetting::KeepLines() {
+  constexpr int most_change = 6;  // percent
+  constexpr float narrowing = 0.25f;
+  const bool is_justified = paragraph.alignment == DocxAlignment::Justified;
+  // Ragged lines at their place are often rows of a form, which fit as they are.
+  const bool is_placed_prose = is_justified && !paragraph.IsFlowTag();
+  if (!(FillsLines() || is_placed_prose) || paragraph.GetWrapType() == DocxWrapType::Square)
+    return 0;
+  const std::vector<int> drawn = GetScales();
+  const auto narrow_by = [&](int percent) {
+    for (std::size_t i = 0; i < drawn.size(); ++i)
+      paragraph.runs[i]->scale = drawn[i] - percent;
+  };
+  int best = 0;
+  int least_moved = std::numeric_limits<int>::max();
+  // 0, 1, -1, 2, -2, ...
+  for (int step = 0; step <= 2 * most_change && least_moved > 0; ++step) {
+    const int percent = step % 2 == 0 ? -step / 2 : (step + 1) / 2;
+    narrow_by(percent);
+    FillLines();
+    int moved = moved_characters_;
+    if (is_justified) {
+      FillLines(narrowing);
+      moved += moved_characters_;
+    }
+    if (moved >= least_moved) continue;
+    least_moved = moved;
+    best = percent;
+  }
+  narrow_by(best);
+  return best;
+}
+
 // One line more can cost a page; a few percent of width are hardly seen.
 void zwDocxParagraphSetting::FitLines() {
+  MeasureItems();
   const int widest = std::ranges::max(paragraph.runs, {}, &zwDocxTextWriter::scale)->scale;
   const int most_steps = 15 + std::max(widest - 100, 0);
   const std::vector<int> drawn = GetScales();
+  const int narrowed_by = KeepLines();
   bool has_all_lines = FillLines();
-  for (int step = 0; !has_all_lines && step < most_steps; ++step) {
+  for (int step = narrowed_by; !has_all_lines && step < most_steps; ++step) {
     for (zwDocxTextWriter* run : paragraph.runs)
       run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
     has_all_lines = FillLines();
@@ -221,16 +316,20 @@ int zwDocxParagraphSetting::CountShortLines() const {
   return below == paragraph.lines.end() ? 0 : static_cast<int>(below - paragraph.lines.begin());
 }
 
-// Sets the count of lines. False when they are more than were drawn, or a tab goes astray.
-bool zwDocxParagraphSetting::FillLines() {
+// Sets the count of lines, and how many characters leave theirs. False when they are more than were
+// drawn, or a tab goes astray.
+bool zwDocxParagraphSetting::FillLines(float narrowing) {
   const zwDocxTextWriter& first = paragraph.FirstRun();
   const int short_lines = CountShortLines();
   const bool starts_at_text = paragraph.IsMarkerEnabled() || short_lines > 0;
   const int text_start = is_from_right ? left : first.bounds.left;
   LineFiller filler(starts_at_text ? text_start : left + first_line_indent,
-                    std::max(short_lines, 1), left, right - 5);
+                    std::max(short_lines, 1), left, right - 5, narrowing);
+  std::vector<int> drawn_starts;
   char16_t before = u' ';
-  for (const Item& item : items) {
+  for (std::size_t index = 0; index < items.size(); ++index) {
+    const Item& item = items[index];
+    const ItemWidths& widths = widths_[index];
     const zwDocxTextWriter& run = *item.run;
     if (item.breaks_line) filler.BreakLine();
     if (item.breaks_line || item.tabs > 0 || item.has_blank) before = u' ';
@@ -241,17 +340,18 @@ bool zwDocxParagraphSetting::FillLines() {
              (paragraph.tocEntry && run.tocPart == DocxTocPart::Title && &run != &first))
       filler.MoveTo(is_from_right ? left + right - run.bounds.right : run.bounds.left);
     else if (item.has_blank)
-      filler.Add(u' ', ShownWidth(*item.spacer, u' ', run.metrics.blank));
+      filler.Add(u' ', ScaledWidth(*item.spacer, widths.blank));
+    if (item.begins_line) drawn_starts.push_back(filler.GetCharacterCount());
     const std::size_t length = run.text.size() - (run.removedHyphenWidth != 0 ? 1 : 0);
-    const std::u16string shown = GetShownCharacters(run);
     for (std::size_t i = 0; i < length; ++i) {
-      filler.Add(run.text[i], ShownWidth(run, shown[i], run.naturalAdvances[i]) +
-                                  RoomBetween(before, run.text[i], run));
+      filler.Add(run.text[i],
+                 ScaledWidth(run, widths.glyphs[i]) + RoomBetween(before, run.text[i], run));
       before = run.text[i];
     }
   }
   filler.EndCell();
   line_count = filler.GetLineCount();
+  moved_characters_ = CountMoved(drawn_starts, filler.GetLineStarts(), filler.GetCharacterCount());
   // The lines beside a picture are shorter than the others.
   if (paragraph.GetWrapType() == DocxWrapType::Square)
     line_count = std::max(line_count, paragraph.GetLineCount());

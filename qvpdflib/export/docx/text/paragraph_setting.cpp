@@ -235,11 +235,24 @@ void zwDocxParagraphSetting::AlignLikePage() {
   }
 }
 
+// It flows, and a reader breaks its lines: they are neither rows nor in a cell of a table, which
+// has room up to its rules.
+bool zwDocxParagraphSetting::FillsLines() const {
+  const std::vector<zwDocxTextLine>& lines = paragraph.lines;
+  return lines.size() > 1 && paragraph.IsFlowTag() && paragraph.parent && !paragraph.tocEntry &&
+         !breaks_each_line_ &&
+         std::none_of(lines.begin() + 1, lines.end(), [](const zwDocxTextLine& line) {
+           return line.HasTabs() || line.runs[0]->tabBefore;
+         });
+}
+
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  int slack = paragraph.LastRun().is_drawn_bold ? paragraph.character_width
-              : line_count == 1                 ? 6 * blank
-                                                : 2 * blank;
+  // With more room than they had, lines would take in the first word of the next one.
+  int slack = FillsLines()                        ? 0
+              : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
+              : line_count == 1                   ? 6 * blank
+                                                  : 2 * blank;
   // What finds no room at its place is lost, and Arabic faces differ more than others in width.
   const auto is_arabic = [](auto* run) { return std::ranges::any_of(run->text, zwDocxIsArabic); };
   if (!paragraph.IsFlowTag() && std::ranges::any_of(paragraph.runs, is_arabic))

@@ -18,7 +18,8 @@ class zwDocxParagraphSetting {
   struct Item {
     zwDocxTextWriter* run = nullptr;
     const zwDocxTextWriter* spacer = nullptr;  // in whose format that is written
-    bool breaks_line = false;
+    bool begins_line = false;                  // on the page
+    bool breaks_line = false;                  // in the file
     int tabs = 0;
     bool has_blank = false;
   };
@@ -50,6 +51,7 @@ class zwDocxParagraphSetting {
   void ForgetGapsAtPicture();
   void AlignFewLines();
   void AlignLikePage();
+  bool FillsLines() const;
   int ComputeRightEdge();
   bool KeepsToItsEdge(int free_edge) const;
   int FindFreeRightEdge() const;
@@ -77,15 +79,24 @@ class zwDocxParagraphSetting {
 
   // ---- Widths (line_filling.cpp) ----
   void MatchDrawnWidths();
+  void MeasureItems();
+  int KeepLines();
   void FitLines();
   void FitLongLines();
   std::vector<int> GetScales() const;
   void SetScales(std::span<const int> scales);
   int CountShortLines() const;
-  bool FillLines();
+  bool FillLines(float narrowing = 0);
 
   std::unordered_map<const zwDocxTextWriter*, TabStop> cells_;  // by the run that a tab leads to
-  bool looks_justified_ = false;                                // by its own lines
+  // In the reader's face, before scale and spacing.
+  struct ItemWidths {
+    float blank = 0;
+    std::vector<float> glyphs;
+  };
+  std::vector<ItemWidths> widths_;  // of the items
+  int moved_characters_ = 0;        // as the lines were filled last
+  bool looks_justified_ = false;    // by its own lines
   bool is_widened_ = false;
   bool breaks_each_line_ = false;
   bool has_weighed_lines_ = false;

@@ -367,6 +367,17 @@ TEST(DocxParagraphs, JustifiedOnesLoseTheHyphensThatOnlyEndALine) {
                                          HasSubstr(" long-term words"))));
 }
 
+// Above 103 percent, readers that narrow blanks have no room for the next word, either. Above 105,
+// the last one of a line has none.
+TEST(DocxParagraphs, JustifiedOnesKeepTheirLinesAlsoWhereBlanksAreNarrowed) {
+  std::string content;
+  for (int line = 0; line < 6; ++line)
+    content += ShowJustified(100 + 10 * line, "people", "beside the valley");
+  const DocxFile file({{content + ShowText(72, 160, "people went home.", "/M 8")}});
+  EXPECT_THAT(file.Attributes("w:w", "w:val"), ElementsAre(testing::AnyOf("104", "105")));
+  EXPECT_EQ(CountOf(file.ShownPages().at(0), "beside the valley\n"), 6);
+}
+
 TEST(DocxParagraphs, LinesThatEndWithinAWordGoOnWithoutABlank) {
   const DocxFile file({{ShowText(72, 100, kFullLine + " see pages 12/") +
                         ShowText(72, 114, "13 of " + kFullLine + " it -") +
