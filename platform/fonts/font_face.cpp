@@ -202,6 +202,9 @@ bool qvFontFace::State::Open() {
               : FT_New_Face(TheEngine().library, file.c_str(), index, &face);
   memory_left_for_face = std::exchange(memory_left, endless_memory);
   if (error) face = nullptr;
+  // Where parts of a font have units of their own, FreeType 2.13 applies the size even to outlines
+  // that are to have none, and it begins with 0. At this size a unit stays one.
+  if (face && FT_IS_CID_KEYED(face)) FT_Set_Char_Size(face, 0, face->units_per_EM, 72, 72);
   return error == 0;
 }
 

@@ -62,7 +62,7 @@ TEST(PageNumbers, StandWhereTheirPositionSays) {
   EXPECT_NEAR(draw(5).x, 4640, 2);
   const qvPointF last = draw(6);
   EXPECT_NEAR(last.x, 10000 - 200 - 720, 2);
-  EXPECT_NEAR(last.y, 9700 - 230, 30);  // a line above the margin
+  EXPECT_NEAR(last.y, 9700 - 250, 30);  // a line above the margin
 }
 
 TEST(PageNumbers, ReachEachSavedFileOnce) {

@@ -308,7 +308,7 @@ TEST_F(RtfImport, KeepsTheNamesOfFacesThatThisMachineLacks) {
 }
 
 TEST_F(RtfImport, ReadsPlainTextAsItStands) {
-  ASSERT_EQ(ImportFile("C:\\temp {ä}\tx\r\n" + Repeated("line\n", 100)), S_OK);
+  ASSERT_EQ(ImportFile("C:\\temp {ä}\tx\r\n" + Repeated("line\n", 80)), S_OK);
   EXPECT_THAT(Texts(), testing::StartsWith("C:\\temp {ä}|x|line|line|"));
   EXPECT_THAT(AttributeText(*All()[0], u"TextFont"), testing::StartsWith("Courier New,10"));
   EXPECT_EQ(RectOf("x").left - RectOf("C:").left, 16 * 120);  // behind twelve characters

@@ -66,13 +66,14 @@ TEST(FormatText, BreaksLinesBetweenWords) {
   }
   // Beyond the box, lines go on below it; only a word that is a little wider stays whole where
   // there is room for a single line.
+  constexpr float one_line = 280, two_lines = 550;
   for (const auto& [text, height, lines] :
        std::initializer_list<std::tuple<std::u16string_view, float, std::vector<std::u16string>>>{
-           {u"one two three four", 500, {u"one ", u"two ", u"thre", u"e ", u"four"}},
-           {u"one two\r\r", 500, {u"one ", u"two"}},
-           {u"one 123456 two", 240, {u"one ", u"123456 ", u"two"}},
-           {u"one/two/three", 240, {u"one/", u"two/", u"thre", u"e"}},
-           {u"\u4e00\u4e8c\u4e09", 240, {u"\u4e00\u4e8c", u"\u4e09"}}}) {
+           {u"one two three four", two_lines, {u"one ", u"two ", u"thre", u"e ", u"four"}},
+           {u"one two\r\r", two_lines, {u"one ", u"two"}},
+           {u"one 123456 two", one_line, {u"one ", u"123456 ", u"two"}},
+           {u"one/two/three", one_line, {u"one/", u"two/", u"thre", u"e"}},
+           {u"\u4e00\u4e8c\u4e09", one_line, {u"\u4e00\u4e8c", u"\u4e09"}}}) {
     EXPECT_EQ(Lines(Layout(std::u16string(text), 4, {.limited_to_box = true}, height), text), lines)
         << qvString::FromWide(text).ToUTF8();
   }

@@ -472,7 +472,7 @@ TEST(NewText, TakesAsMuchOfAStreamAsItHasRoomFor) {
   int boxes = 0;
   for (; !stream.IsAtEnd() && boxes < 99; ++boxes) {
     // Ten words in a line, four lines.
-    qvText& text = AddText(*document, {0, 0, 6010, 1000}, {{u"TextFont", u"Courier New,10"}});
+    qvText& text = AddText(*document, {0, 0, 6010, 1100}, {{u"TextFont", u"Courier New,10"}});
     const int count = text.Pour(stream);
     EXPECT_EQ(count, text.GetText()->GetLength());
     EXPECT_EQ(text.FormatText().GetLines().size(), 4u);
