@@ -966,8 +966,8 @@ TEST(DocxLayout, ATableAsHighAsThePageStaysOnIt) {
   EXPECT_THAT(file.ShownPages(), testing::SizeIs(2));
 }
 
-// Readers add the thickest upper rule of a row to its least height, also that of a cell which only
-// goes on there, and the rule at the foot to the table.
+// Readers add the thickest upper rule of a row to its least height, and the one at the foot to the
+// table. A cell that goes on from the row above has none.
 TEST(DocxLayout, TheRowsOfATableAreAsHighAsTheyWereWithTheirRules) {
   const std::string rules =
       "72 632 360 2 re f 192 612 240 .5 re f 192 592 240 .5 re f 72 572 360 .5 re f "
