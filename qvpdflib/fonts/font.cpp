@@ -123,10 +123,14 @@ Bytes qvPDFFont::ReadGlyphNumbers() {
 
 const qvFontCodes& qvPDFFont::GetCodes() const {
   if (parent_) return parent_->GetCodes();
-  if (!codes_) {
+  // What was made without its program is made anew once the file can be read again.
+  qvPDFSource* const source = GetSource();
+  if (!codes_ || (lacks_parts_ && source && !source->GetMainStream().Failed())) {
     const qvLastingWork lasting;
+    const qvLostReads lost(source);
     // Reading follows links, which keep what they found.
     codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
+    lacks_parts_ = bool(lost);
   }
   return *codes_;
 }

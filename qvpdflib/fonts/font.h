@@ -212,4 +212,5 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   mutable bool has_missed_glyph_ = false;
   qvRef<qvPDFFont> parent_;
   mutable std::shared_ptr<const qvFontCodes> codes_;
+  mutable bool lacks_parts_ = false;  // they couldn't be read when the codes were made
 };

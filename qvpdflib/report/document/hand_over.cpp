@@ -48,6 +48,23 @@ std::string qvHandOver::DescribeLoss() const {
   return qvDescribeLostBytes(*document_, template_.get());
 }
 
+qvUnreadParts::qvUnreadParts(qvReportDoc& document) : document_(&document.topDocument()) {
+  TryAgain(*document_);
+  if (qvReportDoc* const below = document_->GetTemplateDocument()) TryAgain(*below);
+  before_ = Count();
+}
+
+HRESULT qvUnreadParts::Refuse() const {
+  document_->File().lacks_change = true;
+  return E_FAIL;
+}
+
+std::uint32_t qvUnreadParts::Count() const {
+  const qvReportDoc* const below = document_->GetTemplateDocument();
+  return (document_->HasPdf() ? document_->Pdf().CountLostReads() : 0) +
+         (below && below->HasPdf() ? below->Pdf().CountLostReads() : 0);
+}
+
 std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below) {
   if (document.HasPdf()) {
     for (const auto& source : document.Pdf().GetSources()) {
