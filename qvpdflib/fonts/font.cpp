@@ -123,14 +123,12 @@ Bytes qvPDFFont::ReadGlyphNumbers() {
 
 const qvFontCodes& qvPDFFont::GetCodes() const {
   if (parent_) return parent_->GetCodes();
-  // What was made without its program is made anew once the file can be read again.
-  qvPDFSource* const source = GetSource();
-  if (!codes_ || (lacks_parts_ && source && !source->GetMainStream().Failed())) {
+  if (!codes_ || !has_codes_.IsThere(*this)) {
     const qvLastingWork lasting;
-    const qvLostReads lost(source);
+    const qvLostReads lost(GetSource());
     // Reading follows links, which keep what they found.
     codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
-    lacks_parts_ = bool(lost);
+    has_codes_.SetThere(bool(lost));
   }
   return *codes_;
 }
