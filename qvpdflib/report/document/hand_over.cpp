@@ -51,7 +51,6 @@ std::string qvHandOver::DescribeLoss() const {
 qvUnreadParts::qvUnreadParts(qvReportDoc& document) : document_(&document.topDocument()) {
   TryAgain(*document_);
   if (qvReportDoc* const below = document_->GetTemplateDocument()) TryAgain(*below);
-  before_ = Count();
 }
 
 HRESULT qvUnreadParts::Refuse() const {
@@ -59,10 +58,8 @@ HRESULT qvUnreadParts::Refuse() const {
   return E_FAIL;
 }
 
-std::uint32_t qvUnreadParts::Count() const {
-  const qvReportDoc* const below = document_->GetTemplateDocument();
-  return (document_->HasPdf() ? document_->Pdf().CountLostReads() : 0) +
-         (below && below->HasPdf() ? below->Pdf().CountLostReads() : 0);
+qvUnreadParts::operator bool() const {
+  return !qvDescribeLostBytes(*document_, document_->GetTemplateDocument()).empty();
 }
 
 std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below) {

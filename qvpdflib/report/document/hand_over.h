@@ -44,22 +44,19 @@ class qvHandOver {
   bool goes_on_ = true;
 };
 
-// Did a file of the document, or of a template below it, fail to give its bytes since this was made?
-// What was read of them meanwhile may lack something, so it goes neither into the document, in place
-// of what is there, nor into another one. Asks a file that failed before once more.
+// For changes that put what they have read in place of what is there, or into another document: is a
+// part of the document missing, or of a template below it? A file that failed to give its bytes is
+// asked once more when this is made.
 class qvUnreadParts {
  public:
   explicit qvUnreadParts(qvReportDoc& document);
-  explicit operator bool() const { return Count() != before_; }
+  explicit operator bool() const;
   // Leaves a change out. The next save fails as well, for hosts that ask nothing but that one would
   // take the change for done.
   HRESULT Refuse() const;
 
  private:
-  std::uint32_t Count() const;
-
   qvRef<qvReportDoc> document_;
-  std::uint32_t before_;
 };
 
 // Why parts of the document, or of a template below it, can't be read any more; empty as long as
