@@ -11,8 +11,7 @@ int qvKeptFile::Open(const std::filesystem::path& path) {
   if (const int error = file_.Open(path, qvFile::Mode::Read)) return error;
   looked_at_ = compared_ = qvFileState::Of(file_);
   size_ = compared_.size;
-  constexpr std::int64_t most_in_memory = 32 << 20;
-  if (size_ >= 0 && size_ <= most_in_memory && ReadIntoMemory()) return 0;
+  if (FitsMemory() && ReadIntoMemory()) return 0;
   // These become the first and the last part, which LooksOverwritten compares.
   char end[2048];
   ReadAt(0, end, sizeof end);

@@ -26,6 +26,8 @@ class qvKeptFile {
   // -1 on error; fewer bytes than asked for only at the end, or before a block that can't be read.
   std::int64_t ReadAt(std::int64_t position, void* buffer, std::size_t count);
   std::int64_t Size() const { return size_; }  // -1 when it has none (a pipe)
+  // Is it small enough for memory, and couldn't be read as a whole when it was opened?
+  bool LacksBlock() const { return !bytes_ && FitsMemory(); }
   // Has something written over what was read? After each change of the file, all of that is read
   // once more.
   bool IsOverwritten();
@@ -37,6 +39,7 @@ class qvKeptFile {
   };
   using Parts = std::map<std::int64_t, Part>;  // by where they begin; none reaches into the next
 
+  bool FitsMemory() const { return size_ >= 0 && size_ <= 32 << 20; }
   bool ReadIntoMemory();
   std::int64_t ReadUpToError(std::int64_t position, char* buffer, std::size_t count) const;
   bool LooksOverwritten();

@@ -123,10 +123,12 @@ Bytes qvPDFFont::ReadGlyphNumbers() {
 
 const qvFontCodes& qvPDFFont::GetCodes() const {
   if (parent_) return parent_->GetCodes();
-  if (!codes_) {
+  if (!codes_ || !has_codes_.IsThere(*this)) {
     const qvLastingWork lasting;
+    const qvLostReads lost(GetSource());
     // Reading follows links, which keep what they found.
     codes_ = const_cast<qvPDFFont&>(*this).MakeCodes();
+    has_codes_.SetThere(bool(lost));
   }
   return *codes_;
 }

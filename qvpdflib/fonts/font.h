@@ -19,6 +19,7 @@
 #include "fonts/font_descriptor.h"
 #include "fonts/line_font.h"
 #include "pdf/syntax/objects/resource.h"
+#include "pdf/syntax/reading/made_once.h"
 
 // The numbers are seen by hosts.
 enum class FontKind : std::int32_t {
@@ -212,4 +213,5 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   mutable bool has_missed_glyph_ = false;
   qvRef<qvPDFFont> parent_;
   mutable std::shared_ptr<const qvFontCodes> codes_;
+  mutable qvMadeOnce has_codes_;
 };

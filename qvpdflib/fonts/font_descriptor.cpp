@@ -73,7 +73,8 @@ static qvFontFace::Data ReadProgram(const qvPDFStreamBody& file) {
 }
 
 qvFontFace::Data qvPDFFontDescriptor::GetProgram() {
-  if (std::exchange(is_read_, true)) return program_;
+  if (is_read_) return program_;
+  const qvLostReads lost(GetSource());
   for (const auto* link : {&FontFile, &FontFile2, &FontFile3}) {
     qvPDFCoreObject* const file = link->Get();
     if (!file || !file->IsStream()) continue;
@@ -88,11 +89,15 @@ qvFontFace::Data qvPDFFontDescriptor::GetProgram() {
     program_ = std::move(data);
     break;
   }
+  is_read_ = !lost;
   return program_;
 }
 
 std::shared_ptr<const qvFontFace> qvPDFFontDescriptor::GetFace() {
-  if (!std::exchange(is_opened_, true)) face_ = qvFontFace::FromMemory(GetProgram());
+  if (!is_opened_) {
+    face_ = qvFontFace::FromMemory(GetProgram());
+    is_opened_ = is_read_;
+  }
   return face_;
 }
 

@@ -69,14 +69,15 @@ std::vector<qvInterval> qvMakeIntervals(const qvArray<double>& numbers) {
 const qvFunctionRef& qvPDFFunction::Prepare() const {
   static const qvFunctionRef none;
   if (is_being_prepared_) return none;
-  if (is_prepared_) return program_;
+  if (has_program_.IsThere(*this)) return program_;
   const qvNesting nesting;
   if (!nesting) return none;
   const qvLastingWork lasting;
+  const qvLostReads lost(GetSource());
   is_being_prepared_ = true;
   program_ = MakeProgram();
   is_being_prepared_ = false;
-  is_prepared_ = true;
+  has_program_.SetThere(bool(lost));
   return program_;
 }
 

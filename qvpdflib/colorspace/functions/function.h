@@ -7,6 +7,7 @@
 
 #include "colorspace/functions/function_program.h"
 #include "pdf/syntax/objects/core_object.h"
+#include "pdf/syntax/reading/made_once.h"
 
 class qvPDFFunction;
 
@@ -33,7 +34,7 @@ class qvPDFFunction : public qvPDFCoreObject {
   // Null when the function can't be used. Who changes members after the first call says so with
   // Reset.
   const qvFunctionRef& Prepare() const;
-  void Reset() { is_prepared_ = false; }
+  void Reset() { has_program_.Reset(); }
 
   std::size_t GetInputCount() const { return Prepare() ? program_->GetInputCount() : 0; }
   std::size_t GetOutputCount() const { return Prepare() ? program_->GetOutputCount() : 0; }
@@ -62,7 +63,7 @@ class qvPDFFunction : public qvPDFCoreObject {
   qvFunctionRef MakePower() const;
   qvFunctionRef MakeStitched() const;
 
-  mutable bool is_prepared_ = false;
+  mutable qvMadeOnce has_program_;
   mutable bool is_being_prepared_ = false;  // a function may name itself
   mutable qvFunctionRef program_;
 };

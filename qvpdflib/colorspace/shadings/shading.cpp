@@ -82,10 +82,11 @@ qvRef<qvPDFColorSpace> qvPDFShading::GetColorSpace() const {
 }
 
 const qvShadingRef& qvPDFShading::Prepare() const {
-  if (!is_prepared_) {
+  if (!has_program_.IsThere(*this)) {
+    const qvLostReads lost(GetSource());
     ramp_.reset();
     program_ = MakeProgram();
-    is_prepared_ = !qvPageWork::IsOver();  // or it may lack something
+    if (!qvPageWork::IsOver()) has_program_.SetThere(bool(lost));  // or it may lack something
   }
   return program_;
 }

@@ -11,6 +11,7 @@
 #include "colorspace/shadings/shading_program.h"
 #include "colorspace/spaces/color_space.h"
 #include "pdf/syntax/objects/resource.h"
+#include "pdf/syntax/reading/made_once.h"
 #include "platform/geometry.h"
 
 // All that makes up a shading; what its type doesn't use stays empty.
@@ -44,7 +45,7 @@ class qvPDFShading : public qvPDFResource {
   // Null when the shading can't be painted. Who changes members after the first call says so
   // with Reset.
   const qvShadingRef& Prepare() const;
-  void Reset() { is_prepared_ = false; }
+  void Reset() { has_program_.Reset(); }
 
   qvRef<qvPDFColorSpace> GetColorSpace() const;
   // 0x00BBGGRR at a point of the shading's space; no_color where it paints nothing.
@@ -84,7 +85,7 @@ class qvPDFShading : public qvPDFResource {
   qvFunctionRef MakeFunction() const;
   void MakeRamp(const qvColorConverter& converter) const;
 
-  mutable bool is_prepared_ = false;
+  mutable qvMadeOnce has_program_;
   mutable qvShadingRef program_;
   mutable qvColorRampRef ramp_;  // of all types with a function of one input
 };

@@ -99,7 +99,7 @@ qvPDFColorSpace::qvPDFColorSpace(Family family) {
   SetBareValue(qvVariant::Name(NameOf(family)));
   if (family != Family::ARGB) return;
   details_ = {.family = family, .converter = PlainConverter(family)};
-  is_read_ = true;
+  has_details_.SetThere();
 }
 
 qvPDFColorSpace& qvPDFColorSpace::Device(Family family) {
@@ -183,7 +183,7 @@ bool qvPDFColorSpace::IsSameResource(const qvPDFResource& other) const {
 
 void qvPDFColorSpace::Clear() {
   qvPDFResource::Clear();
-  is_read_ = false;
+  has_details_.Reset();
   details_ = {};
 }
 
@@ -197,10 +197,11 @@ qvVariant qvPDFColorSpace::Resolve(const qvVariant& value) const {
 
 const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
   static const Details unknown;
-  if (is_read_) return details_;
+  if (has_details_.IsThere(*this)) return details_;
   const qvNesting nesting;
   if (is_being_read_ || !nesting) return unknown;
   const qvLastingWork lasting;
+  const qvLostReads lost(GetSource());
   is_being_read_ = true;
   if (const CVariantArray* array = GetContent().GetArray()) {
     Details details;
@@ -213,7 +214,7 @@ const qvPDFColorSpace::Details& qvPDFColorSpace::Get() const {
     details_.converter = PlainConverter(details_.family);
   }
   is_being_read_ = false;
-  is_read_ = true;
+  has_details_.SetThere(bool(lost));
   return details_;
 }
 

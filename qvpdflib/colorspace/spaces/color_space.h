@@ -9,6 +9,7 @@
 
 #include "colorspace/spaces/color_converter.h"
 #include "pdf/syntax/objects/resource.h"
+#include "pdf/syntax/reading/made_once.h"
 
 class qvPDFFunction;
 
@@ -98,7 +99,7 @@ class qvPDFColorSpace : public qvPDFResource {
   void ReadProfile(const qvVariant& stream, Details& details) const;
   qvVariant Resolve(const qvVariant& value) const;
 
-  mutable bool is_read_ = false;
+  mutable qvMadeOnce has_details_;
   mutable bool is_being_read_ = false;  // a space may stand on itself
   mutable Details details_;
 };

@@ -11,6 +11,10 @@ class qvKeptStream : public qvBufferedStream {
   StreamKind Kind() const override { return StreamKind::File; }
   // Have others written over the file of this stream? Its bytes are gone for good then.
   static bool IsOverwritten(qvIOBasic& stream);
+  // One that would be in memory if it could have been read as a whole stays failed: a block of its
+  // disk can't be read, and documents keep what they have made without it.
+  static bool StaysFailed(qvIOBasic& stream);
+  bool TryAgain() override { return !file_.LacksBlock() && qvBufferedStream::TryAgain(); }
 
  protected:
   std::size_t ReadMedium(std::int64_t position, void* buffer, std::size_t count) override;

@@ -188,6 +188,13 @@ qvRef<qvPDFCoreObject> qvPDFDocument::FindNamedObject(std::string_view category,
   return qvRef<qvPDFCoreObject>(FindResource(name, type));
 }
 
+std::uint32_t qvPDFDocument::CountLostReads() const {
+  std::uint32_t count = 0;
+  for (const auto& source : sources_)
+    count += source->GetMainStream().CountLostReads();
+  return count;
+}
+
 // The name by which a page knows the very object; empty when it doesn't.
 static std::string FindNameOf(const qvPDFResource& resource, const qvResourceMap& names) {
   const ResourceType type = resource.GetResourceType();

@@ -61,6 +61,8 @@ class qvPDFDocument : public IqvPDFOwner, public qvWeakTarget {
   // The file; null for a new document. After other documents were appended there are more.
   qvPDFSource* GetSource() const { return sources_.empty() ? nullptr : sources_[0].get(); }
   std::vector<std::shared_ptr<qvPDFSource>>& GetSources() { return sources_; }
+  // Of all its files.
+  std::uint32_t CountLostReads() const;
   // Documents whose objects this one uses; they live until this one is cleared at most.
   qvKeptDocuments& GetKeptDocuments() { return kept_; }
   // The keys of the newest trailer, as they stand in the file.

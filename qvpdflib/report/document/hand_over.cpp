@@ -48,6 +48,20 @@ std::string qvHandOver::DescribeLoss() const {
   return qvDescribeLostBytes(*document_, template_.get());
 }
 
+qvUnreadParts::qvUnreadParts(qvReportDoc& document) : document_(&document.topDocument()) {
+  TryAgain(*document_);
+  if (qvReportDoc* const below = document_->GetTemplateDocument()) TryAgain(*below);
+}
+
+HRESULT qvUnreadParts::Refuse() const {
+  document_->File().lacks_change = true;
+  return E_FAIL;
+}
+
+qvUnreadParts::operator bool() const {
+  return !qvDescribeLostBytes(*document_, document_->GetTemplateDocument()).empty();
+}
+
 std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below) {
   if (document.HasPdf()) {
     for (const auto& source : document.Pdf().GetSources()) {

@@ -44,6 +44,21 @@ class qvHandOver {
   bool goes_on_ = true;
 };
 
+// For changes that put what they have read in place of what is there, or into another document: is a
+// part of the document missing, or of a template below it? A file that failed to give its bytes is
+// asked once more when this is made.
+class qvUnreadParts {
+ public:
+  explicit qvUnreadParts(qvReportDoc& document);
+  explicit operator bool() const;
+  // Leaves a change out. The next save fails as well, for hosts that ask nothing but that one would
+  // take the change for done.
+  HRESULT Refuse() const;
+
+ private:
+  qvRef<qvReportDoc> document_;
+};
+
 // Why parts of the document, or of a template below it, can't be read any more; empty as long as
 // all can.
 std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below = nullptr);

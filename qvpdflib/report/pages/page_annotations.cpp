@@ -8,6 +8,7 @@
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/navigation/hyperlink.h"
+#include "pdf/syntax/reading/source.h"
 #include "platform/lasting_work.h"
 #include "platform/page_work.h"
 #include "report/model/factory.h"
@@ -116,9 +117,11 @@ void qvReportPage::NoteAnnotations(Annotations list) {
   last_listed_ = qvRef<qvPDFAnnot>(listed_count_ ? pdf_->GetAnnot(listed_count_ - 1) : nullptr);
 }
 
-// When the time of the page ends, the rest is read by whoever asks next.
+// When the time of the page ends, or its file fails to give some, the rest is read by whoever asks
+// next.
 void qvReportPage::ReadAnnotations() {
   if (!pdf_ || !pdf_->GetDocument() || !GetDocument() || KnowsAnnotations()) return;
+  const qvLostReads lost(pdf_->GetSource());
   const Annotations list = ListOf(*pdf_.get());
   if (qvPageWork::IsOver()) return;
   const AnnotationSet before = SetOf(listed_);
@@ -161,7 +164,7 @@ void qvReportPage::ReadAnnotations() {
     has_new_links_ |= annotation->Subtype == "Link";
     made.push_back(object);
   }
-  const bool is_whole = read.size() + replies.size() == list.size();
+  const bool is_whole = read.size() + replies.size() == list.size() && !lost;
   for (const qvRef<qvPDFAnnot>& reply : replies) {
     const auto thread = sources.find(FindThread(*reply, now));
     if (thread == sources.end()) continue;

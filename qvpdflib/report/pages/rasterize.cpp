@@ -39,11 +39,13 @@ HRESULT qvReportPage::Rasterize(int resolution, Varkel::Folvane::IqvRasterizeCol
   const auto index = static_cast<std::size_t>(GetPage());
   document->SelectAllOnPage(index, false);  // marks are no part of it
   const int depth = colors == qvColorOptionBW ? 1 : colors == qvColorOptionGray ? 8 : 24;
+  const qvUnreadParts unread(*document);
   qvRef<qvPicture> picture;
   {
     const qvLookOfUse look(*document);  // the frames of a designer are no part of it either
     picture = MakePicture(*document, index, resolution, depth, compression);
   }
+  if (unread) return unread.Refuse();
   if (!picture || !pdf_) return E_FAIL;
 
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->ForgetPage(*this);

@@ -88,13 +88,12 @@ void qvReportPage::Interpret() {
   const qvPageWork work;
   const qvReportDoc::PageReading reading(*GetDocument(), GetPage());
   const auto package = std::move(package_);
-  std::optional<qvLostReads> lost;
-  if (pdf_->GetSource()) lost.emplace(*pdf_->GetSource());
+  const qvLostReads lost(pdf_->GetSource());
   // Reads a page anew that its file failed to give: such a one has no content that could be lost.
   GetDocument()->Pdf().GetPagePtr(static_cast<std::size_t>(GetPage()));
   Objects content =
       package ? package->ConvertPage(index_in_package_, *this) : ReadContent(GetPage());
-  if (lost && *lost) {
+  if (lost) {
     content_ = nullptr;
     interpreted_ = false;  // by whoever asks next
     return;

@@ -8,6 +8,7 @@
 #include "report/content/writing/editable_content.h"
 #include "report/document/editing/undo_manager.h"
 #include "report/document/files/rights.h"
+#include "report/document/hand_over.h"
 #include "report/document/report_doc.h"
 #include "report/pages/report_page.h"
 #include "report/redaction/annotation_redaction.h"
@@ -155,10 +156,13 @@ HRESULT RedactCurrentPage(qvReportDoc& document, const qvRedactionArea& area, Un
   // The template's words are shown, printed and exported with the page.
   const qvRef<qvReportPage> below(
       document.GetTemplatePage(static_cast<std::size_t>(page->GetPage())));
+  const qvUnreadParts unread_parts(document);
   std::optional<qvPageRedaction> in_template;
   if (below) in_template.emplace(*below, area, unread);
   qvPageRedaction redaction(*page, area, unread);
-  if (!redaction.Prepare() || (in_template && !in_template->Prepare())) return E_FAIL;
+  const bool is_ready = redaction.Prepare() && (!in_template || in_template->Prepare());
+  if (unread_parts) return unread_parts.Refuse();
+  if (!is_ready) return E_FAIL;
   // Content that is only long isn't damaged, and nearly all of it would be left out.
   if (qvPageWork::IsOver()) return E_FAIL;
   redaction.Finish(color);

@@ -26,11 +26,14 @@ constexpr const char* objects_format = "qvReportView Format v10 design info";
 
 // ---- Copying ----
 
+// Empty when they can't be read.
 std::string PackObjects(qvReportDoc& document, const std::vector<qvPDFObject*>& objects) {
+  const std::string parcel = qvPackObjects(objects);
+  if (parcel.empty()) return {};
   qvRecordWriter head;
   head.Write(static_cast<std::int32_t>(document.GetDocumentId().size()));
   head.WriteBytes(document.GetDocumentId());
-  return head.Bytes() + qvPackObjects(objects);
+  return head.Bytes() + parcel;
 }
 
 // As they lie on their pages, so that the copies cover each other in the same way.
@@ -169,6 +172,7 @@ bool qvCopyToClipboard(qvReportViewWnd& view) {
   if (objects.empty() || !qvMayCopy(document)) return false;
   Varkel::Folvane::IqvClipboardData data;
   data[objects_format] = PackObjects(document, objects);
+  if (data[objects_format].empty()) return false;
   if (std::string text = qvTextOfObjects(objects); !text.empty())
     data[IqvClipboardText] = std::move(text);
   view.GetCopiedObjects() = KeepCopies(document, objects, data[objects_format]);

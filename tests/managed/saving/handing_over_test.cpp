@@ -364,9 +364,11 @@ class FailingStream : public IqvMemoryStream {
   using IqvMemoryStream::IqvMemoryStream;
   std::optional<std::size_t> Read(std::span<std::uint8_t> buffer) override {
     if (failures > 0 && failures--) return std::nullopt;
+    if (position_ <= lost_place && lost_place < position_ + buffer.size()) return std::nullopt;
     return IqvMemoryStream::Read(buffer);
   }
   int failures = 0;
+  std::size_t lost_place = std::string::npos;  // can't be read at all
 };
 
 // Its only words stand so far from both ends that nothing has read them when it opens.
@@ -427,6 +429,55 @@ TEST(HandingOver, APageThatANetworkFailedToGiveIsWholeOnceItWorks) {
   stream->failures = 0;
   EXPECT_EQ(document.GetPage(2).Objects().size(), 1u);
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end", "The end"));
+}
+
+bool CopyIntoAnother(IqvDocument& document) {
+  IqvDocument other = MakePages(1);
+  const std::vector<IqvObject> objects = document.GetPage(1).Objects();
+  return !objects.empty() && std::ranges::all_of(objects, [&](const IqvObject& object) {
+    return other.CreateObjectCopy(object).IsAlive();
+  });
+}
+
+TEST(HandingOver, WhatLacksAPartOfItsFileIsPutIntoNoDocument) {
+  const std::string far = '(' + std::string(70'000, ' ') + ')';
+  const std::string bytes =
+      MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+               "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
+               "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources 6 0 R>>",
+               MakeStream("q 99 0 0 99 9 99 cm /Im Do Q BT /F 40 Tf 50 50 Td (End) Tj ET"), far,
+               "<</Font<</F 8 0 R>>/XObject<</Im 12 0 R>>>>", far,
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 69/Widths 10 0 R>>", far,
+               "[900]", far,
+               MakeStream("\x01",
+                          "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                          "/ColorSpace[/Indexed/DeviceRGB 1 14 0 R]"),
+               far, MakeStream("\x01\x02\x03\xFF\x80\x40")});
+  const auto open = [&](IqvDocument& document) {
+    auto stream =
+        std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+    EXPECT_TRUE(document.OpenEx(stream));
+    return stream;
+  };
+  IqvDocument good;
+  open(good);
+  EXPECT_TRUE(CopyIntoAnother(good));
+  EXPECT_TRUE(good.FlattenPageContents(1, 72));
+  for (const char* const part : {"6 0 obj", "8 0 obj", "10 0 obj", "12 0 obj", "14 0 obj"}) {
+    IqvDocument document;
+    const auto stream = open(document);
+    stream->lost_place = bytes.find(std::string("\n") + part) + 2;
+    PngOf(document);
+    EXPECT_FALSE(CopyIntoAnother(document)) << part;
+    EXPECT_FALSE(document.FlattenPageContents(1, 72)) << part;
+    stream->lost_place = std::string::npos;
+    // Hosts that didn't ask whether the page was flattened hear of it here.
+    IqvMemoryStream file;
+    EXPECT_FALSE(document.Save(file)) << part;
+    EXPECT_TRUE(document.FlattenPageContents(1, 72)) << part;
+    EXPECT_TRUE(document.Save(file)) << part;
+    EXPECT_TRUE(PngOf(document) == PngOf(good)) << part;
+  }
 }
 
 TEST(HandingOver, AFileThatCannotBeReadAnyMoreFailsEachRoadAndLeavesNoFile) {

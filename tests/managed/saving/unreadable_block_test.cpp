@@ -61,6 +61,14 @@ TEST(UnreadableBlock, LeavesWhatStandsAroundIt) {
   EXPECT_TRUE(document.Open(folder / "open.pdf"));
   unreadable_place = -1;
   EXPECT_FALSE(document.Save(folder / "copy.pdf"));
+
+  // Nor is it known what somebody has made of a page that lacked its words.
+  WriteFileBytes(folder / "open.pdf", bytes);
+  unreadable_place = static_cast<std::int64_t>(bytes.find("two"));
+  EXPECT_TRUE(document.Open(folder / "open.pdf"));
+  EXPECT_EQ(document.GetPageText(2), "");
+  unreadable_place = -1;
+  EXPECT_FALSE(document.Save(folder / "copy.pdf"));
 }
 
 }  // namespace

@@ -202,6 +202,13 @@ bool qvPDFDocument::EmbedFont(const qvString& name, FontEmbedding embedding,
     });
   }
   qvShownCodes shown(*this);
+  // Without its program or a page, a font would get another face, or lack glyphs.
+  const std::uint32_t lost_before = CountLostReads();
+  for (const qvRef<qvPDFFont>& font : fonts) {
+    shown.Of(*font);
+    font->GetFontProgramData();
+  }
+  if (CountLostReads() != lost_before) return false;
   bool is_done = !fonts.empty();
   for (const qvRef<qvPDFFont>& font : fonts) {
     const bool is_set = font->SetEmbedding(embedding, shown.Of(*font));

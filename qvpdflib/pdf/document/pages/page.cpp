@@ -282,8 +282,9 @@ Bytes qvPDFPage::GetContent() {
 }
 
 bool qvPDFPage::IsContentReadable() {
+  const qvLostReads lost(GetSource());
   const Joined joined = JoinStreams(GetContentList());
-  return joined.before.IsEmpty() && joined.behind.IsEmpty();
+  return !lost && joined.before.IsEmpty() && joined.behind.IsEmpty();
 }
 
 namespace {

@@ -1,6 +1,7 @@
 #include "pdf/syntax/objects/resource.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/syntax/damaged_values.h"
 #include "pdf/syntax/reading/source.h"
@@ -62,11 +63,21 @@ void qvResourceMap::SetValue(qvVariant value, qvPDFSource* source) {
   others_.RemoveAll();
 }
 
+// As Resolve of the source. When the file fails to give the value, the map isn't complete.
+const qvVariant& qvResourceMap::Follow(const qvVariant& value, qvVariant& room) const {
+  qvPDFSource* const source = source_.get();
+  if (!source) return value;
+  const qvLostReads lost(*source);
+  const qvVariant& found = source->Resolve(value, room);
+  if (lost) is_listed_ = false;
+  return found;
+}
+
 void qvResourceMap::AddCategory(std::string_view name, const qvVariant& value) const {
   qvPDFSource* const source = source_.get();
   ResourceType type{};
   qvVariant room;
-  const qvVariant& found = source ? source->Resolve(value, room) : value;
+  const qvVariant& found = Follow(value, room);
   if (!qvFindResourceType(name, type) || !found.GetDictionary()) {
     others_.Append(name, value);
     return;
@@ -82,10 +93,12 @@ void qvResourceMap::AddCategory(std::string_view name, const qvVariant& value) c
 const qvResourceMap::Links& qvResourceMap::GetLinks() const {
   if (is_listed_) return links_;
   is_listed_ = true;
-  qvPDFSource* const source = source_.get();
   qvVariant room;
-  const qvVariant& found = source ? source->Resolve(read_, room) : read_;
-  if (const qvDictionary* dictionary = found.GetDictionary()) {
+  // Somebody may be walking the links, so those that are known stay: only what was missing comes.
+  const qvDictionary missing = std::exchange(others_, {});
+  const qvDictionary* const dictionary =
+      missing.IsEmpty() ? Follow(read_, room).GetDictionary() : &missing;
+  if (dictionary) {
     for (const auto& [name, value] : *dictionary)
       AddCategory(name, value);
   }

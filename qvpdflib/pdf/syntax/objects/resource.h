@@ -69,10 +69,12 @@ class qvResourceMap {
   bool Write(StreamWrapper& stream) const;
 
  private:
+  const qvVariant& Follow(const qvVariant& value, qvVariant& room) const;
   void AddCategory(std::string_view name, const qvVariant& value) const;
   Links& Change();
 
-  // The value as it was read, and, once somebody asked, what it holds.
+  // The value as it was read, and, once somebody asked, what it holds. What its file failed to give
+  // is asked for again.
   qvVariant read_;
   qvWeak<qvPDFSource> source_;
   mutable bool is_listed_ = false;

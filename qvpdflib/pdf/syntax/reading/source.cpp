@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <typeinfo>
 
+#include "core/streams/kept_stream.h"
 #include "pdf/syntax/objects/class_table.h"
 #include "platform/page_work.h"
 
@@ -427,6 +428,7 @@ qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_vi
   // An object whose class can't be made without the object itself.
   if (std::ranges::find(being_loaded_, number) != being_loaded_.end()) return {};
 
+  const qvLostReads lost(*this);
   qvPDFContent content;
   if (is_plain) {
     content = static_cast<qvPDFCoreObject*>(old.get())->CopyContent();
@@ -442,6 +444,8 @@ qvRef<qvPDFObjBase> qvPDFSource::LoadObject(std::uint32_t number, std::string_vi
   const bool is_read = object && object->Read(std::move(content), *this, number);
   being_loaded_.pop_back();
   if (!is_read) return {};
+  // Without a part of it, the object would stay as it is now when the file can be read again.
+  if (lost && !qvKeptStream::StaysFailed(main_.GetStream())) return {};
   if (is_plain) static_cast<qvPDFCoreObject*>(old.get())->SetAlternate(object);
   AddObject(number, object);
   return object;

@@ -142,11 +142,15 @@ class qvPDFSource : public qvWeakTarget {
 // something, and must be read anew once the file can be read again.
 class qvLostReads {
  public:
-  explicit qvLostReads(qvPDFSource& source)
-      : file_(source.GetMainStream()), before_(file_.CountLostReads()) {}
-  explicit operator bool() const { return file_.CountLostReads() != before_; }
+  explicit qvLostReads(qvPDFSource& source) : qvLostReads(&source) {}
+  // Of what has no source, nothing is ever lost.
+  explicit qvLostReads(qvPDFSource* source)
+      : file_(source ? &source->GetMainStream() : nullptr), before_(Count()) {}
+  explicit operator bool() const { return Count() != before_; }
 
  private:
-  const StreamWrapper& file_;
+  std::uint32_t Count() const { return file_ ? file_->CountLostReads() : 0; }
+
+  const StreamWrapper* file_;
   std::uint32_t before_;
 };

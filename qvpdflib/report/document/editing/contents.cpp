@@ -1,6 +1,7 @@
 // What is done to all that lies on a page at once.
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/hand_over.h"
 #include "report/document/navigation/content_move.h"
 #include "report/document/report_doc.h"
 #include "report/objects/containers/group.h"
@@ -21,11 +22,13 @@ HRESULT qvReportDoc::ScalePageContents(std::size_t index, int percent, IqvScaleP
   if (!page || percent <= 0 || percent > most) return E_INVALIDARG;
   if (percent == 100) return S_OK;
   const qvMatrix matrix = ScaleOf(page->GetDisplayedSize(), percent, option);
+  const qvUnreadParts unread(*this);
   // Fields, links and notes belong to words and lines of the content.
   std::vector<qvPDFObject*> annotations;
   for (const qvRef<qvPDFObject>& object : page->GetKnownObjects()) {
     if (object->IsAnnotation()) annotations.push_back(object.get());
   }
+  if (unread) return unread.Refuse();
   qvUndoManager* const undo = GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
   if (undo) undo->RecordTransformContents(*page, annotations, matrix);

@@ -12,6 +12,7 @@
 #include "report/content/reading/page_content.h"
 #include "report/content/writing/editable_content.h"
 #include "report/document/files/document_file.h"
+#include "report/document/hand_over.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/link_target.h"
 #include "report/document/report_doc.h"
@@ -507,6 +508,7 @@ void qvTellWords(const qvPDFObject& original, qvPDFObject& copy) {
 std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
   using namespace object_parcel;
   qvReportDoc& document = *objects.front()->GetDocument();
+  const qvUnreadParts unread(document);
   qvRecordWriter records, file;
   std::vector<Entry> entries(objects.size());
   const bool has_file = qvWritePackedPage(file, document.GetClasses(), [&](qvPDFPage& pack) {
@@ -519,7 +521,8 @@ std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
   for (std::size_t i = 0; has_file && i < entries.size(); ++i)
     records.Write(entries[i]);
   PackLayers(objects, document, records);
-  return qvPackRecords(records, document);
+  std::string parcel = qvPackRecords(records, document);
+  return unread ? std::string() : parcel;
 }
 
 qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& page) {

@@ -17,7 +17,7 @@
 // links that the file has laid over some of its words, so it has both itself from here on.
 void qvTellWords(const qvPDFObject& original, qvPDFObject& copy);
 
-// One at least, all of one document.
+// One at least, all of one document. Empty when parts of it can't be read.
 std::string qvPackObjects(std::span<qvPDFObject* const> objects);
 // They lie on no page yet, but have their places on that one. None when the bytes are damaged.
 qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& page);

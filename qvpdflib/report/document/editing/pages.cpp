@@ -11,6 +11,7 @@
 #include "report/document/actions/document_actions.h"
 #include "report/document/editing/edit_steps.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/hand_over.h"
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/navigation/page_bookmarks.h"
 #include "report/document/report_doc.h"
@@ -93,12 +94,13 @@ HRESULT qvReportDoc::DuplicatePage(std::size_t index) {
   if (!original) return E_INVALIDARG;
   qvUndoManager* const undo = GetUndoManager();
   const qvUndoManager::RecordedChange as_a_whole(undo);
+  const qvUnreadParts unread(*this);
   const auto copy = qvReportPdfPage::MakeNew(Pdf());
   qvReportPage& page = copy->Report();
   qvEditSteps(*this).InsertPage(index + 1, page);
-  if (!page.CopyFrom(*original)) {
+  if (!page.CopyFrom(*original) || unread) {
     qvEditSteps(*this).RemovePage(index + 1);
-    return E_FAIL;
+    return unread ? unread.Refuse() : E_FAIL;
   }
   if (const int level = GetOptimizer().GetLevel(*original); level > 0)
     GetOptimizer().SetLevel(page, level);

@@ -28,6 +28,8 @@ struct qvDocumentFile {
   std::string failure;       // why a conversion ended early; what it had made by then stays
   bool lacks_parts = false;  // they couldn't be read at opening, so nobody knows what is missing
 
+  bool lacks_change = false;  // one was refused, as its parts couldn't be read; the next save says so
+
   bool has_page_links = false;  // an object's "HyperLink" names a page by its number
   bool awaits_pages = false;    // a bookmark does, and the page isn't there yet
   bool calls_objects = false;   // a link or a table, which may have formulas, may call them by name

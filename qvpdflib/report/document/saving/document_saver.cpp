@@ -1,6 +1,7 @@
 #include "report/document/saving/document_saver.h"
 
 #include <algorithm>
+#include <utility>
 #include <numeric>
 
 #include "core/streams/stream.h"
@@ -202,6 +203,7 @@ qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
 
 qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write,
                                           std::optional<qvDocumentEvent> event) {
+  if (std::exchange(document_.File().lacks_change, false)) return {PDFSaveError::CannotRead};
   const qvRef<qvReportDoc> alive(&document_);
   std::optional<qvHandOver> hand_over(std::in_place, document_, event);
   const qvPDFSaveResult result = Write(choose, write);

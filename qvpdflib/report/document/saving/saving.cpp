@@ -5,6 +5,7 @@
 #include "pdf/document/encryption/encryption.h"
 #include "pdf/document/metadata/doc_info.h"
 #include "report/document/actions/document_actions.h"
+#include "report/document/hand_over.h"
 #include "report/document/navigation/web_address.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/document_saver.h"
@@ -34,10 +35,12 @@ bool qvReportDoc::HasOwnerAccess() const {
 }
 
 bool qvReportDoc::EmbedFont(const qvString& name, FontEmbedding embedding) {
+  const qvUnreadParts unread(*this);
   qvDocumentSaver(*this).PreparePages();  // texts ask for their fonts when they are drawn
-  const bool is_done = Pdf().EmbedFont(
+  const bool is_done = !unread && Pdf().EmbedFont(
       name, embedding,
       fonts_ ? fonts_->FindAskedFor(name.ToWide()) : std::vector<qvRef<qvPDFFont>>());
+  if (unread) unread.Refuse();
   if (is_done) SetModified(true);
   return is_done;
 }
