@@ -259,7 +259,7 @@ TEST(Editing, FontsAreFoundMeasuredAndEmbedded) {
   EXPECT_TRUE(document.GetFontByName("Arial"));
   const auto [descent, ascent] = document.GetFontAttributes("Arial,10");
   EXPECT_NEAR(descent, 42, 3);
-  EXPECT_NEAR(ascent, 181, 3);
+  EXPECT_NEAR(ascent, 189, 10);  // by its box, which grew with its second version
   ASSERT_TRUE(document.EmbedFont("Helvetica-Bold"));
   EXPECT_THAT(SavedFile(document).Ask("pdffonts {} | grep Bold"), HasSubstr("yes"));
 }

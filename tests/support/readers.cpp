@@ -88,7 +88,10 @@ std::string RunOnDocument(const fs::path& file, const std::string& script) {
       var file = Document.openDocument ? Document.openDocument(scriptArgs[0])
                                        : new Document(scriptArgs[0]);
       function boundsOf(link) { return link.getBounds ? link.getBounds() : link.bounds; }
-      function uriOf(link) { return link.getURI ? link.getURI() : link.uri; }
+      // A scheme of one letter is taken for a disk.
+      function uriOf(link) {
+        return link.getURI ? link.getURI().replace(/^file:\/\/(\w:)/, "$1") : link.uri;
+      }
       function pageOf(uri) {
         var page = file.resolveLink(uri);
         return (typeof page == "number" ? page : page.page) + 1;

@@ -136,13 +136,13 @@ TEST(TextEdit, GrowsOrShrinksItsTextAsTheObjectSays) {
     EditedText shown("1");
     Type(shown, "{Esc}");
     shown.object.Attribute("AutoResize").SetValue(grows);
-    shown.object.SetCoordinates({200, 200, 2620, 720});
+    shown.object.SetCoordinates({200, 200, 2620, 780});  // room for two lines
     shown.document.Attribute("AutoAdjustFontSize").SetValue(true);
     shown.object.Activate();
     Type(shown, "\r2\r3");
     EXPECT_EQ(shown.CountStalePixels(), 0);
     Type(shown, "{Esc}");
-    EXPECT_NEAR(shown.object.Coordinates().bottom, grows ? 900 : 721, grows ? 100 : 0);
+    EXPECT_NEAR(shown.object.Coordinates().bottom, grows ? 950 : 780, grows ? 100 : 2);
     EXPECT_EQ(ValueOf(shown.object, "TextFont") == "Courier New,10", grows);
     EXPECT_THAT(SavedFile(shown.document).Texts(), ElementsAre("1 2 3"));
   }

@@ -239,11 +239,10 @@ TEST(Archive, KeepsAFontThatItMayHaveMisread) {
 }
 
 // Words over scans are often set in a font without glyphs. The program here has none for the code
-// 1, which says "A", and shows a box 365 wide.
+// 1, which says "A", and shows a box 602 wide.
 TEST(Archive, ShowsNoGlyphWhereTheWidthSaysThatNoneIsMeant) {
-  const std::string program =
-      ReadFileText("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf");
-  for (const std::string width : {"365", "600"}) {
+  const std::string program = ReadFileText("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf");
+  for (const std::string width : {"602", "365"}) {
     for (const std::string& font :
          {"TrueType/FontDescriptor 10 0 R/FirstChar 1/Widths[" + width + "]",
           "Type0/Encoding 13 0 R/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Own"
@@ -264,7 +263,7 @@ TEST(Archive, ShowsNoGlyphWhereTheWidthSaysThatNoneIsMeant) {
               .fonts = "/Own<</Type/Font/BaseFont/Own/ToUnicode 12 0 R/Subtype/" + font + ">>"}
               .Open();
       const SavedFile plain(document), archive = SaveArchive(document, 2);
-      EXPECT_EQ(ReadMetadata(archive).find("pdfaid:part>2") != std::string::npos, width == "365");
+      EXPECT_EQ(ReadMetadata(archive).find("pdfaid:part>2") != std::string::npos, width == "602");
       EXPECT_THAT(archive.Texts(), ElementsAre("AA"));
       EXPECT_LT(MeanDifference(plain.Show(Reader::Poppler), archive.Show(Reader::Poppler)), 1);
     }
