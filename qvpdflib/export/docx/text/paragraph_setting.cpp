@@ -248,8 +248,10 @@ bool zwDocxParagraphSetting::FillsLines() const {
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  // With more room than they had, lines would take in the first word of the next one.
-  int slack = FillsLines()                        ? 0
+  // With more room than they had, lines would take in the first word of the next one. Rounding
+  // needs a little.
+  constexpr int play = 10;
+  int slack = FillsLines()                        ? play
               : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
               : line_count == 1                   ? 6 * blank
                                                   : 2 * blank;
