@@ -461,7 +461,9 @@ TEST(DocxHeaders, TheSecondPageOfALetterMayHaveANameBeforeItsNumber) {
   const DocxFile file({{ShowProse(110, 10)},
                        {ShowText(72, 45, "Longfellow and Company, page 2") + ShowProse(110, 10)}});
   EXPECT_THAT(file.Paragraphs(), Not(Contains(HasSubstr("Longfellow"))));
-  EXPECT_THAT(file.PartsBelow("word/header"), testing::SizeIs(1));
+  // The first page has an empty one.
+  EXPECT_THAT(file.Attributes("w:headerReference", "w:type"),
+              UnorderedElementsAre("default", "first"));
 }
 
 TEST(DocxHeaders, TheFirstLineOfALetterFlows) {
