@@ -44,9 +44,9 @@ class qvHandOver {
   bool goes_on_ = true;
 };
 
-// For changes that put what they have read in place of what is there, or into another document: is a
-// part of the document missing, or of a template below it? A file that failed to give its bytes is
-// asked once more when this is made.
+// For changes that put what they have read in place of what is there, or into another document: is
+// a part of the document missing, or of a template below it? A file that failed to give its bytes
+// is asked once more when this is made.
 class qvUnreadParts {
  public:
   explicit qvUnreadParts(qvReportDoc& document);

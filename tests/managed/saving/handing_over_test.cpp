@@ -441,18 +441,17 @@ bool CopyIntoAnother(IqvDocument& document) {
 
 TEST(HandingOver, WhatLacksAPartOfItsFileIsPutIntoNoDocument) {
   const std::string far = '(' + std::string(70'000, ' ') + ')';
-  const std::string bytes =
-      MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
-               "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
-               "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources 6 0 R>>",
-               MakeStream("q 99 0 0 99 9 99 cm /Im Do Q BT /F 40 Tf 50 50 Td (End) Tj ET"), far,
-               "<</Font<</F 8 0 R>>/XObject<</Im 12 0 R>>>>", far,
-               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 69/Widths 10 0 R>>", far,
-               "[900]", far,
-               MakeStream("\x01",
-                          "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
-                          "/ColorSpace[/Indexed/DeviceRGB 1 14 0 R]"),
-               far, MakeStream("\x01\x02\x03\xFF\x80\x40")});
+  const std::string bytes = MakePDF(
+      {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
+       "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources 6 0 R>>",
+       MakeStream("q 99 0 0 99 9 99 cm /Im Do Q BT /F 40 Tf 50 50 Td (End) Tj ET"), far,
+       "<</Font<</F 8 0 R>>/XObject<</Im 12 0 R>>>>", far,
+       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 69/Widths 10 0 R>>", far, "[900]",
+       far,
+       MakeStream("\x01",
+                  "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                  "/ColorSpace[/Indexed/DeviceRGB 1 14 0 R]"),
+       far, MakeStream("\x01\x02\x03\xFF\x80\x40")});
   const auto open = [&](IqvDocument& document) {
     auto stream =
         std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));

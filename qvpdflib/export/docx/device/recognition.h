@@ -53,8 +53,8 @@ class zwDocxRecognition {
   DocxPackage& package_;
   COCR engine_;
   bool reads_pages_;  // else each text by itself
-  bool keeps_scans_;  // else a scan may give way to its words, with dark bars and all that is no
-                      // word
+  // Else a scan may give way to its words, with dark bars and all that is no word.
+  bool keeps_scans_;
   float twips_per_pixel_;
   qvAppearanceFonts fonts_;
   bool has_picture_ = false;

@@ -1,6 +1,6 @@
-// Is something there that an object makes once of what its file says, and keeps? If the file failed to
-// give a part of that, only until it can be read again: then it has to be made anew. Never before, as
-// those who use it may still hold it.
+// Is something there that an object makes once of what its file says, and keeps? If the file failed
+// to give a part of that, only until it can be read again: then it has to be made anew. Never
+// before, as those who use it may still hold it.
 #pragma once
 
 #include "pdf/syntax/reading/source.h"

@@ -28,7 +28,7 @@ struct qvDocumentFile {
   std::string failure;       // why a conversion ended early; what it had made by then stays
   bool lacks_parts = false;  // they couldn't be read at opening, so nobody knows what is missing
 
-  bool lacks_change = false;  // one was refused, as its parts couldn't be read; the next save says so
+  bool lacks_change = false;  // one was refused for lack of its parts; the next save says so
 
   bool has_page_links = false;  // an object's "HyperLink" names a page by its number
   bool awaits_pages = false;    // a bookmark does, and the page isn't there yet

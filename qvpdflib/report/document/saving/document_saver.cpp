@@ -1,8 +1,8 @@
 #include "report/document/saving/document_saver.h"
 
 #include <algorithm>
-#include <utility>
 #include <numeric>
+#include <utility>
 
 #include "core/streams/stream.h"
 #include "pdf/document/catalog.h"

@@ -37,9 +37,9 @@ bool qvReportDoc::HasOwnerAccess() const {
 bool qvReportDoc::EmbedFont(const qvString& name, FontEmbedding embedding) {
   const qvUnreadParts unread(*this);
   qvDocumentSaver(*this).PreparePages();  // texts ask for their fonts when they are drawn
-  const bool is_done = !unread && Pdf().EmbedFont(
-      name, embedding,
-      fonts_ ? fonts_->FindAskedFor(name.ToWide()) : std::vector<qvRef<qvPDFFont>>());
+  const bool is_done = !unread && Pdf().EmbedFont(name, embedding,
+                                                  fonts_ ? fonts_->FindAskedFor(name.ToWide())
+                                                         : std::vector<qvRef<qvPDFFont>>());
   if (unread) unread.Refuse();
   if (is_done) SetModified(true);
   return is_done;
