@@ -435,7 +435,7 @@ bool CopyIntoAnother(IqvDocument& document) {
   IqvDocument other = MakePages(1);
   const std::vector<IqvObject> objects = document.GetPage(1).Objects();
   return !objects.empty() && std::ranges::all_of(objects, [&](const IqvObject& object) {
-    return other.CreateObjectCopy(object).IsAlive();
+    return other.CreateObjectCopy(object, "", 1).IsAlive();
   });
 }
 
