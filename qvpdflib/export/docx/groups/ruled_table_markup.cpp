@@ -50,10 +50,9 @@ void WriteTableProperties(zwDocxWriter& out, const DocxTable& table, const DocxT
   WriteRule(out, "w:insideV", rule);
   out.WriteEndTag("w:tblBorders");
   out.WriteEmptyElement("w:tblLayout", {{"w:type", "fixed"}});
-  // At the other sides, the paragraphs keep their own distance.
+  // The paragraphs keep their own distance: some readers add that of cells to the height of rows.
   out.WriteStartTag("w:tblCellMar");
   WriteWidth(out, "w:left", 0);
-  WriteWidth(out, "w:bottom", table.space_below);
   WriteWidth(out, "w:right", 0);
   out.WriteEndTag("w:tblCellMar");
   out.WriteEndTag("w:tblPr");
@@ -117,12 +116,9 @@ void WriteCellProperties(zwDocxWriter& out, const DocxTableCell& cell, const Doc
 }
 
 // Each line is a paragraph, as wide as the cell is high.
-void WriteTurnedText(zwDocxParagraphOutput& paragraphs, const DocxTableCell& cell,
-                     int space_below) {
+void WriteTurnedText(zwDocxParagraphOutput& paragraphs, const DocxTableCell& cell) {
   constexpr int tolerance = 40;
-  DocxBox area = cell.GetLevel(cell.box);
-  if (cell.rotation > 0) area.left += space_below;
-  if (cell.rotation < 0) area.right -= space_below;
+  const DocxBox area = cell.GetLevel(cell.box);
   int middle = 0;  // of the line before
   int room = cell.box.Width();
   int lines_left = static_cast<int>(cell.paragraphs.size());
@@ -155,7 +151,7 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
   out.WriteStartTag("w:tc");
   WriteCellProperties(out, cell, usual);
   if (cell.rotation != 0) {
-    WriteTurnedText(paragraphs, cell, table.space_below);
+    WriteTurnedText(paragraphs, cell);
     return out.WriteEndTag("w:tc");
   }
   // A row that grows by a little, and all others with it, may cost a page.
@@ -172,7 +168,8 @@ void WriteCell(zwDocxWriter& out, zwDocxParagraphOutput& paragraphs, const DocxT
       setting.line_pitch = std::max(room / setting.line_count, setting.line_pitch * 3 / 4);
     const int space_before =
         std::max(std::min(setting.GetTop() - y, room - setting.GetHeight()), 0);
-    paragraphs.WriteFlowing(setting, cell.box, space_before);
+    const bool is_last = paragraph == cell.paragraphs.back();
+    paragraphs.WriteFlowing(setting, cell.box, space_before, is_last ? table.space_below : 0);
     paragraphs.EndParagraph();
     y += space_before + setting.GetHeight();
   }

@@ -48,11 +48,11 @@ void zwDocxParagraphOutput::EndParagraph() {
   open_ = nullptr;
 }
 
-void zwDocxParagraphOutput::WriteSpacing(int line, int before, bool is_exact) {
+void zwDocxParagraphOutput::WriteSpacing(int line, int before, bool is_exact, int after) {
   out_.WriteEmptyElement("w:spacing", {{"w:line", std::max(line, 1)},
                                        {"w:lineRule", is_exact ? "exact" : "atLeast"},
                                        {"w:before", before},
-                                       {"w:after", 0}});
+                                       {"w:after", after}});
 }
 
 void zwDocxParagraphOutput::WriteTabs(const zwDocxParagraphSetting& setting, const DocxBox& area) {
@@ -97,7 +97,7 @@ void zwDocxParagraphOutput::WriteOutlineLevel(const zwDocxParagraph& paragraph) 
 // ---- Kinds of paragraphs ---------------------------------------------------------------
 
 void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
-                                         const DocxBox& column, int space_before) {
+                                         const DocxBox& column, int space_before, int space_after) {
   const zwDocxParagraph& paragraph = setting.paragraph;
   OpenProperties(paragraph);
   if (paragraph.IsMarkerEnabled()) paragraph.marker->WriteNumPr(out_);
@@ -106,7 +106,7 @@ void zwDocxParagraphOutput::WriteFlowing(const zwDocxParagraphSetting& setting,
   const bool holds_shapes = std::ranges::any_of(
       paragraph.runs, [](auto* run) { return run->GetWrapType() == DocxWrapType::Inline; });
   if (setting.is_from_right) out_.WriteEmptyElement("w:bidi");
-  WriteSpacing(setting.line_pitch, space_before, !holds_shapes);
+  WriteSpacing(setting.line_pitch, space_before, !holds_shapes, space_after);
   WriteIndents(setting, column);
   WriteJustification(
       paragraph.StretchesLastLine() ? DocxAlignment::Distributed : paragraph.alignment,

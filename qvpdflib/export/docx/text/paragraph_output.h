@@ -13,7 +13,8 @@ class zwDocxParagraphOutput {
 
   // Indents and tab stops count from the edges of the column. The paragraph stays open until
   // EndParagraph, so that the next column can go on with it.
-  void WriteFlowing(const zwDocxParagraphSetting& setting, const DocxBox& column, int space_before);
+  void WriteFlowing(const zwDocxParagraphSetting& setting, const DocxBox& column, int space_before,
+                    int space_after = 0);
   void WriteContinuation(const zwDocxParagraphSetting& setting);
   // After the last word of a column.
   void WriteBlankBefore(const zwDocxParagraph& next);
@@ -37,7 +38,7 @@ class zwDocxParagraphOutput {
   // Opens one that is a twip high, on which the things that stand at their place hang.
   void OpenHolder(const char* comment = nullptr);
   int GetHolderCount() const { return holders_; }
-  void WriteSpacing(int line, int before = 0, bool is_exact = true);
+  void WriteSpacing(int line, int before = 0, bool is_exact = true, int after = 0);
 
   bool breaks_page = false;  // before the next paragraph that flows
 
