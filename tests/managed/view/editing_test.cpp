@@ -319,15 +319,22 @@ TEST(Pointing, EndsInFormsWithinEachOther) {
                                       std::to_string(objects.size() + 2) + " 0 R>>>>"));
   }
   objects.push_back(MakeStream("0 0 50 100 re f", "/Subtype/Form/BBox[0 0 200 100]"));
-  const std::clock_t start = std::clock();
-  Editor editor(OpenObjects(objects));
-  const std::clock_t shown = std::clock();
-  for (const int x : {500, 520, 540})
-    editor.Click({x, 1000});
-  EXPECT_EQ(editor.document.GetSelectedObjectCount(), 1);
-  // Clicks draw the page, too, and have the same limits. With either compiler they take 0.8 to 1.02
-  // times as long as opening it.
-  EXPECT_LT(double(std::clock() - shown), 1.3 * double(shown - start));
+  // The first click draws the page once more, to know where its ink is, and with the same limits.
+  // The others know.
+  const auto click_quickly = [&] {
+    const std::clock_t start = std::clock();
+    Editor editor(OpenObjects(objects));
+    const std::clock_t shown = std::clock();
+    editor.Click({500, 1000});
+    const std::clock_t clicked = std::clock();
+    for (const int x : {520, 540})
+      editor.Click({x, 1000});
+    EXPECT_EQ(editor.document.GetSelectedObjectCount(), 1);
+    EXPECT_LT(double(std::clock() - clicked), 0.1 * double(clicked - shown));
+    return double(clicked - shown) < 1.1 * double(shown - start);
+  };
+  // What else the machine does disturbs one measurement, but hardly three.
+  EXPECT_TRUE(click_quickly() || click_quickly() || click_quickly());
 }
 
 TEST(Dragging, ShowsAnOutlineSnapsAndScrolls) {
