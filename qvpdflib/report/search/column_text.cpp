@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <set>
+#include <span>
 #include <tuple>
 
 #include "platform/text.h"
@@ -61,7 +63,9 @@ std::vector<std::pair<qvColumnText::Range, qvColumnText::Range>> FindOverBreak(
 }  // namespace
 
 qvColumnText::qvColumnText(std::u16string_view text, std::vector<qvColumnLine> lines)
-    : text_(text), lines_(std::move(lines)) {
+    : text_(text),
+      lines_(std::move(lines)),
+      has_turned_words_(std::ranges::any_of(text, qvIsRightToLeft)) {
   FindLinesBelow();
 }
 
@@ -93,9 +97,10 @@ void qvColumnText::FindLinesBelow() {
 }
 
 std::vector<qvColumnText::Ranges> qvColumnText::Find(std::u16string_view wanted,
+                                                     std::u16string_view typed,
                                                      bool case_sensitive) const {
   std::vector<Ranges> found;
-  FindAcrossLineEnds(wanted, case_sensitive, found);
+  FindAcrossLineEnds(wanted, typed, case_sensitive, found);
   FindSpreadOut(wanted, case_sensitive, found);
   return found;
 }
@@ -106,15 +111,19 @@ std::u16string_view qvColumnText::TextOf(std::size_t line) const {
 
 // ---- Across the ends of lines ----
 
-void qvColumnText::FindAcrossLineEnds(std::u16string_view wanted, bool case_sensitive,
-                                      std::vector<Ranges>& found) const {
+void qvColumnText::FindAcrossLineEnds(std::u16string_view wanted, std::u16string_view typed,
+                                      bool case_sensitive, std::vector<Ranges>& found) const {
   constexpr std::size_t parting = 2;  // a hyphen and the end of its line
   for (std::size_t line = 0; line < lines_.size(); ++line) {
-    if (!MayHoldBreak(line, wanted)) continue;
+    if (!lines_[line].ends_in_column || !below_[line]) continue;
+    const bool is_next_in_text = *below_[line] == line + 1;
+    const bool is_as_text = WayFrom(line) == Way::AsTheText;
+    if (is_as_text ? is_next_in_text || !MayHoldBreak(line, wanted) : typed.empty()) continue;
     const Joint joint = JoinFrom(line, wanted.size() + parting);
-    for (const auto& [first, end] : qvFindInSearchText(joint.text, wanted, case_sensitive)) {
+    const std::u16string_view own = is_as_text ? wanted : typed;
+    for (const auto& [first, end] : qvFindInSearchText(joint.text, own, case_sensitive)) {
       if (first >= joint.break_at || end <= joint.break_at + 1) continue;
-      if (!PartsWords(joint.text, first, end, wanted) || IsProse(line))
+      if (!PartsWords(joint.text, first, end, own) || is_next_in_text || IsProse(line))
         found.push_back(RangesOf(joint, first, end));
     }
   }
@@ -122,49 +131,69 @@ void qvColumnText::FindAcrossLineEnds(std::u16string_view wanted, bool case_sens
 
 // A quick look, since a drawing may have 100,000 labels.
 bool qvColumnText::MayHoldBreak(std::size_t line, std::u16string_view wanted) const {
-  if (!lines_[line].ends_in_column || !below_[line]) return false;
   const std::u16string_view upper = TextOf(line), lower = TextOf(*below_[line]);
   if (upper.empty() || lower.empty()) return false;
   const auto is_wanted = [&](char16_t letter) {
     return std::ranges::any_of(wanted, [&](char16_t c) { return ToLower(c) == ToLower(letter); });
   };
-  if (qvIsReadFromRight(upper)) return is_wanted(upper.front()) && is_wanted(lower.back());
-  const bool is_next_in_text = *below_[line] == line + 1;
   const bool may_be_hyphen = upper.size() > 1 && is_wanted(upper[upper.size() - 2]);
-  return !is_next_in_text && (is_wanted(upper.back()) || may_be_hyphen) && is_wanted(lower.front());
+  return (is_wanted(upper.back()) || may_be_hyphen) && is_wanted(lower.front());
+}
+
+// A line that is read from the right may have only words of the other kind.
+qvColumnText::Way qvColumnText::WayFrom(std::size_t line) const {
+  if (!has_turned_words_) return Way::AsTheText;
+  const std::size_t next = below_[line].value_or(line);
+  std::u16string around;
+  for (const auto& near : {above_[line], std::optional(line), std::optional(next), below_[next]})
+    if (near) around += TextOf(*near);
+  if (qvIsReadFromRight(around)) return Way::FromRight;
+  const auto has_turned = [&](std::size_t one) {
+    return std::ranges::any_of(TextOf(one), qvIsRightToLeft);
+  };
+  return has_turned(line) || has_turned(next) ? Way::FromLeft : Way::AsTheText;
+}
+
+bool qvColumnText::GoesOnBehindLine(std::size_t unit) const {
+  const auto behind = std::ranges::upper_bound(lines_, unit, {}, &qvColumnLine::first_unit);
+  return behind == lines_.begin() ||
+         WayFrom(static_cast<std::size_t>(behind - lines_.begin()) - 1) == Way::AsTheText;
+}
+
+qvColumnText::Joint qvColumnText::ReadLine(std::size_t line, Way way) const {
+  const std::u16string_view text = TextOf(line);
+  Joint read;
+  if (way == Way::AsTheText) {
+    read.text = text;
+    read.units.resize(text.size());
+    std::iota(read.units.begin(), read.units.end(), 0);
+  } else if (way == Way::FromLeft) {
+    read.text = qvInReadingOrder(std::u16string(text));
+    read.units = qvFindReadingOrder(text);
+  } else {
+    read.text = qvInVisualOrder(std::u16string(text), true);  // which turns it back as well
+    read.units = qvFindVisualOrder(text, true);
+  }
+  for (std::size_t& unit : read.units)
+    unit += lines_[line].first_unit;
+  return read;
 }
 
 qvColumnText::Joint qvColumnText::JoinFrom(std::size_t line, std::size_t length) const {
-  Joint joint;
-  const auto add = [&](std::size_t first, std::size_t end) {
-    for (std::size_t unit = first; unit < end; ++unit) {
-      joint.text += text_[unit];
-      joint.units.push_back(unit);
-    }
-  };
-  const auto add_start = [&](const qvColumnLine& from) {
-    add(from.first_unit, std::min(from.end_unit, from.first_unit + length));
-  };
-  const auto add_end = [&](const qvColumnLine& from) {
-    add(from.end_unit - std::min(from.end_unit - from.first_unit, length), from.end_unit);
-  };
-  const auto add_break = [&] {
-    joint.text += static_cast<char16_t>(qvSearchBreak::Line);
-    joint.units.push_back(text_.npos);
-  };
-  if (qvIsReadFromRight(TextOf(line))) {
-    add_end(lines_[*below_[line]]);
-    joint.break_at = joint.text.size();
-    add_break();
-    add_start(lines_[line]);
-    return joint;
-  }
-  add_end(lines_[line]);
+  const Way way = WayFrom(line);
+  Joint joint = ReadLine(line, way);
+  const std::size_t left_out = joint.text.size() - std::min(joint.text.size(), length);
+  joint.text.erase(0, left_out);
+  joint.units.erase(joint.units.begin(), joint.units.begin() + std::ptrdiff_t(left_out));
   joint.break_at = joint.text.size();
   for (auto next = below_[line]; next && joint.text.size() <= joint.break_at + length;
        next = below_[*next]) {
-    add_break();
-    add_start(lines_[*next]);
+    joint.text += static_cast<char16_t>(qvSearchBreak::Line);
+    joint.units.push_back(text_.npos);
+    const auto [text, units, none] = ReadLine(*next, way);
+    const std::size_t part = std::min(text.size(), length);
+    joint.text.append(text, 0, part);
+    joint.units.insert(joint.units.end(), units.data(), units.data() + part);
   }
   return joint;
 }
@@ -172,11 +201,19 @@ qvColumnText::Joint qvColumnText::JoinFrom(std::size_t line, std::size_t length)
 qvColumnText::Ranges qvColumnText::RangesOf(const Joint& joint, std::size_t first,
                                             std::size_t end) const {
   Ranges ranges;
-  for (std::size_t at = first; at < end; ++at) {
-    const std::size_t unit = joint.units[at];
-    if (unit == text_.npos) continue;
-    if (ranges.empty() || ranges.back().second != unit) ranges.emplace_back(unit, unit);
-    ranges.back().second = unit + 1;
+  const auto add_line = [&](std::span<const std::size_t> line) {
+    std::vector<std::size_t> units(line.begin(), line.end());
+    std::ranges::sort(units);
+    for (std::size_t i = 0; i < units.size(); ++i) {
+      if (i == 0 || units[i] != units[i - 1] + 1) ranges.emplace_back(units[i], units[i]);
+      ranges.back().second = units[i] + 1;
+    }
+  };
+  const std::span units(joint.units.data() + first, end - first);
+  for (auto at = units.begin(); at != units.end();) {
+    const auto line_end = std::find(at, units.end(), text_.npos);
+    add_line({at, line_end});
+    at = line_end == units.end() ? line_end : line_end + 1;
   }
   return ranges;
 }

@@ -10,6 +10,7 @@
 #include "platform/page_work.h"
 #include "report/content/targets/tiny_text.h"
 #include "report/document/report_doc.h"
+#include "report/search/search_text.h"
 
 namespace {
 
@@ -20,8 +21,9 @@ class ShownGlyphs : public qvDC {
     places_.Begin(text, State().text_render_mode);
     for (std::size_t i = 0; i < text.codes.size(); ++i) {
       boxes_.push_back(places_.Of(text, i).GetBox().Inflated(1, 1));
-      texts_.push_back(is_in_actual_text_ ? std::u16string()
-                                          : qvTextOfCode(text.font, text.codes[i].code));
+      std::u16string& said = texts_.emplace_back();
+      if (!is_in_actual_text_)
+        qvAppendSearchText(said, qvTextOfCode(text.font, text.codes[i].code));
     }
     return true;
   }
@@ -43,7 +45,8 @@ class ShownGlyphs : public qvDC {
 
  private:
   std::vector<qvRectF> boxes_;
-  std::vector<std::u16string> texts_;  // empty where a glyph may say anything
+  // As matches have it (search_text.h); empty where a glyph may say anything.
+  std::vector<std::u16string> texts_;
   qvBoxTree glyphs_;
   bool is_in_actual_text_ = false;
   qvGlyphPlaces places_;

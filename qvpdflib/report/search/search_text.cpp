@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "fonts/codes/glyph_names.h"
-#include "fonts/glyph_text.h"
 #include "platform/text.h"
+#include "report/search/same_signs.h"
 #include "report/text/layout/format_text.h"
 #include "report/text/layout/visual_order.h"
 
@@ -26,20 +26,24 @@ char16_t ComposeAccented(char16_t letter, char16_t mark) {
   return text.size() == 1 ? text[0] : 0;
 }
 
+// It is spelled already.
 void AppendSearchUnit(std::u16string& text, char16_t unit) {
   if (unit > u' ' && unit < 0x7F) {
     text += unit;
-  } else if (IsSpace(unit) || unit == u'\u00A0') {
+  } else if (IsSpace(unit)) {
     if (text.empty() || !IsSpace(text.back())) text += u' ';
-  } else if (const auto letters = qvSpellLigature({&unit, 1}); letters.size() > 1) {
-    text += letters;
-  } else if (const auto typed = qvSpellArabic({&unit, 1}); typed[0] != unit) {
-    text.append(typed.rbegin(), typed.rend());
   } else if (const char16_t accented = text.empty() ? 0 : ComposeAccented(text.back(), unit)) {
     text.back() = accented;
   } else {
     text += unit;
   }
+}
+
+std::u16string SpellSameSigns(std::u16string_view text) {
+  std::u16string spelled;
+  for (const char16_t unit : text)
+    spelled += qvSpellSameSign(unit);
+  return spelled;
 }
 
 // How many units at that place only part the letters of a word.
@@ -62,12 +66,32 @@ std::size_t CountHyphen(std::u16string_view text, std::size_t at) {
   return text[at] == soft_hyphen ? 1 : 0;
 }
 
-// The hyphen may be the word's own; Chinese and Japanese lines end anywhere.
-std::size_t CountEndWithoutHyphen(std::u16string_view text, std::size_t at) {
+// The hyphen may be the word's own.
+std::size_t CountEndBehindHyphen(std::u16string_view text, std::size_t at) {
+  return at > 0 && qvIsHyphen(text[at - 1]) && EndsLineInWord(text, at - 1) ? 1 : 0;
+}
+
+// Chinese, Japanese, Thai, Lao, Burmese and Khmer have no blanks between their words, and Korean
+// lines end within words, too.
+bool MayEndLineInWord(char16_t c) {
+  return qvIsIdeograph(c) || (c >= 0x0E00 && c < 0x10A0) || (c >= 0x1780 && c < 0x1800) ||
+         (c >= 0xAC00 && c < 0xD7A4);
+}
+
+// Nor is it a blank what programs leave free between Chinese signs and the numbers among them.
+std::size_t CountEndOrWhiteInWord(std::u16string_view text, std::size_t at) {
   if (at == 0 || at + 1 >= text.size()) return 0;
-  if (qvIsHyphen(text[at - 1])) return EndsLineInWord(text, at - 1) ? 1 : 0;
-  const bool is_line_end = text[at] == char16_t(qvSearchBreak::Line);
-  return is_line_end && qvIsIdeograph(text[at - 1]) && qvIsIdeograph(text[at + 1]) ? 1 : 0;
+  const char16_t before = text[at - 1], next = text[at + 1];
+  if (text[at] == char16_t(qvSearchBreak::Line))
+    return MayEndLineInWord(before) || MayEndLineInWord(next) ? 1 : 0;
+  return text[at] == u' ' && qvIsIdeograph(before) != qvIsIdeograph(next) ? 1 : 0;
+}
+
+std::size_t CountBlankBetweenIdeographs(std::u16string_view text, std::size_t at) {
+  return at > 0 && at + 1 < text.size() && text[at] == u' ' && qvIsIdeograph(text[at - 1]) &&
+                 qvIsIdeograph(text[at + 1])
+             ? 1
+             : 0;
 }
 
 // Addresses and what is too long for its cell go on without any sign.
@@ -77,10 +101,11 @@ std::size_t CountAnyLineEnd(std::u16string_view text, std::size_t at) {
 
 // In one line only: letters below each other are numbers of lines, or a matrix.
 std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
-  const auto is_blank = [&](std::size_t other) {
-    return other >= text.size() || IsSpace(text[other]);
+  constexpr std::u16string_view signs = u".,:;!?()\"'";
+  const auto ends_word = [&](std::size_t other) {
+    return other >= text.size() || IsSpace(text[other]) || signs.find(text[other]) != signs.npos;
   };
-  return text[at] == u' ' && at > 0 && is_blank(at - 2) && is_blank(at + 2) ? 1 : 0;
+  return text[at] == u' ' && at > 0 && ends_word(at - 2) && ends_word(at + 2) ? 1 : 0;
 }
 
 // Such a word may go on in the next line, behind a hyphen that stands apart like its letters.
@@ -93,17 +118,68 @@ std::size_t CountEndOrBlankBetweenLetters(std::u16string_view text, std::size_t 
   return is_behind_letter ? hyphen + 2 - at : CountBlankBetweenLetters(text, at);
 }
 
+using Ranges = std::vector<std::pair<std::size_t, std::size_t>>;
+
+// A text without what only parts the letters of its words, and where each unit comes from.
+struct JoinedText {
+  std::u16string text;
+  std::vector<std::size_t> places;
+};
+
+JoinedText JoinParted(std::u16string_view text, Parting parting) {
+  JoinedText joined;
+  for (std::size_t at = 0; at < text.size(); ++at) {
+    if (parting) at += parting(text, at);
+    if (at >= text.size()) break;
+    joined.text += IsSpace(text[at]) ? u' ' : text[at];
+    joined.places.push_back(at);
+  }
+  return joined;
+}
+
+void FindParted(std::u16string_view search_text, Parting parting, std::u16string_view word,
+                bool case_sensitive, Ranges& found) {
+  const auto [joined, places] = JoinParted(search_text, parting);
+  if (parting && joined.size() == search_text.size()) return;
+  for (std::size_t at = 0;; at += word.size()) {
+    at = case_sensitive ? joined.find(word, at) : FindIgnoringCase(joined, word, at);
+    if (at == joined.npos) return;
+    const std::size_t first = places[at], end = places[at + word.size() - 1] + 1;
+    // Where nothing parts it, it is found as it stands.
+    if (!parting || end - first != word.size()) found.emplace_back(first, end);
+  }
+}
+
+// Names of two signs are set as wide as those of three, and some have a blank within. The same
+// signs may end one word and begin the next, which then has more of them.
+void FindSpacedNames(std::u16string_view text, std::u16string_view wanted, Ranges& found) {
+  const auto is_chinese = [](char16_t c) { return c >= 0x3400 && c < 0xFB00 && qvIsIdeograph(c); };
+  if (wanted.size() < 2 || !std::ranges::all_of(wanted, is_chinese)) return;
+  Ranges spaced;
+  FindParted(text, CountBlankBetweenIdeographs, wanted, true, spaced);
+  std::ranges::copy_if(spaced, std::back_inserter(found), [&](const auto& range) {
+    const bool begins_word = range.first == 0 || !is_chinese(text[range.first - 1]);
+    const bool ends_word = range.second == text.size() || !is_chinese(text[range.second]);
+    return wanted.size() == 2 ? begins_word || ends_word : begins_word && ends_word;
+  });
+}
+
 }  // namespace
 
 bool qvIsHyphen(char16_t unit) {
-  return unit == u'-' || unit == 0x2010 || unit == soft_hyphen;
+  return unit == u'-' || unit == soft_hyphen;
 }
 
 void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
-  std::u16string turned;
-  if (text.size() > 1 && std::ranges::any_of(text, qvIsRightToLeft))
-    text = turned = qvInVisualOrder(std::u16string(text));
-  for (const char16_t unit : text)
+  std::u16string spelled = SpellSameSigns(text);
+  if (spelled.size() > 1 && std::ranges::any_of(spelled, qvIsRightToLeft))
+    spelled = qvInVisualOrder(std::move(spelled));
+  for (const char16_t unit : spelled)
+    AppendSearchUnit(search_text, unit);
+}
+
+void qvAppendTypedText(std::u16string& search_text, std::u16string_view text) {
+  for (const char16_t unit : SpellSameSigns(text))
     AppendSearchUnit(search_text, unit);
 }
 
@@ -115,28 +191,19 @@ void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind) {
 std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16string_view search_text,
                                                                     std::u16string_view wanted,
                                                                     bool case_sensitive) {
-  std::vector<std::pair<std::size_t, std::size_t>> found;
+  Ranges found;
   const auto find = [&](Parting parting, std::u16string_view word) {
-    std::u16string joined;
-    std::vector<std::size_t> places;
-    for (std::size_t at = 0; at < search_text.size(); ++at) {
-      if (parting) at += parting(search_text, at);
-      if (at >= search_text.size()) break;
-      joined += IsSpace(search_text[at]) ? u' ' : search_text[at];
-      places.push_back(at);
-    }
-    if (parting && joined.size() == search_text.size()) return;
-    for (std::size_t at = 0;; at += word.size()) {
-      at = case_sensitive ? joined.find(word, at) : FindIgnoringCase(joined, word, at);
-      if (at == joined.npos) return;
-      const std::size_t first = places[at], end = places[at + word.size() - 1] + 1;
-      // Where nothing parts it, it is found as it stands.
-      if (!parting || end - first != word.size()) found.emplace_back(first, end);
-    }
+    FindParted(search_text, parting, word, case_sensitive, found);
   };
   find(nullptr, wanted);
   find(CountHyphen, wanted);
-  find(CountEndWithoutHyphen, wanted);
+  find(CountEndBehindHyphen, wanted);
+  if (std::ranges::any_of(wanted, MayEndLineInWord)) {
+    const std::u16string word = JoinParted(wanted, CountEndOrWhiteInWord).text;
+    find(CountEndOrWhiteInWord, word);
+    if (word != wanted) find(nullptr, word);
+    FindSpacedNames(search_text, wanted, found);
+  }
   // Shorter ones may also be the last word of a line with the first of the next.
   constexpr std::size_t shortest_cut = 8;
   if (wanted.size() >= shortest_cut) find(CountAnyLineEnd, wanted);
@@ -151,6 +218,14 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
   }
   std::ranges::sort(found);
   found.erase(std::ranges::unique(found).begin(), found.end());
+  return found;
+}
+
+std::vector<std::pair<std::size_t, std::size_t>> qvFindAcrossBlanks(std::u16string_view search_text,
+                                                                    std::u16string_view wanted) {
+  Ranges found;
+  if (std::ranges::all_of(wanted, qvIsIdeograph))
+    FindParted(search_text, CountBlankBetweenIdeographs, wanted, true, found);
   return found;
 }
 

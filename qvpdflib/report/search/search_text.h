@@ -6,9 +6,12 @@
 #include <utility>
 #include <vector>
 
-// Ligatures become their letters, a letter and its accent one character where there is one, and any
-// white space one blank. Hebrew and Arabic come in the order in which a page sets them.
+// Ligatures become their letters, a letter and its accent one character where there is one, any
+// white space one blank, and signs that look the same one of them (same_signs.h). Hebrew and Arabic
+// come in the order in which a page sets them.
 void qvAppendSearchText(std::u16string& search_text, std::u16string_view text);
+// The same, but for the order.
+void qvAppendTypedText(std::u16string& search_text, std::u16string_view text);
 
 // What a blank of the text of a page may be besides: a word can go on behind the end of a line, and
 // doesn't in another column.
@@ -23,6 +26,9 @@ bool qvIsHyphen(char16_t unit);
 std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16string_view search_text,
                                                                     std::u16string_view wanted,
                                                                     bool case_sensitive);
+// Where Chinese or Japanese signs say it across blanks that may part words. For a last look.
+std::vector<std::pair<std::size_t, std::size_t>> qvFindAcrossBlanks(std::u16string_view search_text,
+                                                                    std::u16string_view wanted);
 // What stands there, with some words around it.
 std::u16string qvQuoteSearchText(std::u16string_view search_text, std::size_t first,
                                  std::size_t end);

@@ -57,21 +57,22 @@ bool IsSetAgain(const qvTextMatch& a, const qvTextMatch& b) {
   });
 }
 
-// Nothing where there are only blanks.
-std::u16string ToWanted(std::u16string_view text) {
-  std::u16string wanted;
-  qvAppendSearchText(wanted, text);
-  return wanted.find_first_not_of(u' ') == wanted.npos ? std::u16string() : wanted;
-}
+// What is looked for, as the text of a page may have it (search_text.h).
+struct Wanted {
+  std::u16string typed;  // in the order of typing
+  std::u16string shown;
+  // As a line that is read from the right shows it, where words and numbers follow each other from
+  // the right; empty where that is the same.
+  std::u16string shown_from_right;
 
-// How a line that is read from the right shows it, where that differs: words and numbers in it
-// follow each other from the right there.
-std::u16string ToWantedFromRight(std::u16string_view text) {
-  std::u16string wanted;
-  for (const char16_t unit : qvInVisualOrder(std::u16string(text), true))
-    qvAppendSearchText(wanted, {&unit, 1});
-  return wanted;
-}
+  explicit Wanted(std::u16string_view text) {
+    qvAppendTypedText(typed, text);
+    qvAppendSearchText(shown, text);
+    shown_from_right = qvInVisualOrder(typed, true);
+    if (shown_from_right == shown) shown_from_right.clear();
+  }
+  bool IsEmpty() const { return typed.find_first_not_of(u' ') == typed.npos; }
+};
 
 void JoinOverprinted(std::vector<qvTextMatch>& matches) {
   constexpr float farthest = 200;  // twips
@@ -147,11 +148,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
     return boxes;
   }
 
-  enum class Lines { All, FromRight };
-
-  void Find(std::u16string_view wanted, bool case_sensitive, std::size_t page, Lines lines,
+  void Find(const Wanted& wanted, bool case_sensitive, std::size_t page,
             std::vector<qvTextMatch>& matches) const {
-    if (lines == Lines::FromRight && std::ranges::none_of(text_, qvIsRightToLeft)) return;
     // Each match within an ActualText has the boxes of all that this stands for.
     constexpr std::size_t most_boxes = 1'000'000;
     std::size_t boxes = 0;
@@ -159,7 +157,6 @@ class qvSearchablePage::Reading : private qvTextTarget {
     for (const Ranges& ranges : FindRanges(wanted, case_sensitive)) {
       if (boxes > most_boxes) qvPageWork::LeaveOut();
       if (boxes > most_boxes || qvPageWork::IsOver()) break;
-      if (lines == Lines::FromRight && !IsInLineFromRight(ranges.front().first)) continue;
       matches.push_back(Describe(ranges));
       boxes += matches.back().rects.size();
       matches.back().page = page;
@@ -167,21 +164,26 @@ class qvSearchablePage::Reading : private qvTextTarget {
     std::ranges::stable_sort(std::span(matches).subspan(had), {}, &qvTextMatch::first);
   }
 
-  void FindAcross(const Reading& next, std::u16string_view wanted, bool case_sensitive,
+  void FindAcross(const Reading& next, const Wanted& wanted, bool case_sensitive,
                   std::vector<qvTextMatch>& matches) const {
-    for (const auto& [here, there] : columns_->FindAcross(*next.columns_, wanted, case_sensitive)) {
+    for (const auto& [here, there] :
+         columns_->FindAcross(*next.columns_, wanted.shown, case_sensitive)) {
       matches.push_back(Describe({here}));
       matches.push_back(next.Describe({there}));
     }
   }
 
-  std::u16string Quote(std::u16string_view wanted, bool case_sensitive) const {
-    const std::vector<Ranges> found = FindRanges(wanted, case_sensitive);
+  std::u16string Quote(const Wanted& wanted, bool case_sensitive) const {
+    std::vector<Ranges> found = FindRanges(wanted, case_sensitive);
+    if (found.empty()) {
+      for (const auto& range : qvFindAcrossBlanks(text_, wanted.shown))
+        found.push_back({range});
+    }
     if (found.empty()) return {};
     std::u16string quote;
     for (const auto& [first, end] : found.front())
       quote += (quote.empty() ? u"" : u" ") + qvQuoteSearchText(text_, first, end);
-    return quote;
+    return std::ranges::any_of(quote, qvIsRightToLeft) ? qvInReadingOrder(quote) : quote;
   }
 
  private:
@@ -281,7 +283,8 @@ class qvSearchablePage::Reading : private qvTextTarget {
   }
 
   std::vector<qvColumnLine> FindLines() const;
-  std::vector<Ranges> FindRanges(std::u16string_view wanted, bool case_sensitive) const;
+  std::vector<Ranges> FindRanges(const Wanted& wanted, bool case_sensitive) const;
+  bool GoesOnInText(const Ranges& ranges) const;
   void FindTightWords(std::u16string_view wanted, bool case_sensitive,
                       std::vector<Ranges>& found) const;
   bool MayPartWords(std::size_t unit) const;
@@ -430,14 +433,34 @@ std::vector<qvColumnLine> qvSearchablePage::Reading::FindLines() const {
 }
 
 std::vector<qvSearchablePage::Reading::Ranges> qvSearchablePage::Reading::FindRanges(
-    std::u16string_view wanted, bool case_sensitive) const {
-  std::vector<Ranges> found = columns_->Find(wanted, case_sensitive);
-  for (const auto& [first, end] : qvFindInSearchText(text_, wanted, case_sensitive)) {
-    const bool is_set_apart = end - first > wanted.size();
-    if (!is_set_apart || !columns_->IsRowOfCells(first, end)) found.push_back({{first, end}});
-  }
-  FindTightWords(wanted, case_sensitive, found);
+    const Wanted& wanted, bool case_sensitive) const {
+  const auto find = [&](std::u16string_view shown) {
+    std::vector<Ranges> found;
+    for (const auto& [first, end] : qvFindInSearchText(text_, shown, case_sensitive)) {
+      const bool is_set_apart = end - first > shown.size();
+      if (!is_set_apart || !columns_->IsRowOfCells(first, end)) found.push_back({{first, end}});
+    }
+    FindTightWords(shown, case_sensitive, found);
+    std::erase_if(found, [&](const Ranges& ranges) { return !GoesOnInText(ranges); });
+    return found;
+  };
+  std::vector<Ranges> found = columns_->Find(wanted.shown, wanted.typed, case_sensitive);
+  std::ranges::move(find(wanted.shown), std::back_inserter(found));
+  if (wanted.shown_from_right.empty() || std::ranges::none_of(text_, qvIsRightToLeft)) return found;
+  std::ranges::copy_if(
+      find(wanted.shown_from_right), std::back_inserter(found),
+      [&](const Ranges& ranges) { return IsInLineFromRight(ranges.front().first); });
   return found;
+}
+
+// Where lines are read from the right, what ends one of them and begins the next is far apart.
+bool qvSearchablePage::Reading::GoesOnInText(const Ranges& ranges) const {
+  const auto [first, end] = ranges.front();
+  for (std::size_t at = first; at < end; ++at) {
+    if (text_[at] == char16_t(qvSearchBreak::Line) && !columns_->GoesOnBehindLine(at - 1))
+      return false;
+  }
+  return true;
 }
 
 // Words may be set so close to each other that the text has them as one.
@@ -568,17 +591,17 @@ bool qvSearchablePage::HasUnreadWords(qvReportDoc& document) const {
 std::vector<qvTextMatch> qvSearchablePage::FindAcross(const qvSearchablePage& next,
                                                       std::u16string_view text,
                                                       bool case_sensitive) const {
-  const std::u16string wanted = ToWanted(text);
+  const Wanted wanted(text);
   std::vector<qvTextMatch> matches;
-  if (!wanted.empty()) as_meant_->FindAcross(*next.as_meant_, wanted, case_sensitive, matches);
+  if (!wanted.IsEmpty()) as_meant_->FindAcross(*next.as_meant_, wanted, case_sensitive, matches);
   for (std::size_t i = 0; i < matches.size(); ++i)
     matches[i].page = i % 2 == 0 ? page_ : next.page_;
   return matches;
 }
 
 std::u16string qvSearchablePage::Quote(std::u16string_view text, bool case_sensitive) const {
-  const std::u16string wanted = ToWanted(text);
-  if (wanted.empty()) return {};
+  const Wanted wanted(text);
+  if (wanted.IsEmpty()) return {};
   std::u16string quote = as_meant_->Quote(wanted, case_sensitive);
   if (quote.empty() && as_shown_) quote = as_shown_->Quote(wanted, case_sensitive);
   return quote;
@@ -586,21 +609,14 @@ std::u16string qvSearchablePage::Quote(std::u16string_view text, bool case_sensi
 
 std::vector<qvTextMatch> qvSearchablePage::Find(std::u16string_view text,
                                                 bool case_sensitive) const {
-  const std::u16string wanted = ToWanted(text);
-  if (wanted.empty()) return {};
-  const std::u16string from_right = ToWantedFromRight(text);
-  const auto find = [&](const Reading& reading, std::vector<qvTextMatch>& found) {
-    using enum Reading::Lines;
-    reading.Find(wanted, case_sensitive, page_, All, found);
-    if (from_right != wanted) reading.Find(from_right, case_sensitive, page_, FromRight, found);
-    std::ranges::stable_sort(found, {}, &qvTextMatch::first);
-  };
+  const Wanted wanted(text);
+  if (wanted.IsEmpty()) return {};
   std::vector<qvTextMatch> matches;
-  find(*as_meant_, matches);
+  as_meant_->Find(wanted, case_sensitive, page_, matches);
 
   // Where the glyphs spell it too, they say more exactly where it stands.
   std::vector<qvTextMatch> shown;
-  if (as_shown_) find(*as_shown_, shown);
+  if (as_shown_) as_shown_->Find(wanted, case_sensitive, page_, shown);
   std::erase_if(matches, [&](const qvTextMatch& meant) {
     const auto runs_of = [](const qvTextMatch& match) { return match.last.first; };
     const auto spelt = std::ranges::lower_bound(shown, meant.first.first, {}, runs_of);

@@ -9,26 +9,25 @@
 
 std::u16string qvMakeSearchText(std::u16string_view text) {
   std::u16string search_text;
-  std::u16string line;
-  for (const char16_t unit : text) {
-    const bool is_sign = unit == u'\u200B' || (unit >= 0x202A && unit <= 0x202E);
-    if (!is_sign && unit != u'\n') line += unit;  // a sign only says how the others are set
-    if (unit != u'\n') continue;
-    qvAppendSearchText(search_text, std::exchange(line, {}));
-    qvAppendSearchBreak(search_text, qvSearchBreak::Line);
+  for (std::size_t start = 0; start <= text.size();) {
+    const std::size_t end = std::min(text.find(u'\n', start), text.size());
+    qvAppendTypedText(search_text, text.substr(start, end - start));
+    if (end < text.size()) qvAppendSearchBreak(search_text, qvSearchBreak::Line);
+    start = end + 1;
   }
-  qvAppendSearchText(search_text, line);
   return search_text;
 }
 
-qvWantedText::qvWantedText(const qvString& text) : text_(qvMakeSearchText(text.ToWide())) {
+qvWantedText::qvWantedText(const qvString& text)
+    : given_(text.ToWide()), text_(qvMakeSearchText(given_)) {
   std::ranges::replace_if(text_, IsSpace, u' ');
 }
 
 std::optional<qvQuote> qvWantedText::FindIn(std::u16string_view text) const {
   const std::u16string search_text = qvMakeSearchText(text);
   for (const bool case_sensitive : {true, false}) {
-    const auto found = qvFindInSearchText(search_text, text_, case_sensitive);
+    auto found = qvFindInSearchText(search_text, text_, case_sensitive);
+    if (found.empty()) found = qvFindAcrossBlanks(search_text, text_);
     if (!found.empty()) {
       return qvQuote{qvQuoteSearchText(search_text, found[0].first, found[0].second),
                      case_sensitive};
@@ -39,7 +38,7 @@ std::optional<qvQuote> qvWantedText::FindIn(std::u16string_view text) const {
 
 std::optional<qvQuote> qvWantedText::FindOn(const qvSearchablePage& page) const {
   for (const bool case_sensitive : {true, false}) {
-    std::u16string text = page.Quote(text_, case_sensitive);
+    std::u16string text = page.Quote(given_, case_sensitive);
     if (!text.empty()) return qvQuote{std::move(text), case_sensitive};
   }
   return std::nullopt;
@@ -48,7 +47,7 @@ std::optional<qvQuote> qvWantedText::FindOn(const qvSearchablePage& page) const 
 std::optional<qvQuote> qvWantedText::FindAcross(const qvSearchablePage& before,
                                                 const qvSearchablePage& behind) const {
   for (const bool case_sensitive : {true, false}) {
-    if (!before.FindAcross(behind, text_, case_sensitive).empty())
+    if (!before.FindAcross(behind, given_, case_sensitive).empty())
       return qvQuote{text_, case_sensitive};
   }
   return std::nullopt;

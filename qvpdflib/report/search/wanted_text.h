@@ -10,7 +10,7 @@
 
 class qvSearchablePage;
 
-// As the text of a page reads for a search (search_text.h).
+// A text in the order of typing, as a search writes it (search_text.h).
 std::u16string qvMakeSearchText(std::u16string_view text);
 
 // What a place says, and whether it does so in the capitals that are looked for.
@@ -33,5 +33,6 @@ class qvWantedText {
                                     const qvSearchablePage& behind) const;
 
  private:
+  std::u16string given_;  // a page turns it into its own order
   std::u16string text_;
 };
