@@ -63,9 +63,7 @@ std::vector<std::pair<qvColumnText::Range, qvColumnText::Range>> FindOverBreak(
 }  // namespace
 
 qvColumnText::qvColumnText(std::u16string_view text, std::vector<qvColumnLine> lines)
-    : text_(text),
-      lines_(std::move(lines)),
-      has_turned_words_(std::ranges::any_of(text, qvIsRightToLeft)) {
+    : text_(text), lines_(std::move(lines)) {
   FindLinesBelow();
 }
 
@@ -97,11 +95,26 @@ void qvColumnText::FindLinesBelow() {
 }
 
 std::vector<qvColumnText::Ranges> qvColumnText::Find(std::u16string_view wanted,
-                                                     std::u16string_view typed,
                                                      bool case_sensitive) const {
   std::vector<Ranges> found;
-  FindAcrossLineEnds(wanted, typed, case_sensitive, found);
+  for (std::size_t line = 0; line < lines_.size(); ++line) {
+    if (MayHoldBreak(line, wanted))
+      FindAcrossLineEnd(line, Way::FromLeft, wanted, case_sensitive, found);
+  }
   FindSpreadOut(wanted, case_sensitive, found);
+  return found;
+}
+
+std::vector<qvColumnText::Ranges> qvColumnText::FindInTurnedLines(std::u16string_view typed,
+                                                                  bool case_sensitive) const {
+  std::vector<Ranges> found;
+  for (std::size_t line = 0; line < lines_.size(); ++line) {
+    if (!below_[line] || !(HasTurnedWords(line) || HasTurnedWords(*below_[line]))) continue;
+    FindAcrossLineEnd(line, Way::FromRight, typed, case_sensitive, found);
+    FindAcrossLineEnd(line, Way::FromLeft, typed, case_sensitive, found);
+  }
+  std::ranges::sort(found);
+  found.erase(std::ranges::unique(found).begin(), found.end());
   return found;
 }
 
@@ -111,76 +124,52 @@ std::u16string_view qvColumnText::TextOf(std::size_t line) const {
 
 // ---- Across the ends of lines ----
 
-void qvColumnText::FindAcrossLineEnds(std::u16string_view wanted, std::u16string_view typed,
-                                      bool case_sensitive, std::vector<Ranges>& found) const {
+void qvColumnText::FindAcrossLineEnd(std::size_t line, Way way, std::u16string_view wanted,
+                                     bool case_sensitive, std::vector<Ranges>& found) const {
   constexpr std::size_t parting = 2;  // a hyphen and the end of its line
-  for (std::size_t line = 0; line < lines_.size(); ++line) {
-    if (!lines_[line].ends_in_column || !below_[line]) continue;
-    const bool is_next_in_text = *below_[line] == line + 1;
-    const bool is_as_text = WayFrom(line) == Way::AsTheText;
-    if (is_as_text ? is_next_in_text || !MayHoldBreak(line, wanted) : typed.empty()) continue;
-    const Joint joint = JoinFrom(line, wanted.size() + parting);
-    const std::u16string_view own = is_as_text ? wanted : typed;
-    for (const auto& [first, end] : qvFindInSearchText(joint.text, own, case_sensitive)) {
-      if (first >= joint.break_at || end <= joint.break_at + 1) continue;
-      if (!PartsWords(joint.text, first, end, own) || is_next_in_text || IsProse(line))
-        found.push_back(RangesOf(joint, first, end));
-    }
+  const bool may_part_words = *below_[line] == line + 1 || IsProse(line);
+  const Joint joint = JoinFrom(line, wanted.size() + parting, way);
+  for (const auto& [first, end] : qvFindInSearchText(joint.text, wanted, case_sensitive)) {
+    if (first >= joint.break_at || end <= joint.break_at + 1) continue;
+    if (may_part_words || !PartsWords(joint.text, first, end, wanted))
+      found.push_back(RangesOf(joint, first, end));
   }
 }
 
-// A quick look, since a drawing may have 100,000 labels.
+// A quick look, since a drawing may have 100,000 labels. What is next in the text is found in that.
 bool qvColumnText::MayHoldBreak(std::size_t line, std::u16string_view wanted) const {
+  if (!lines_[line].ends_in_column || !below_[line] || *below_[line] == line + 1) return false;
   const std::u16string_view upper = TextOf(line), lower = TextOf(*below_[line]);
   if (upper.empty() || lower.empty()) return false;
   const auto is_wanted = [&](char16_t letter) {
     return std::ranges::any_of(wanted, [&](char16_t c) { return ToLower(c) == ToLower(letter); });
   };
   const bool may_be_hyphen = upper.size() > 1 && is_wanted(upper[upper.size() - 2]);
-  return (is_wanted(upper.back()) || may_be_hyphen) && is_wanted(lower.front());
+  return (is_wanted(upper.back()) || may_be_hyphen) && is_wanted(lower.front()) &&
+         !HasTurnedWords(line) && !HasTurnedWords(*below_[line]);
 }
 
-// A line that is read from the right may have only words of the other kind.
-qvColumnText::Way qvColumnText::WayFrom(std::size_t line) const {
-  if (!has_turned_words_) return Way::AsTheText;
-  const std::size_t next = below_[line].value_or(line);
-  std::u16string around;
-  for (const auto& near : {above_[line], std::optional(line), std::optional(next), below_[next]})
-    if (near) around += TextOf(*near);
-  if (qvIsReadFromRight(around)) return Way::FromRight;
-  const auto has_turned = [&](std::size_t one) {
-    return std::ranges::any_of(TextOf(one), qvIsRightToLeft);
-  };
-  return has_turned(line) || has_turned(next) ? Way::FromLeft : Way::AsTheText;
-}
-
-bool qvColumnText::GoesOnBehindLine(std::size_t unit) const {
-  const auto behind = std::ranges::upper_bound(lines_, unit, {}, &qvColumnLine::first_unit);
-  return behind == lines_.begin() ||
-         WayFrom(static_cast<std::size_t>(behind - lines_.begin()) - 1) == Way::AsTheText;
+bool qvColumnText::HasTurnedWords(std::size_t line) const {
+  return std::ranges::any_of(TextOf(line), qvIsRightToLeft);
 }
 
 qvColumnText::Joint qvColumnText::ReadLine(std::size_t line, Way way) const {
-  const std::u16string_view text = TextOf(line);
-  Joint read;
-  if (way == Way::AsTheText) {
-    read.text = text;
-    read.units.resize(text.size());
-    std::iota(read.units.begin(), read.units.end(), 0);
-  } else if (way == Way::FromLeft) {
-    read.text = qvInReadingOrder(std::u16string(text));
-    read.units = qvFindReadingOrder(text);
-  } else {
-    read.text = qvInVisualOrder(std::u16string(text), true);  // which turns it back as well
-    read.units = qvFindVisualOrder(text, true);
-  }
-  for (std::size_t& unit : read.units)
-    unit += lines_[line].first_unit;
+  Joint read{std::u16string(TextOf(line)), {}};
+  read.units.resize(read.text.size());
+  std::iota(read.units.begin(), read.units.end(), lines_[line].first_unit);
+  if (!HasTurnedWords(line) && way == Way::FromLeft) return read;
+  // Turning brings it back to the order of typing. A Latin letter before it has it read from the
+  // left.
+  const std::size_t lent = way == Way::FromLeft ? 1 : 0;
+  const std::u16string shown = std::u16string(lent, u'A') + read.text;
+  read.text = qvInVisualOrder(shown, way == Way::FromRight).substr(lent);
+  const std::vector<std::size_t> order = qvFindVisualOrder(shown, way == Way::FromRight);
+  for (std::size_t i = 0; i < read.units.size(); ++i)
+    read.units[i] = lines_[line].first_unit + order[i + lent] - lent;
   return read;
 }
 
-qvColumnText::Joint qvColumnText::JoinFrom(std::size_t line, std::size_t length) const {
-  const Way way = WayFrom(line);
+qvColumnText::Joint qvColumnText::JoinFrom(std::size_t line, std::size_t length, Way way) const {
   Joint joint = ReadLine(line, way);
   const std::size_t left_out = joint.text.size() - std::min(joint.text.size(), length);
   joint.text.erase(0, left_out);

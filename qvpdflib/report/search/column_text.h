@@ -29,13 +29,11 @@ class qvColumnText {
   // The lines come in the order of the text, which the caller keeps.
   qvColumnText(std::u16string_view text, std::vector<qvColumnLine> lines);
 
-  // What the text itself doesn't have in one piece. Both say the same (search_text.h): in the order
-  // of the text, and in that of typing.
-  std::vector<Ranges> Find(std::u16string_view wanted, std::u16string_view typed,
-                           bool case_sensitive) const;
-  // Does the text go on behind the line that has this unit as readers do? Else only Find joins
-  // them.
-  bool GoesOnBehindLine(std::size_t unit) const;
+  // What the text itself doesn't have in one piece.
+  std::vector<Ranges> Find(std::u16string_view wanted, bool case_sensitive) const;
+  // The same where words are read from the right, for a text in the order of typing. The lines are
+  // whole ones then.
+  std::vector<Ranges> FindInTurnedLines(std::u16string_view typed, bool case_sensitive) const;
   // What the last lines of a page begin and the first ones of the next page end: the units in both.
   std::vector<std::pair<Range, Range>> FindAcross(const qvColumnText& next,
                                                   std::u16string_view wanted,
@@ -52,27 +50,25 @@ class qvColumnText {
     std::size_t break_at = 0;
   };
 
-  // In which order a line with the next one is read. That of typing may differ from the text's also
-  // where only some words are read from the right.
-  enum class Way { AsTheText, FromLeft, FromRight };
+  // Lines with words of both kinds don't tell from which side they are read.
+  enum class Way { FromLeft, FromRight };
 
   void FindLinesBelow();
-  void FindAcrossLineEnds(std::u16string_view wanted, std::u16string_view typed,
-                          bool case_sensitive, std::vector<Ranges>& found) const;
+  void FindAcrossLineEnd(std::size_t line, Way way, std::u16string_view wanted, bool case_sensitive,
+                         std::vector<Ranges>& found) const;
   void FindSpreadOut(std::u16string_view wanted, bool case_sensitive,
                      std::vector<Ranges>& found) const;
+  bool HasTurnedWords(std::size_t line) const;
   bool MayHoldBreak(std::size_t line, std::u16string_view wanted) const;
-  Joint JoinFrom(std::size_t line, std::size_t length) const;
+  Joint JoinFrom(std::size_t line, std::size_t length, Way way) const;
   Joint ReadLine(std::size_t line, Way way) const;
   Ranges RangesOf(const Joint& joint, std::size_t first, std::size_t end) const;
-  Way WayFrom(std::size_t line) const;
   bool IsProse(std::size_t line) const;
   std::size_t FindEndOfSpreadLetters(std::size_t line) const;
   std::u16string_view TextOf(std::size_t line) const;
 
   std::u16string_view text_;
   std::vector<qvColumnLine> lines_;
-  bool has_turned_words_;
   Neighbours below_;
   Neighbours above_;
 };

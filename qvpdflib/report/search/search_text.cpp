@@ -78,25 +78,11 @@ bool MayEndLineInWord(char16_t c) {
          (c >= 0xAC00 && c < 0xD7A4);
 }
 
-// Nor is it a blank what programs leave free between Chinese signs and the numbers among them.
-std::size_t CountEndOrWhiteInWord(std::u16string_view text, std::size_t at) {
-  if (at == 0 || at + 1 >= text.size()) return 0;
-  const char16_t before = text[at - 1], next = text[at + 1];
-  if (text[at] == char16_t(qvSearchBreak::Line))
-    return MayEndLineInWord(before) || MayEndLineInWord(next) ? 1 : 0;
-  return text[at] == u' ' && qvIsIdeograph(before) != qvIsIdeograph(next) ? 1 : 0;
-}
-
 std::size_t CountBlankBetweenIdeographs(std::u16string_view text, std::size_t at) {
   return at > 0 && at + 1 < text.size() && text[at] == u' ' && qvIsIdeograph(text[at - 1]) &&
                  qvIsIdeograph(text[at + 1])
              ? 1
              : 0;
-}
-
-// Addresses and what is too long for its cell go on without any sign.
-std::size_t CountAnyLineEnd(std::u16string_view text, std::size_t at) {
-  return text[at] == char16_t(qvSearchBreak::Line) ? 1 : 0;
 }
 
 // In one line only: letters below each other are numbers of lines, or a matrix.
@@ -106,6 +92,21 @@ std::size_t CountBlankBetweenLetters(std::u16string_view text, std::size_t at) {
     return other >= text.size() || IsSpace(text[other]) || signs.find(text[other]) != signs.npos;
   };
   return text[at] == u' ' && at > 0 && ends_word(at - 2) && ends_word(at + 2) ? 1 : 0;
+}
+
+// Nor is it a blank what programs leave free between Chinese signs and the numbers among them.
+std::size_t CountEndOrWhiteInWord(std::u16string_view text, std::size_t at) {
+  if (at == 0 || at + 1 >= text.size()) return 0;
+  const char16_t before = text[at - 1], next = text[at + 1];
+  if (text[at] == char16_t(qvSearchBreak::Line))
+    return MayEndLineInWord(before) || MayEndLineInWord(next) ? 1 : 0;
+  if (text[at] == u' ' && qvIsIdeograph(before) != qvIsIdeograph(next)) return 1;
+  return CountBlankBetweenLetters(text, at);
+}
+
+// Addresses and what is too long for its cell go on without any sign.
+std::size_t CountAnyLineEnd(std::u16string_view text, std::size_t at) {
+  return text[at] == char16_t(qvSearchBreak::Line) ? 1 : CountEndOrWhiteInWord(text, at);
 }
 
 // Such a word may go on in the next line, behind a hyphen that stands apart like its letters.
@@ -198,15 +199,16 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
   find(nullptr, wanted);
   find(CountHyphen, wanted);
   find(CountEndBehindHyphen, wanted);
+  std::u16string word(wanted);
   if (std::ranges::any_of(wanted, MayEndLineInWord)) {
-    const std::u16string word = JoinParted(wanted, CountEndOrWhiteInWord).text;
+    word = JoinParted(wanted, CountEndOrWhiteInWord).text;
     find(CountEndOrWhiteInWord, word);
     if (word != wanted) find(nullptr, word);
     FindSpacedNames(search_text, wanted, found);
   }
   // Shorter ones may also be the last word of a line with the first of the next.
   constexpr std::size_t shortest_cut = 8;
-  if (wanted.size() >= shortest_cut) find(CountAnyLineEnd, wanted);
+  if (wanted.size() >= shortest_cut) find(CountAnyLineEnd, word);
   // The gaps between such words may look no different. Fewer letters may well be words of one.
   constexpr std::size_t shortest_word = 3;
   std::u16string letters(wanted);

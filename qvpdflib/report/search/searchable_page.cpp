@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 
 #include "fonts/glyph_text.h"
 #include "imaging/ocr/unread_lines.h"
@@ -17,6 +18,7 @@
 #include "report/document/showing/rendering.h"
 #include "report/search/column_text.h"
 #include "report/search/search_text.h"
+#include "report/text/layout/format_text.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -115,7 +117,9 @@ class qvSearchablePage::Reading : private qvTextTarget {
     document.DrawPageObjects(*this, page);
     ReadTinyTexts();
     Finish();
-    columns_.emplace(text_, FindLines());
+    columns_.emplace(text_, FindLines(Gaps::PartLines));
+    if (std::ranges::any_of(text_, qvIsRightToLeft))
+      turned_lines_.emplace(text_, FindLines(Gaps::AreBlanks));
   }
 
   bool HasActualText() const { return has_actual_text_; }
@@ -282,7 +286,9 @@ class qvSearchablePage::Reading : private qvTextTarget {
     return static_cast<std::uint32_t>(list.size());
   }
 
-  std::vector<qvColumnLine> FindLines() const;
+  // Those between words that are as wide as between columns that stand close to each other.
+  enum class Gaps { PartLines, AreBlanks };
+  std::vector<qvColumnLine> FindLines(Gaps gaps) const;
   std::vector<Ranges> FindRanges(const Wanted& wanted, bool case_sensitive) const;
   bool GoesOnInText(const Ranges& ranges) const;
   void FindTightWords(std::u16string_view wanted, bool case_sensitive,
@@ -309,6 +315,7 @@ class qvSearchablePage::Reading : private qvTextTarget {
   std::vector<Source> sources_;
   std::vector<Place> places_stood_for_;
   std::optional<qvColumnText> columns_;
+  std::optional<qvColumnText> turned_lines_;  // where words are read from the right
 
   std::size_t taken_ = 0;  // of the collected text
   char16_t last_taken_ = 0;
@@ -408,18 +415,24 @@ void qvSearchablePage::Reading::OnJoined(std::span<const std::size_t> blanks) {
   }
 }
 
-// A hyphen ends its line even where the next column is near.
-std::vector<qvColumnLine> qvSearchablePage::Reading::FindLines() const {
-  constexpr float widest_blank = 1;  // ems
+// A hyphen ends its line even where the next column is near, and so do Chinese signs, which have no
+// blanks between them.
+std::vector<qvColumnLine> qvSearchablePage::Reading::FindLines(Gaps gaps) const {
+  constexpr float widest_blank = 1, widest_room = 0.6f;  // ems
   std::vector<qvColumnLine> lines;
   for (std::size_t i = 0; i < pieces_.size(); ++i) {
     const Piece& piece = pieces_[i];
     const Place& first = places_[piece.first_place];
     const std::size_t blank = piece.first_unit - 1;
     if (i > 0 && piece.first_unit > 0 && IsSpace(text_[blank])) {
-      const bool has_hyphen = blank > 0 && qvIsHyphen(text_[blank - 1]);
-      const bool is_break = has_hyphen || text_[blank] != u' ';
-      if (is_break || IsFurtherThan(widest_blank, lines.back().last_glyph, first)) {
+      const char16_t last = blank > 0 ? text_[blank - 1] : u' ';
+      const bool are_signs = qvIsIdeograph(last) && qvIsIdeograph(text_[piece.first_unit]);
+      const bool is_break =
+          qvIsHyphen(last) || text_[blank] != u' ' ||
+          (are_signs && IsFurtherThan(widest_room, lines.back().last_glyph, first));
+      const bool is_gap =
+          gaps == Gaps::PartLines && IsFurtherThan(widest_blank, lines.back().last_glyph, first);
+      if (is_break || is_gap) {
         lines.back().ends_in_column = is_break;
         lines.push_back({piece.first_unit, 0, first, first});
       }
@@ -444,9 +457,12 @@ std::vector<qvSearchablePage::Reading::Ranges> qvSearchablePage::Reading::FindRa
     std::erase_if(found, [&](const Ranges& ranges) { return !GoesOnInText(ranges); });
     return found;
   };
-  std::vector<Ranges> found = columns_->Find(wanted.shown, wanted.typed, case_sensitive);
+  std::vector<Ranges> found = columns_->Find(wanted.shown, case_sensitive);
   std::ranges::move(find(wanted.shown), std::back_inserter(found));
-  if (wanted.shown_from_right.empty() || std::ranges::none_of(text_, qvIsRightToLeft)) return found;
+  if (!turned_lines_) return found;
+  std::ranges::move(turned_lines_->FindInTurnedLines(wanted.typed, case_sensitive),
+                    std::back_inserter(found));
+  if (wanted.shown_from_right.empty()) return found;
   std::ranges::copy_if(
       find(wanted.shown_from_right), std::back_inserter(found),
       [&](const Ranges& ranges) { return IsInLineFromRight(ranges.front().first); });
@@ -456,11 +472,16 @@ std::vector<qvSearchablePage::Reading::Ranges> qvSearchablePage::Reading::FindRa
 // Where lines are read from the right, what ends one of them and begins the next is far apart.
 bool qvSearchablePage::Reading::GoesOnInText(const Ranges& ranges) const {
   const auto [first, end] = ranges.front();
-  for (std::size_t at = first; at < end; ++at) {
-    if (text_[at] == char16_t(qvSearchBreak::Line) && !columns_->GoesOnBehindLine(at - 1))
-      return false;
-  }
-  return true;
+  const auto is_break = [&](std::size_t at) { return IsSpace(text_[at]) && text_[at] != u' '; };
+  const auto is_parted = [&](std::size_t at) { return text_[at] == char16_t(qvSearchBreak::Line); };
+  std::size_t start = first, stop = end;
+  if (!turned_lines_ || std::ranges::none_of(std::views::iota(first, end), is_parted)) return true;
+  while (start > 0 && !is_break(start - 1))
+    --start;
+  while (stop < text_.size() && !is_break(stop))
+    ++stop;
+  return std::none_of(text_.begin() + std::ptrdiff_t(start), text_.begin() + std::ptrdiff_t(stop),
+                      qvIsRightToLeft);
 }
 
 // Words may be set so close to each other that the text has them as one.
