@@ -76,6 +76,31 @@ struct Wanted {
   bool IsEmpty() const { return typed.find_first_not_of(u' ') == typed.npos; }
 };
 
+// Signs without a width stand over the letter beside them, and may begin where the match does.
+void LeaveOutSign(const qvGlyphPlace& sign, const qvGlyphPlace& own, qvRectF& rect) {
+  constexpr float twip = 1;
+  const auto is_sign = [](const qvGlyphPlace& place) { return place.GetBox().Width() < twip / 10; };
+  const qvPointF place = sign.GetMiddle(), letter = own.GetMiddle();
+  if (!is_sign(sign) || is_sign(own) || place.y < rect.top || place.y > rect.bottom) return;
+  // Hosts get whole twips, which may be a little more.
+  if (place.x <= letter.x)
+    rect.left = std::max(rect.left, std::min(std::floor(place.x) + twip, letter.x));
+  else
+    rect.right = std::min(rect.right, std::max(std::ceil(place.x) - twip, letter.x));
+}
+
+// One glyph may spell a syllable, and others of it nothing, or a part once more.
+void TakeSilentGlyphs(const qvTextMatch& meant, std::span<qvTextMatch> spelt) {
+  for (qvTextMatch& match : spelt) {
+    if (match.first.first > meant.last.first) return;
+    const bool is_within =
+        std::ranges::equal(match.rects, meant.rects, [](const qvRectF& part, const qvRectF& whole) {
+          return whole.United(part).DistanceOfEdges(whole) <= 1;  // twip
+        });
+    if (is_within) match.rects = meant.rects;
+  }
+}
+
 void JoinOverprinted(std::vector<qvTextMatch>& matches) {
   constexpr float farthest = 200;  // twips
   std::vector<qvTextMatch> kept;
@@ -546,8 +571,16 @@ qvTextMatch qvSearchablePage::Reading::Describe(const Ranges& ranges) const {
       const std::size_t to = std::min<std::size_t>(range.second, piece->end_unit);
       if (std::exchange(is_first, false)) match.first = position(piece->first_position, from);
       if (&range == &place_in_text) match.last = position(piece->last_position, to - 1);
+      match.takes_whole_glyphs &= from == piece->first_unit && to == piece->end_unit;
+      const bool begins_range = from == range.first && piece != pieces_.begin();
       AddBoxes(match, *piece, last);
       AddCharacters(match, *piece, from, to);
+      if (begins_range)
+        LeaveOutSign(places_[piece[-1].end_place - 1], places_[piece->first_place],
+                     match.rects.back());
+      if (to == range.second && piece + 1 != pieces_.end())
+        LeaveOutSign(places_[piece[1].first_place], places_[piece->end_place - 1],
+                     match.rects.back());
     }
   }
   return match;
@@ -641,7 +674,9 @@ std::vector<qvTextMatch> qvSearchablePage::Find(std::u16string_view text,
   std::erase_if(matches, [&](const qvTextMatch& meant) {
     const auto runs_of = [](const qvTextMatch& match) { return match.last.first; };
     const auto spelt = std::ranges::lower_bound(shown, meant.first.first, {}, runs_of);
-    return spelt != shown.end() && spelt->first.first <= meant.last.first;
+    if (spelt == shown.end() || spelt->first.first > meant.last.first) return false;
+    if (meant.takes_whole_glyphs) TakeSilentGlyphs(meant, {spelt, shown.end()});
+    return true;
   });
   std::ranges::move(shown, std::back_inserter(matches));
   std::ranges::stable_sort(matches, {}, &qvTextMatch::first);

@@ -24,6 +24,7 @@ struct qvTextMatch {
   // and large initials have their own, since redactions take what lies in them.
   std::vector<qvRectF> rects;
   std::vector<Character> characters;  // but for the blanks between glyphs; one at least
+  bool takes_whole_glyphs = true;     // none of them says more than what is looked for
   qvRef<qvPDFFont> font;              // of the first one, at its size
   // Where it begins and ends in the order of the drawing: the run, and the character in that.
   using Position = std::pair<std::uint32_t, std::uint32_t>;
