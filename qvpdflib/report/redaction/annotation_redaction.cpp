@@ -108,6 +108,22 @@ void CollectWithWindow(const qvRef<qvPDFAnnot>& annotation, std::vector<qvRef<qv
   if (window && window->Subtype == "Popup") all.emplace_back(window);
 }
 
+// What else they said is gone as well, and their pages don't show it.
+void TellRemoved(qvReportDoc& document, const std::string& what) {
+  constexpr std::int32_t removed_whole = 31;
+  const std::string text = what + " was removed with all that it said";
+  document.AddError(0, {}, {}, removed_whole, qvString::FromUTF8(text), 0);
+}
+
+// Links and marks on words mostly say nothing of their own.
+void TellRemovedNote(qvReportDoc& document, const qvAnnotationSource& source, bool has_text) {
+  const qvPDFAnnot& note = *source.Get();
+  if (!has_text && note.Contents.IsEmpty() && source.replies.empty()) return;
+  const std::string author = note.T.ToUTF8();
+  TellRemoved(document, "a note (" + std::string(note.Subtype.View()) +
+                            (author.empty() ? "" : " by " + author) + ")");
+}
+
 void RemoveWholeField(qvFieldEx& field, std::vector<qvRef<qvPDFAnnot>>& gone) {
   qvReportDoc& document = *field.GetDocument();
   gone.emplace_back(&field.GetKeys());
@@ -117,6 +133,8 @@ void RemoveWholeField(qvFieldEx& field, std::vector<qvRef<qvPDFAnnot>>& gone) {
   if (signed_field && signed_field->IsSigned())
     document.AddError(0, field.GetName(), {}, qvSignatureField::broken,
                       qvString::FromUTF8("the signature went with what was redacted there"), 0);
+  else
+    TellRemoved(document, "the field \"" + field.GetName().ToUTF8() + '"');
   document.DeleteField(field, qvReportDoc::Undoable::No);
   // The other description of the form has the value too.
   qvPDFCatalog& catalog = document.Pdf().GetCatalog();
@@ -139,6 +157,9 @@ void qvRedactAnnotations(qvReportPage& page, const qvRedactionArea& area,
     if (const auto* const widget = dynamic_cast<qvFieldWidget*>(object.get())) {
       RemoveWholeField(*qvRef<qvFieldEx>(&widget->GetField()), gone);
     } else if (const qvAnnotationSource* const source = object->GetAnnotationSource()) {
+      AreaProbe probe(area);
+      object->Draw(probe);
+      TellRemovedNote(*object->GetDocument(), *source, probe.has_text);
       CollectWithWindow(source->Get(), gone);
       for (const qvRef<qvPDFAnnot>& reply : source->replies)
         CollectWithWindow(reply, gone);
