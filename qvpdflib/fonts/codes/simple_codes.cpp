@@ -59,7 +59,7 @@ class SimpleCodes : public qvFontCodes {
   bool IsBlank(std::uint32_t code) const;
   bool IsNothing(std::uint32_t code) const;
   std::u16string MakeText(std::uint32_t code) const;
-  bool HasNumberedGlyphs() const;
+  bool HasUnlistedStrokes() const;
   std::u16string TextOfName(std::string_view name) const;
   std::uint32_t FindGlyph(std::uint32_t code) const;
   std::uint32_t FindByName(std::string_view name) const;
@@ -285,24 +285,24 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
   return text;
 }
 
-// Without an encoding, a subset's codes may be mere numbers. Its list then leaves out what says
-// nothing, as the strokes that make Arabic words longer.
-bool SimpleCodes::HasNumberedGlyphs() const {
+// Without an encoding, a subset's codes may be mere numbers. The list of what they mean then leaves
+// out the strokes that make Arabic words longer, which nobody has typed.
+bool SimpleCodes::HasUnlistedStrokes() const {
   if (!to_unicode_ || has_encoding_ || !GetProgram().embedded) return false;
-  bool has_other = false;
+  bool has_arabic = false;
   for (char16_t code = u'!'; code <= u'~'; ++code) {
     std::u16string said;
-    if (!to_unicode_->AppendText(code, said)) continue;
-    if (said.size() == 1 && said[0] == code) return false;
-    has_other = true;
+    if (!to_unicode_->AppendText(code, said) || said.empty()) continue;
+    if (said[0] == code) return false;
+    has_arabic |= said[0] >= 0x0620 && said[0] < 0x0700;
   }
-  return has_other;
+  return has_arabic;
 }
 
 std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
   std::u16string said;
   if (to_unicode_ && to_unicode_->AppendText(code, said) && !qvSaysNothing(said)) return said;
-  if (HasNumberedGlyphs()) return said;
+  if (said.empty() && HasUnlistedStrokes()) return u"\u0640";
   const std::string_view name = GetName(code);
   if (name == ".notdef") return said;
   std::u16string text;
