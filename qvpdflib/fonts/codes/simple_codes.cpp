@@ -289,14 +289,14 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
 // out the strokes that make Arabic words longer, which nobody has typed.
 bool SimpleCodes::HasUnlistedStrokes() const {
   if (!to_unicode_ || has_encoding_ || !GetProgram().embedded) return false;
-  bool has_arabic = false;
+  int arabic = 0, usual = 0;
   for (char16_t code = u'!'; code <= u'~'; ++code) {
     std::u16string said;
     if (!to_unicode_->AppendText(code, said) || said.empty()) continue;
-    if (said[0] == code) return false;
-    has_arabic |= said[0] >= 0x0620 && said[0] < 0x0700;
+    arabic += said[0] >= 0x0620 && said[0] < 0x0700;
+    usual += said[0] == code;
   }
-  return has_arabic;
+  return arabic > 2 * usual;  // a number may be right by chance
 }
 
 std::u16string SimpleCodes::MakeText(std::uint32_t code) const {
