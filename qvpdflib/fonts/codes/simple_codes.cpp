@@ -290,7 +290,7 @@ std::u16string SimpleCodes::TextOfName(std::string_view name) const {
 bool SimpleCodes::HasUnlistedStrokes() const {
   if (!to_unicode_ || has_encoding_ || !GetProgram().embedded) return false;
   int arabic = 0, usual = 0;
-  for (char16_t code = u'!'; code <= u'~'; ++code) {
+  for (char16_t code = 1; code <= u'~'; ++code) {
     std::u16string said;
     if (!to_unicode_->AppendText(code, said) || said.empty()) continue;
     arabic += said[0] >= 0x0620 && said[0] < 0x0700;
