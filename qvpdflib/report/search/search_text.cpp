@@ -71,11 +71,15 @@ std::size_t CountEndBehindHyphen(std::u16string_view text, std::size_t at) {
   return at > 0 && qvIsHyphen(text[at - 1]) && EndsLineInWord(text, at - 1) ? 1 : 0;
 }
 
-// Chinese, Japanese, Thai, Lao, Burmese and Khmer have no blanks between their words, and Korean
-// lines end within words, too.
+// Thai, Lao, Burmese and Khmer have no blanks between their words, and what looks like one may only
+// make a line longer.
+bool IsWrittenWithoutBlanks(char16_t c) {
+  return (c >= 0x0E00 && c < 0x10A0) || (c >= 0x1780 && c < 0x1800);
+}
+
+// Their lines end anywhere, as Chinese, Japanese and Korean ones do.
 bool MayEndLineInWord(char16_t c) {
-  return qvIsIdeograph(c) || (c >= 0x0E00 && c < 0x10A0) || (c >= 0x1780 && c < 0x1800) ||
-         (c >= 0xAC00 && c < 0xD7A4);
+  return qvIsIdeograph(c) || IsWrittenWithoutBlanks(c) || (c >= 0xAC00 && c < 0xD7A4);
 }
 
 std::size_t CountBlankBetweenIdeographs(std::u16string_view text, std::size_t at) {
@@ -100,7 +104,9 @@ std::size_t CountEndOrWhiteInWord(std::u16string_view text, std::size_t at) {
   const char16_t before = text[at - 1], next = text[at + 1];
   if (text[at] == char16_t(qvSearchBreak::Line))
     return MayEndLineInWord(before) || MayEndLineInWord(next) ? 1 : 0;
-  if (text[at] == u' ' && qvIsIdeograph(before) != qvIsIdeograph(next)) return 1;
+  if (text[at] == u' ' && (qvIsIdeograph(before) != qvIsIdeograph(next) ||
+                           (IsWrittenWithoutBlanks(before) && IsWrittenWithoutBlanks(next))))
+    return 1;
   return CountBlankBetweenLetters(text, at);
 }
 
