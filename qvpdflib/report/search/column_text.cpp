@@ -189,20 +189,24 @@ qvColumnText::Joint qvColumnText::JoinFrom(std::size_t line, std::size_t length,
 
 qvColumnText::Ranges qvColumnText::RangesOf(const Joint& joint, std::size_t first,
                                             std::size_t end) const {
+  std::vector<Ranges> lines(1);
+  for (const std::size_t unit : std::span(joint.units).subspan(first, end - first)) {
+    if (unit == text_.npos)
+      lines.emplace_back();
+    else
+      lines.back().emplace_back(unit, unit + 1);
+  }
+  // As if they stood beside each other.
+  if (qvIsReadFromRight(std::u16string_view(joint.text).substr(first, end - first)))
+    std::ranges::reverse(lines);
   Ranges ranges;
-  const auto add_line = [&](std::span<const std::size_t> line) {
-    std::vector<std::size_t> units(line.begin(), line.end());
-    std::ranges::sort(units);
-    for (std::size_t i = 0; i < units.size(); ++i) {
-      if (i == 0 || units[i] != units[i - 1] + 1) ranges.emplace_back(units[i], units[i]);
-      ranges.back().second = units[i] + 1;
+  for (Ranges& line : lines) {
+    std::ranges::sort(line);
+    for (const Range& unit : line) {
+      const bool goes_on = &unit != line.data() && ranges.back().second == unit.first;
+      if (!goes_on) ranges.push_back(unit);
+      ranges.back().second = unit.second;
     }
-  };
-  const std::span units(joint.units.data() + first, end - first);
-  for (auto at = units.begin(); at != units.end();) {
-    const auto line_end = std::find(at, units.end(), text_.npos);
-    add_line({at, line_end});
-    at = line_end == units.end() ? line_end : line_end + 1;
   }
   return ranges;
 }

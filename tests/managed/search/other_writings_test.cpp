@@ -65,7 +65,7 @@ TEST(OtherWritings, WordsAreFoundWholeAndNothingElse) {
            {u"大学 生物", u"大学生", ""},
            {u"J o e, come", u"Joe", "0-5"},
            // What is read from the right goes on at the right of the next line.
-           {turned(u"הסכם עם דוד") + u"\n" + turned(u"לוי היום"), u"דוד לוי", "0-3 5-8"},
+           {turned(u"הסכם עם דוד") + u"\n" + turned(u"לוי היום"), u"דוד לוי", "5-8 0-3"},
            {turned(u"לוי בא") + u"\n" + turned(u"ואז דוד"), u"דוד לוי", ""},
            {turned(u"דוד") + u"\n" + turned(u"בן") + u"\n" + turned(u"לוי"), u"דוד בן לוי",
             "0-3 0-2 0-3"},
