@@ -108,8 +108,11 @@ std::vector<qvColumnText::Ranges> qvColumnText::Find(std::u16string_view wanted,
 std::vector<qvColumnText::Ranges> qvColumnText::FindInTurnedLines(std::u16string_view typed,
                                                                   bool case_sensitive) const {
   std::vector<Ranges> found;
+  const std::u16string_view first =
+      typed.substr(std::min(typed.find_first_not_of(u' '), typed.size()), 1);
   for (std::size_t line = 0; line < lines_.size(); ++line) {
-    if (!below_[line] || !(HasTurnedWords(line) || HasTurnedWords(*below_[line]))) continue;
+    if (!below_[line] || FindIgnoringCase(TextOf(line), first) == text_.npos) continue;
+    if (!HasTurnedWords(line) && !HasTurnedWords(*below_[line])) continue;
     FindAcrossLineEnd(line, Way::FromRight, typed, case_sensitive, found);
     FindAcrossLineEnd(line, Way::FromLeft, typed, case_sensitive, found);
   }
