@@ -449,6 +449,20 @@ TEST(Font, GlyphProceduresTellHowLargeTheirTextLooks) {
   }
 }
 
+// Nobody has typed the strokes that make Arabic words longer, so a list of typed letters lacks
+// them.
+TEST(Font, KnowsTheStrokeBetweenNumberedArabicGlyphs) {
+  for (const auto& [letters, stroke] :
+       {std::pair("<01> <0645> <02> <062F>", u"\u0640"), {"<01> <0041> <02> <0042>", u"*"}}) {
+    const std::string map = "2 beginbfchar " + std::string(letters) + " endbfchar";
+    const auto texts = qvMakeRef<qvPDFCoreObject>();
+    texts->GetBody().SetData({map.begin(), map.end()});
+    Source().AddObject(9, texts);
+    const auto font = MakeFont("/Subtype/TrueType/ToUnicode 9 0 R", sans, 4);
+    EXPECT_EQ(font->DecodeStringW(qvString::FromBytes("*")), stroke);
+  }
+}
+
 TEST(Font, LetsTheTargetRunGlyphProcedures) {
   const auto procedure = qvMakeRef<qvPDFCoreObject>();
   Source().AddObject(7, procedure);
