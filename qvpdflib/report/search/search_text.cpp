@@ -249,5 +249,5 @@ std::u16string qvQuoteSearchText(std::u16string_view search_text, std::size_t fi
   from = std::min(text.find_first_not_of(u' ', from), first);
   while (to > end && text[to - 1] == u' ')
     --to;
-  return text.substr(from, to - from);
+  return std::u16string(search_text.substr(from, to - from));
 }

@@ -29,6 +29,6 @@ std::vector<std::pair<std::size_t, std::size_t>> qvFindInSearchText(std::u16stri
 // Where Chinese or Japanese signs say it across blanks that may part words. For a last look.
 std::vector<std::pair<std::size_t, std::size_t>> qvFindAcrossBlanks(std::u16string_view search_text,
                                                                     std::u16string_view wanted);
-// What stands there, with some words around it.
+// What stands there, with some words around it, and with the breaks of their lines.
 std::u16string qvQuoteSearchText(std::u16string_view search_text, std::size_t first,
                                  std::size_t end);

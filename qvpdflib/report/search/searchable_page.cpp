@@ -101,6 +101,19 @@ void TakeSilentGlyphs(const qvTextMatch& meant, std::span<qvTextMatch> spelt) {
   }
 }
 
+// Of the text of a page: one line behind the other, as they are read.
+std::u16string ReadLines(std::u16string_view text) {
+  std::u16string read;
+  for (std::size_t start = 0; start < text.size();) {
+    const std::size_t end = std::min(text.find_first_of(u"\n\t", start), text.size());
+    const std::u16string line(text.substr(start, end - start));
+    read += (read.empty() ? u"" : u" ") +
+            (std::ranges::any_of(line, qvIsRightToLeft) ? qvInReadingOrder(line) : line);
+    start = end + 1;
+  }
+  return read;
+}
+
 void JoinOverprinted(std::vector<qvTextMatch>& matches) {
   constexpr float farthest = 200;  // twips
   std::vector<qvTextMatch> kept;
@@ -209,10 +222,11 @@ class qvSearchablePage::Reading : private qvTextTarget {
         found.push_back({range});
     }
     if (found.empty()) return {};
+    std::ranges::sort(found.front());
     std::u16string quote;
     for (const auto& [first, end] : found.front())
-      quote += (quote.empty() ? u"" : u" ") + qvQuoteSearchText(text_, first, end);
-    return std::ranges::any_of(quote, qvIsRightToLeft) ? qvInReadingOrder(quote) : quote;
+      quote += (quote.empty() ? u"" : u" ") + ReadLines(qvQuoteSearchText(text_, first, end));
+    return quote;
   }
 
  private:

@@ -29,8 +29,9 @@ std::optional<qvQuote> qvWantedText::FindIn(std::u16string_view text) const {
     auto found = qvFindInSearchText(search_text, text_, case_sensitive);
     if (found.empty()) found = qvFindAcrossBlanks(search_text, text_);
     if (!found.empty()) {
-      return qvQuote{qvQuoteSearchText(search_text, found[0].first, found[0].second),
-                     case_sensitive};
+      std::u16string quote = qvQuoteSearchText(search_text, found[0].first, found[0].second);
+      std::ranges::replace_if(quote, IsSpace, u' ');
+      return qvQuote{std::move(quote), case_sensitive};
     }
   }
   return std::nullopt;
