@@ -147,7 +147,7 @@ JoinedText JoinParted(std::u16string_view text, Parting parting) {
 void FindParted(std::u16string_view search_text, Parting parting, std::u16string_view word,
                 bool case_sensitive, Ranges& found) {
   const auto [joined, places] = JoinParted(search_text, parting);
-  if (parting && joined.size() == search_text.size()) return;
+  if (word.empty() || (parting && joined.size() == search_text.size())) return;
   for (std::size_t at = 0;; at += word.size()) {
     at = case_sensitive ? joined.find(word, at) : FindIgnoringCase(joined, word, at);
     if (at == joined.npos) return;
