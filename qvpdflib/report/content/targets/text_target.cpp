@@ -8,6 +8,7 @@
 #include "platform/text.h"
 #include "report/content/targets/actual_words.h"
 #include "report/content/targets/repeated_text.h"
+#include "report/content/targets/upright_columns.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -19,6 +20,18 @@ bool EndsRightToLeft(char16_t c) {
 
 bool IsBlank(std::u16string_view glyph) {
   return glyph == u" " || glyph == u"\u00A0" || glyph.front() == 0;
+}
+
+// Of signs beyond 16 bits, it is the first half.
+char16_t WideSignOf(std::u16string_view glyph) {
+  constexpr char16_t first_half = 0xD800, first_half_of_ideographs = 0xD840, first_private = 0xE000;
+  const char16_t c = glyph.front();
+  const bool is_wide = glyph.size() == 1
+                           ? (c >= 0x2E80 && c < first_half) || (c >= 0xF900 && c < 0xFB00) ||
+                                 (c >= 0xFE30 && c < 0xFE50) || (c > 0xFF00 && c < 0xFF61)
+                           : glyph.size() == 2 && c >= first_half_of_ideographs &&
+                                 c < first_private;
+  return is_wide ? c : u'\0';
 }
 
 // Blanks, quotation marks and brackets, as they stand before a word too.
@@ -168,7 +181,7 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
   if (text.empty() || is_outside) return;
   drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
-                    std::ranges::any_of(text, qvIsRightToLeft)});
+                    std::ranges::any_of(text, qvIsRightToLeft), WideSignOf(text)});
   glyphs_.push_back({std::u16string(text), actual_text_.has_value(),
                      State().text_render_mode != TextRenderMode::Invisible,
                      std::exchange(begins_run_, false), is_alone_, TakeFromTypedLine(text)});
@@ -212,6 +225,7 @@ void qvTextTarget::DropRepeatedText() {
 }
 
 void qvTextTarget::ReadGlyphs() {
+  qvStandColumnsUpright(drawn_);
   for (const std::size_t index : qvReadingOrderOf(drawn_))
     Read(index);
   drawn_.clear();
