@@ -38,12 +38,13 @@ bool GlyphRun::Add(FontPart::Glyph glyph, std::u16string_view text, Point2D plac
   constexpr float most_overlap = 1;  // an accent steps back over its letter
   constexpr float widest_blank = 4;
   constexpr std::size_t longest = 1000;
+  const bool is_vowel_sign = advance < 0.02f;  // which stands somewhere over its letter
   const Point2D at = to_em_.Apply(place);
   const float gap = at.x - end_;
   if (!items_.empty()) {
     const bool follows = std::fabs(at.y) < same_line && gap > -most_overlap && gap < widest_blank;
     if (!follows || items_.size() >= longest) return false;
-    if (qvIsBlankGap(gap, 1) && !text.starts_with(u' ') && !items_.back().text.ends_with(u' ')) {
+    if (!is_vowel_sign && qvIsBlankGap(gap, 1) && !text.starts_with(u' ') && !items_.back().text.ends_with(u' ')) {
       const auto blank =
           style_.color ? style_.font->UseBlank() : style_.font->UseStretched(U' ', 0.25f);
       if (!blank) return false;
@@ -51,7 +52,7 @@ bool GlyphRun::Add(FontPart::Glyph glyph, std::u16string_view text, Point2D plac
     }
   }
   items_.push_back({glyph, std::u16string(text), at});
-  end_ = at.x + advance;
+  if (!is_vowel_sign || items_.size() == 1) end_ = at.x + advance;
   return true;
 }
 
@@ -96,8 +97,18 @@ void GlyphRun::NameGlyphs(std::span<const Item> items,
   }
 }
 
+// Where several glyphs show one text, the first of them has it. Read backwards, that is the last.
+void GlyphRun::SpeakLast(std::span<Item> items) {
+  for (std::size_t last = 0, speaker = 0; last < items.size(); ++last) {
+    if (!items[last].text.empty()) speaker = last;
+    const bool ends_cluster = last + 1 == items.size() || !items[last + 1].text.empty();
+    if (ends_cluster && last != speaker) std::swap(items[speaker].text, items[last].text);
+  }
+}
+
 std::shared_ptr<Glyphs> GlyphRun::MakeGlyphs(std::vector<Item> items, bool runs_backwards) const {
   if (runs_backwards) {
+    SpeakLast(items);
     std::ranges::reverse(items);
     for (Item& item : items) {
       item.text = Reversed(item.text);
