@@ -97,23 +97,27 @@ void GlyphRun::NameGlyphs(std::span<const Item> items,
   }
 }
 
-// Where several glyphs show one text, the first of them has it. Read backwards, that is the last.
-void GlyphRun::SpeakLast(std::span<Item> items) {
-  for (std::size_t last = 0, speaker = 0; last < items.size(); ++last) {
-    if (!items[last].text.empty()) speaker = last;
-    const bool ends_cluster = last + 1 == items.size() || !items[last + 1].text.empty();
-    if (ends_cluster && last != speaker) std::swap(items[speaker].text, items[last].text);
+// Where several glyphs show one text, the first of them from the left has it. It goes to the one
+// that comes first in the markup. A letter and its vowel sign say one character each.
+void GlyphRun::ReadBackwards(std::vector<Item>& items) {
+  std::ranges::reverse(items);
+  for (std::size_t first = 0, end = 0; first < items.size(); first = end) {
+    while (end + 1 < items.size() && items[end].text.empty())
+      ++end;
+    std::swap(items[first].text, items[end++].text);
+    std::u16string& text = items[first].text;
+    if (end == first + 2 && text.size() == 2 && !qvIsRightToLeft(text[1])) {
+      items[first + 1].text = text[1];
+      text.pop_back();
+    }
   }
 }
 
 std::shared_ptr<Glyphs> GlyphRun::MakeGlyphs(std::vector<Item> items, bool runs_backwards) const {
   if (runs_backwards) {
-    SpeakLast(items);
-    std::ranges::reverse(items);
-    for (Item& item : items) {
-      item.text = Reversed(item.text);
+    ReadBackwards(items);
+    for (Item& item : items)
       item.place.x += item.glyph.width;
-    }
   }
   const auto run = std::make_shared<Glyphs>();
   const qvMatrix& em = style_.em_to_units;
