@@ -44,7 +44,8 @@ bool GlyphRun::Add(FontPart::Glyph glyph, std::u16string_view text, Point2D plac
   if (!items_.empty()) {
     const bool follows = std::fabs(at.y) < same_line && gap > -most_overlap && gap < widest_blank;
     if (!follows || items_.size() >= longest) return false;
-    if (!is_vowel_sign && qvIsBlankGap(gap, 1) && !text.starts_with(u' ') && !items_.back().text.ends_with(u' ')) {
+    if (!is_vowel_sign && qvIsBlankGap(gap, 1) && !text.starts_with(u' ') &&
+        !items_.back().text.ends_with(u' ')) {
       const auto blank =
           style_.color ? style_.font->UseBlank() : style_.font->UseStretched(U' ', 0.25f);
       if (!blank) return false;

@@ -131,6 +131,17 @@ TEST(Xps, LettersOfACompactFontStayLetters) {
   EXPECT_THAT(page, AllOf(HasSubstr("UnicodeString=\"Letters\""), Not(HasSubstr("<Path"))));
 }
 
+// A vowel sign is drawn before its letter, and says both.
+TEST(Xps, LettersWithVowelSignsAreNamedAsTheyAreTyped) {
+  const std::string word = "\u05E9\u05B8\u05D1\u05B8";
+  IqvDocument made;
+  made.InitBlank();
+  AddText(made.GetPage(1), word, {1000, 4000, 5000, 4400}, "DejaVu Sans,12");
+  const Package package(made);
+  EXPECT_THAT(package.Part("*.fpage"), HasSubstr("UnicodeString=\"" + word + "\""));
+  EXPECT_THAT(package.Open().GetPageText(1), HasSubstr(word));
+}
+
 TEST(Xps, ASignOfAnotherFaceCostsNoLetters) {
   IqvDocument made = MakePages(1);
   AddText(made.GetPage(1), "done \u2713", {1000, 4000, 5000, 4400}, "Helvetica,12");

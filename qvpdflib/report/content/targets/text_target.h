@@ -97,7 +97,7 @@ class qvTextTarget : public qvDC {
                             int& typed_pairs) const;
 
   std::vector<qvDrawnGlyph> drawn_;
-  std::vector<Glyph> glyphs_;  // the same
+  std::vector<Glyph> glyphs_;                          // the same
   std::unordered_map<std::size_t, Place> seen_signs_;  // of them, which are read elsewhere
   bool begins_run_ = false;
   bool is_alone_ = false;

@@ -55,8 +55,8 @@ bool IsSameSize(const qvGlyphPlace& one, const qvGlyphPlace& other) {
   return std::max(one.size, other.size) < 1.5f * std::min(one.size, other.size);
 }
 
-// Fonts for rows don't say where a sign begins in a column, so some programs set commas and brackets
-// as high as the sign before them.
+// Fonts for rows don't say where a sign begins in a column, so some programs set commas and
+// brackets as high as the sign before them.
 bool HangsBelow(const qvGlyphPlace& last, const qvGlyphPlace& next, char16_t sign) {
   constexpr float most_askew = 0.3f, widest_blank = 1.7f;
   const bool is_punctuation = (sign >= 0x3000 && sign < 0x3040) || (sign > 0xFF00 && sign < 0xFF10);
@@ -136,8 +136,8 @@ bool GoesOnBeside(const Column& before, std::span<qvDrawnGlyph* const> letters,
   };
   return qvOffsetInLine({}, place.direction, top.direction).along > 0.99f &&
          std::fabs(way.along) < same_height * top.em &&
-         std::fabs(way.across) < next_column * top.size &&
-         !is_in_row(column.first - 1) && !is_in_row(column.first + column.places.size());
+         std::fabs(way.across) < next_column * top.size && !is_in_row(column.first - 1) &&
+         !is_in_row(column.first + column.places.size());
 }
 
 }  // namespace
