@@ -131,13 +131,14 @@ TEST(Xps, LettersOfACompactFontStayLetters) {
   EXPECT_THAT(page, AllOf(HasSubstr("UnicodeString=\"Letters\""), Not(HasSubstr("<Path"))));
 }
 
-// A vowel sign is drawn before its letter, and says both.
+// Their glyphs stand from the left, and the first of them says all of it.
 TEST(Xps, LettersWithVowelSignsAreNamedAsTheyAreTyped) {
-  const std::string word = "\u05E9\u05B8\u05D1\u05B8";
-  IqvDocument made;
-  made.InitBlank();
-  AddText(made.GetPage(1), word, {1000, 4000, 5000, 4400}, "DejaVu Sans,12");
-  const Package package(made);
+  IqvDocument document = SamplePage{SampleText(50, 50,
+                                               "/Span<</ActualText<FEFF05D1>>>BDC (a) Tj EMC "
+                                               "/Span<</ActualText<FEFF05E905B8>>>BDC (xy) Tj EMC")}
+                             .Open();
+  const Package package(document);
+  const std::string word = "\u05E9\u05B8\u05D1";
   EXPECT_THAT(package.Part("*.fpage"), HasSubstr("UnicodeString=\"" + word + "\""));
   EXPECT_THAT(package.Open().GetPageText(1), HasSubstr(word));
 }
