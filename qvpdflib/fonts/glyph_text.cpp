@@ -2,15 +2,31 @@
 
 #include <algorithm>
 
-#include "fonts/font.h"
+#include "fonts/face_font.h"
 #include "platform/text.h"
+
+namespace {
+
+// Its codes are characters, or else the numbers of glyphs, which say nothing by themselves.
+bool IsFromFace(const qvPDFFont& font) {
+  return dynamic_cast<const qvFaceFont*>(&font.GetRoot()) != nullptr;
+}
+
+}  // namespace
 
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   std::u16string text;
   font.AppendText(code, text);
-  if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode"))
+  if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode") &&
+      !IsFromFace(font))
     text = static_cast<char16_t>(code);
   return text;
+}
+
+bool qvIsSaidBefore(const qvPDFFont& font, std::uint32_t code) {
+  std::u16string text;
+  font.AppendText(code, text);
+  return text.empty() && IsFromFace(font);
 }
 
 std::u16string qvReadActualText(const qvVariant& value) {

@@ -14,6 +14,9 @@ class qvVariant;
 // A font that doesn't say what its codes mean may have taken them from Unicode. Else empty when
 // nobody knows.
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code);
+// Is it a glyph that shows a part of what the one before it says? XPS pages have letters with more
+// than one.
+bool qvIsSaidBefore(const qvPDFFont& font, std::uint32_t code);
 
 // An /ActualText. One that begins with a character 0 is cut off there, but not empty on purpose.
 std::u16string qvReadActualText(const qvVariant& value);

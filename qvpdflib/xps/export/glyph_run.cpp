@@ -38,12 +38,14 @@ bool GlyphRun::Add(FontPart::Glyph glyph, std::u16string_view text, Point2D plac
   constexpr float most_overlap = 1;  // an accent steps back over its letter
   constexpr float widest_blank = 4;
   constexpr std::size_t longest = 1000;
+  const bool is_vowel_sign = advance < 0.02f;  // which stands somewhere over its letter
   const Point2D at = to_em_.Apply(place);
   const float gap = at.x - end_;
   if (!items_.empty()) {
     const bool follows = std::fabs(at.y) < same_line && gap > -most_overlap && gap < widest_blank;
     if (!follows || items_.size() >= longest) return false;
-    if (qvIsBlankGap(gap, 1) && !text.starts_with(u' ') && !items_.back().text.ends_with(u' ')) {
+    if (!is_vowel_sign && qvIsBlankGap(gap, 1) && !text.starts_with(u' ') &&
+        !items_.back().text.ends_with(u' ')) {
       const auto blank =
           style_.color ? style_.font->UseBlank() : style_.font->UseStretched(U' ', 0.25f);
       if (!blank) return false;
@@ -51,7 +53,7 @@ bool GlyphRun::Add(FontPart::Glyph glyph, std::u16string_view text, Point2D plac
     }
   }
   items_.push_back({glyph, std::u16string(text), at});
-  end_ = at.x + advance;
+  if (!is_vowel_sign || items_.size() == 1) end_ = at.x + advance;
   return true;
 }
 
@@ -96,13 +98,27 @@ void GlyphRun::NameGlyphs(std::span<const Item> items,
   }
 }
 
+// Where several glyphs show one text, the first of them from the left has it. It goes to the one
+// that comes first in the markup. A letter and its vowel sign say one character each.
+void GlyphRun::ReadBackwards(std::vector<Item>& items) {
+  std::ranges::reverse(items);
+  for (std::size_t first = 0, end = 0; first < items.size(); first = end) {
+    while (end + 1 < items.size() && items[end].text.empty())
+      ++end;
+    std::swap(items[first].text, items[end++].text);
+    std::u16string& text = items[first].text;
+    if (end == first + 2 && text.size() == 2 && !qvIsRightToLeft(text[1])) {
+      items[first + 1].text = text[1];
+      text.pop_back();
+    }
+  }
+}
+
 std::shared_ptr<Glyphs> GlyphRun::MakeGlyphs(std::vector<Item> items, bool runs_backwards) const {
   if (runs_backwards) {
-    std::ranges::reverse(items);
-    for (Item& item : items) {
-      item.text = Reversed(item.text);
+    ReadBackwards(items);
+    for (Item& item : items)
       item.place.x += item.glyph.width;
-    }
   }
   const auto run = std::make_shared<Glyphs>();
   const qvMatrix& em = style_.em_to_units;

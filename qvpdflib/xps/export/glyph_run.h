@@ -32,6 +32,7 @@ class GlyphRun {
     Point2D place;  // em from the origin, y upwards
   };
 
+  static void ReadBackwards(std::vector<Item>& items);
   std::shared_ptr<Glyphs> MakeGlyphs(std::vector<Item> items, bool runs_backwards) const;
   void NameGlyphs(std::span<const Item> items, std::span<GlyphSpecification> entries) const;
 

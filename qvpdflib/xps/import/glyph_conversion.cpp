@@ -49,7 +49,6 @@ GlyphLine LayOutGlyphs(const Glyphs& run, const EmbeddedFont& font) {
     const double along = runs_backwards ? -(way + entry.u_offset + width) : way + entry.u_offset;
     line.places.push_back({static_cast<float>(run.OriginX + along * unit),
                            static_cast<float>(run.OriginY - entry.v_offset * unit)});
-    if (runs_backwards) said = Reversed(said);
     line.meanings.push_back({glyph, text.empty() ? std::nullopt : std::optional(std::move(said))});
     way += entry.advance.value_or(width + widening);
   }

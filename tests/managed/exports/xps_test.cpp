@@ -131,6 +131,18 @@ TEST(Xps, LettersOfACompactFontStayLetters) {
   EXPECT_THAT(page, AllOf(HasSubstr("UnicodeString=\"Letters\""), Not(HasSubstr("<Path"))));
 }
 
+// Their glyphs stand from the left, and the first of them says all of it.
+TEST(Xps, LettersWithVowelSignsAreNamedAsTheyAreTyped) {
+  IqvDocument document = SamplePage{SampleText(50, 50,
+                                               "/Span<</ActualText<FEFF05D1>>>BDC (a) Tj EMC "
+                                               "/Span<</ActualText<FEFF05E905B8>>>BDC (xy) Tj EMC")}
+                             .Open();
+  const Package package(document);
+  const std::string word = "\u05E9\u05B8\u05D1";
+  EXPECT_THAT(package.Part("*.fpage"), HasSubstr("UnicodeString=\"" + word + "\""));
+  EXPECT_THAT(package.Open().GetPageText(1), HasSubstr(word));
+}
+
 TEST(Xps, ASignOfAnotherFaceCostsNoLetters) {
   IqvDocument made = MakePages(1);
   AddText(made.GetPage(1), "done \u2713", {1000, 4000, 5000, 4400}, "Helvetica,12");

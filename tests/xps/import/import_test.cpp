@@ -207,6 +207,21 @@ TEST(XpsImport, ChineseTextInACollectionOfFacesIsShownAndSavedAsText) {
               HasSubstr("中文文本illi"));
 }
 
+// The first glyph of a cluster says all of it.
+TEST(XpsImport, GlyphsThatSayNothingAreNoLettersOfTheirOwn) {
+  struct Case {
+    std::string glyphs;
+    const char* text;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {TestGlyphs("office", R"x(Indices=";(2:3)73;74;75")x"), "office\n"},
+           {TestGlyphs("\u05E9\u05B8\u05D1", R"x(BidiLevel="1" Indices="(2:2)1344;1305,0")x"),
+            "\u202B\u05E9\u05B8\u05D1\u202C\n"}}) {
+    TestPackage package({c.glyphs});
+    EXPECT_EQ(OpenXps(package.Write())->GetPageText(0), c.text);
+  }
+}
+
 TEST(XpsImport, HostsReadTheValuesOfTheMarkup) {
   TestPackage package(
       {R"(<Canvas Opacity="0.5" RenderTransform="0,2,-2,0,200,0">)"

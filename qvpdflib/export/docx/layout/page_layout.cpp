@@ -61,8 +61,20 @@ zwDocxShapeWriter* zwDocxPageLayout::AddShape(std::unique_ptr<zwDocxShapeWriter>
   return shapes.back();
 }
 
+// Office programs set a line with gaps, and then what its font lacks into them.
+void zwDocxPageLayout::MakeRoomFor(const zwDocxTextWriter& sign) {
+  if (sign.rotation != 0) return;
+  const auto has_blank_there = [&](const zwDocxTextWriter& run) {
+    return run.rotation == 0 && !run.detached && run.IsSameBaseline(sign) &&
+           run.FindBlankAround(sign.bounds) != 0;
+  };
+  if (zwDocxTextWriter* const line = runs.FindFirst(sign.bounds, has_blank_there))
+    SplitRun(*line, line->FindBlankAround(sign.bounds));
+}
+
 zwDocxTextWriter* zwDocxPageLayout::AddRun(std::unique_ptr<zwDocxTextWriter> run) {
   if (!Admit(*run)) return nullptr;
+  MakeRoomFor(*run);
   package.has_words = true;
   runs.Add(&Keep(std::move(run)));
   return runs.back();

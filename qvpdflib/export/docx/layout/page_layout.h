@@ -145,6 +145,7 @@ class zwDocxPageLayout {
 
  private:
   bool Admit(zwDocxElementWriter& element);
+  void MakeRoomFor(const zwDocxTextWriter& sign);
   zwDocxTextWriter* AddPiece(std::unique_ptr<zwDocxTextWriter> piece, const zwDocxTextWriter& run,
                              int side);
   DocxBox GetDefaultBodyBox() const;

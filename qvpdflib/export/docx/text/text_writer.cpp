@@ -136,6 +136,23 @@ std::size_t zwDocxTextWriter::FindWordAt(int x) const {
   return zwDocxIsNear(start, x, tolerance) ? index : 0;
 }
 
+std::size_t zwDocxTextWriter::FindBlankAround(const DocxBox& box) const {
+  const int tolerance = metrics.blank / 3;
+  if (box.left < bounds.left || box.right > bounds.right) return 0;
+  int left = bounds.left;
+  for (std::size_t first = 0, end = 0; first < text.size() && left < box.left + tolerance;
+       first = end) {
+    int right = left;
+    do {
+      right += advances[end++];
+    } while (end < text.size() && text[first] == u' ' && text[end] == u' ');
+    if (text[first] == u' ' && left <= box.left + tolerance && right >= box.right - tolerance)
+      return first;
+    left = right;
+  }
+  return 0;
+}
+
 int zwDocxTextWriter::GetFirstWordWidth() const {
   const bool has_blanks = text.empty() || !qvIsIdeograph(text[0]);
   const std::size_t length = has_blanks ? std::min(text.find(u' '), text.size()) : 1;

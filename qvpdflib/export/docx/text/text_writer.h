@@ -100,6 +100,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   std::size_t CountCharactersBefore(int x) const;
   // The index of a word that begins there, behind a blank; 0 without one.
   std::size_t FindWordAt(int x) const;
+  // The index of a blank, or of several, as wide as the box and at its place; 0 without one.
+  std::size_t FindBlankAround(const DocxBox& box) const;
   int GetFirstWordWidth() const;
   int GetLastWordWidth() const;
   // It ends with a number, and the other begins with one, in the next column of a table.

@@ -36,6 +36,11 @@ qvPointF qvGlyphPlace::GetMiddle(float along) const {
                     (reach_above + reach_below) / 2);
 }
 
+bool qvGlyphPlace::HasWidth() const {
+  constexpr float least = 0.02f;  // ems
+  return qvOffsetInLine(start, end, direction).along > least * em;
+}
+
 double qvScanTurnOf(const qvContentText& text, TextRenderMode mode) {
   constexpr double least = 0.003, most = 0.2;  // what leans more is an italic
   const qvMatrix& em = text.em_to_page;

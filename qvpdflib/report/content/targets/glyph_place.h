@@ -20,6 +20,8 @@ struct qvGlyphPlace {
   qvRectF GetBox() const;
   // Halfway up that box, and so far along the glyph.
   qvPointF GetMiddle(float along = 0.5f) const;
+  // Vowel signs have none, nor has any glyph of a font that doesn't say it.
+  bool HasWidth() const;
 };
 
 struct qvLineOffset {

@@ -10,6 +10,7 @@
 
 #include "fonts/glyph_gaps.h"
 #include "platform/page_work.h"
+#include "report/content/targets/filled_gaps.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ bool IsOverLetter(const qvDrawnGlyph& last, const qvDrawnGlyph& next) {
 // Blanks say nothing of the order: they may stand anywhere.
 using Letters = std::span<const qvDrawnGlyph* const>;
 
-std::vector<Piece> FindPieces(Letters letters) {
+std::vector<Piece> FindPieces(Letters letters, const std::vector<bool>& is_parted) {
   std::vector<Piece> pieces;
   const qvDrawnGlyph* last = nullptr;
   for (std::size_t i = 0; i < letters.size(); ++i) {
@@ -54,12 +55,45 @@ std::vector<Piece> FindPieces(Letters letters) {
              qvOffsetInLine(place.end, next.place.start, place.direction).along <=
                  widest_blank * place.em;
     };
-    if (!last || !(is_over_letter || is_near())) pieces.push_back({i, i});
+    if (!last || is_parted[i] || !(is_over_letter || is_near())) pieces.push_back({i, i});
     pieces.back().end = i + 1;
     pieces.back().is_from_right |= next.is_from_right;
     if (!is_over_letter || last->is_accent) last = &next;
   }
   return pieces;
+}
+
+// The letters before which a piece ends.
+std::vector<bool> FindEndsOfGaps(std::size_t letters, const std::vector<qvFilledGap>& gaps) {
+  std::vector<bool> is_parted(letters + 1);
+  for (const qvFilledGap& gap : gaps) {
+    is_parted[gap.behind] = true;
+    for (const auto& [first, end] : gap.words)
+      is_parted[first] = is_parted[end] = true;
+  }
+  return is_parted;
+}
+
+void FillGaps(const std::vector<qvFilledGap>& gaps, std::vector<Piece>& pieces) {
+  const auto piece_at = [&](std::size_t letter) {
+    return static_cast<std::size_t>(std::ranges::lower_bound(pieces, letter, {}, &Piece::first) -
+                                    pieces.begin());
+  };
+  const auto join = [&](std::size_t before, std::size_t behind) {
+    if (const auto last = pieces[before].behind) pieces[*last].before.reset();
+    if (const auto last = pieces[behind].before) pieces[*last].behind.reset();
+    pieces[before].behind = behind;
+    pieces[behind].before = before;
+  };
+  for (const qvFilledGap& gap : gaps) {
+    std::optional<std::size_t> before = pieces[piece_at(gap.behind)].before;
+    if (!gap.begins_line) before = piece_at(gap.behind) - 1;
+    for (const auto& [first, end] : gap.words) {
+      if (before) join(*before, piece_at(first));
+      before = piece_at(end) - 1;
+    }
+    join(*before, piece_at(gap.behind));
+  }
 }
 
 // Finds the pieces that begin near a place.
@@ -171,7 +205,9 @@ std::vector<std::size_t> qvReadingOrderOf(std::span<const qvDrawnGlyph> glyphs) 
   for (const qvDrawnGlyph& glyph : glyphs) {
     if (!glyph.is_blank) letters.push_back(&glyph);
   }
-  std::vector<Piece> pieces = FindPieces(letters);
+  const std::vector<qvFilledGap> gaps = qvFindFilledGaps(glyphs, letters);
+  std::vector<Piece> pieces = FindPieces(letters, FindEndsOfGaps(letters.size(), gaps));
+  FillGaps(gaps, pieces);
   JoinPieces(letters, pieces);
   std::vector<std::size_t> order;
   order.reserve(glyphs.size());

@@ -12,6 +12,7 @@ struct qvDrawnGlyph {
   bool is_blank = false;
   bool is_accent = false;      // one that may stand over the letter before or behind it
   bool is_from_right = false;  // a Hebrew or Arabic letter
+  char16_t wide_sign = 0;      // a Chinese, Japanese or Korean one; 0 for other letters
 };
 
 // Does the line of the one glyph reach the other? Glyphs may overlap as much as they like, by their

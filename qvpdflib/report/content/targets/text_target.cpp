@@ -8,6 +8,8 @@
 #include "platform/text.h"
 #include "report/content/targets/actual_words.h"
 #include "report/content/targets/repeated_text.h"
+#include "report/content/targets/upright_columns.h"
+#include "report/content/targets/vowel_signs.h"
 #include "report/text/layout/visual_order.h"
 
 namespace {
@@ -19,6 +21,34 @@ bool EndsRightToLeft(char16_t c) {
 
 bool IsBlank(std::u16string_view glyph) {
   return glyph == u" " || glyph == u"\u00A0" || glyph.front() == 0;
+}
+
+// Of signs beyond 16 bits, it is the first half.
+char16_t WideSignOf(std::u16string_view glyph) {
+  constexpr char16_t first_half = 0xD800, first_half_of_ideographs = 0xD840, first_private = 0xE000;
+  const char16_t c = glyph.front();
+  const bool is_wide =
+      glyph.size() == 1 ? (c >= 0x2E80 && c < first_half) || (c >= 0xF900 && c < 0xFB00) ||
+                              (c >= 0xFE30 && c < 0xFE50) || (c > 0xFF00 && c < 0xFF61)
+                        : glyph.size() == 2 && c >= first_half_of_ideographs && c < first_private;
+  return is_wide ? c : u'\0';
+}
+
+// The glyphs of one text may be set in any order. It can go on in another line, too. Vowel signs
+// have no width, and stand anywhere over their letter.
+qvGlyphPlace ReachOver(qvGlyphPlace all, const qvGlyphPlace& next) {
+  if (all.HasWidth() != next.HasWidth()) return all.HasWidth() ? all : next;
+  const qvPointF way = all.direction;
+  const qvLineOffset beyond = qvOffsetInLine(all.end, next.end, way);
+  if (!all.HasWidth() || std::fabs(beyond.across) > all.size / 2) {
+    all.end = next.end;
+    return all;
+  }
+  const float before = std::min(qvOffsetInLine(all.start, next.start, way).along, 0.0f);
+  const float behind = std::max(beyond.along, 0.0f);
+  all.start = {all.start.x + way.x * before, all.start.y + way.y * before};
+  all.end = {all.end.x + way.x * behind, all.end.y + way.y * behind};
+  return all;
 }
 
 // Blanks, quotation marks and brackets, as they stand before a word too.
@@ -130,15 +160,18 @@ bool qvTextTarget::TakeText(const qvContentText& text) {
   if (!places_.Begin(text, State().text_render_mode) && !takes_points) return true;
   begins_run_ = true;
   for (std::size_t i = 0; i < text.codes.size(); ++i) {
-    const Place place = places_.Of(text, i);
+    Place place = places_.Of(text, i);
     if (actual_text_) {
-      if (!actual_place_) actual_place_ = place;
-      actual_place_->end = place.end;
+      actual_place_ = actual_place_ ? ReachOver(*actual_place_, place) : place;
       OnStoodFor(place, text.font, text.codes[i].code);
       continue;
     }
     is_alone_ = text.codes.size() == 1;
-    Add(qvTextOfCode(text.font, text.codes[i].code), place);
+    const std::u16string said = qvTextOfCode(text.font, text.codes[i].code);
+    while (!said.empty() && i + 1 < text.codes.size() &&
+           qvIsSaidBefore(text.font, text.codes[i + 1].code))
+      place = ReachOver(place, places_.Of(text, ++i));
+    Add(said, place);
   }
   return true;
 }
@@ -168,7 +201,7 @@ void qvTextTarget::Add(std::u16string_view text, const Place& place) {
   const bool is_outside = !visible.IsEmpty() && box.Inflated(1, 1).Intersected(visible).IsEmpty();
   if (text.empty() || is_outside) return;
   drawn_.push_back({place, IsBlank(text), qvMarkOfAccent(text) != 0,
-                    std::ranges::any_of(text, qvIsRightToLeft)});
+                    std::ranges::any_of(text, qvIsRightToLeft), WideSignOf(text)});
   glyphs_.push_back({std::u16string(text), actual_text_.has_value(),
                      State().text_render_mode != TextRenderMode::Invisible,
                      std::exchange(begins_run_, false), is_alone_, TakeFromTypedLine(text)});
@@ -212,10 +245,13 @@ void qvTextTarget::DropRepeatedText() {
 }
 
 void qvTextTarget::ReadGlyphs() {
+  seen_signs_ = qvPlaceSignsAtLetters(drawn_);
+  qvStandColumnsUpright(drawn_);
   for (const std::size_t index : qvReadingOrderOf(drawn_))
     Read(index);
   drawn_.clear();
   glyphs_.clear();
+  seen_signs_.clear();
   JoinSpacedLetters();
 }
 
@@ -228,7 +264,9 @@ void qvTextTarget::Read(std::size_t index) {
     if (!blank_) blank_ = place.start;
     return;
   }
-  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(place, index);
+  const auto sign = seen_signs_.find(index);
+  const Place& seen = sign != seen_signs_.end() ? sign->second : place;
+  if (last_ && !blank_ && JoinAccent(text, place)) return OnAdded(seen, index);
   if (last_) Separate(place, text.front());
   std::u16string turned;
   std::u16string_view shown = text;
@@ -247,7 +285,7 @@ void qvTextTarget::Read(std::size_t index) {
   text_ += text;
   last_ = place;
   blank_.reset();
-  OnAdded(place, index);
+  OnAdded(seen, index);
 }
 
 // An accent that is set over a letter as a glyph of its own, before or after it.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "dc/device.h"
@@ -96,7 +97,8 @@ class qvTextTarget : public qvDC {
                             int& typed_pairs) const;
 
   std::vector<qvDrawnGlyph> drawn_;
-  std::vector<Glyph> glyphs_;  // the same
+  std::vector<Glyph> glyphs_;                          // the same
+  std::unordered_map<std::size_t, Place> seen_signs_;  // of them, which are read elsewhere
   bool begins_run_ = false;
   bool is_alone_ = false;
   std::u16string text_;

@@ -65,6 +65,13 @@ TEST(DocxParagraphs, ALineThatNeedsItHasAStretchOfItsOwn) {
   EXPECT_THAT(shown, ElementsAre(HasSubstr("WWW WWW WWWW WWW WWW\n")));
 }
 
+TEST(DocxParagraphs, HaveSignsInTheGapsThatWereLeftForThem) {
+  const DocxFile file(
+      {{ShowProse(300) + InTextAt(100, "[(so x) -600 (y, and) -1800 (z)] TJ") +
+        ShowText(72 + 24, 100, "/", "/M 10") + ShowText(72 + 24 + 6 + 36 + 6, 100, "*", "/F 10")}});
+  EXPECT_THAT(file.Paragraphs(), Contains(HasSubstr("so x/y, and * z")));
+}
+
 // The first line ends with a comma.
 TEST(DocxParagraphs, OfIdeographsHaveNoBlanks) {
   const auto show = [](double y, int signs, const std::string& last) {
