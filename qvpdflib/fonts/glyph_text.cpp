@@ -8,7 +8,8 @@
 std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   std::u16string text;
   font.AppendText(code, text);
-  if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode"))
+  if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode") &&
+      !font.LacksMap())
     text = static_cast<char16_t>(code);
   return text;
 }
