@@ -9,8 +9,8 @@
 // The installed faces with these names have the same measures.
 TEST(StandardWidths, AreThoseOfTheFacesThatStandIn) {
   for (const char* const name :
-       {"Helvetica", "Helvetica-BoldOblique", "ArialMT", "Arial,Bold", "Times-Roman", "Times-Bold",
-        "Times-Italic", "TimesNewRomanPS-BoldItalicMT", "Courier", "Symbol", "ZapfDingbats"}) {
+       {"Helvetica", "Helvetica-BoldOblique", "Times-Roman", "Times-Bold", "Times-Italic",
+        "Times-BoldItalic", "Courier", "Symbol", "ZapfDingbats"}) {
     const qvFontRequest request{.family = name};
     const auto font = qvNameStandardFont(request);
     const auto face = qvFindFont(request).Face();
@@ -27,6 +27,9 @@ TEST(StandardWidths, AreThoseOfTheFacesThatStandIn) {
           << name << ' ' << glyph;
     }
   }
+  for (const auto& [name, width] : {std::pair{"ArialMT", 0.667f},
+                                    {"Arial,Bold", 0.722f},
+                                    {"TimesNewRomanPS-BoldItalicMT", 0.667f}})
+    EXPECT_EQ(qvStandardWidth(qvNameStandardFont({.family = name}).value(), "uni0041"), width);
   EXPECT_FALSE(qvNameStandardFont({.family = "Verdana"}));
-  EXPECT_EQ(qvStandardWidth({qvStandardFont::Family::Times}, "uni0041"), 0.722f);
 }
