@@ -39,8 +39,8 @@ Matches FindAllMatches(IqvDocument& document, const std::string& text, bool ever
 // May it hide a text from the search? Everything else that is wrong with a page is only told.
 bool HidesText(const IqvObject& error) {
   if (error.Attribute("AttributeName").Value().ToString() == "Contents") return true;
-  // unreadable, too much, without a font, left out as damaged
-  constexpr int hiding_errors[] = {-21, -23, -25, -26};
+  // unreadable, too much, without a font, left out as damaged, without a character map
+  constexpr int hiding_errors[] = {-21, -23, -25, -26, -27};
   return error.Attribute("ObjectName").Value().ToString() == "Contents" &&
          std::ranges::count(hiding_errors, error.Attribute("ErrorCode").Value().ToInt()) != 0;
 }

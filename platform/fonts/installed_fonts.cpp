@@ -355,6 +355,8 @@ constexpr StandardFamily standard_families[] = {
     {"zapfdingbats", "D050000L", "D050000L", false},
 };
 
+constexpr int bold_from = 550;  // nearer to 700 than to 400
+
 // Each text asks for its font; the disk is asked once.
 bool IsInstalled(const std::string& file) {
   static std::mutex mutex;
@@ -373,7 +375,7 @@ std::optional<qvFontMatch> FindStandardFont(qvFontRequest request) {
   const auto known = std::ranges::find(standard_families, asked, &StandardFamily::asked);
   if (known == std::end(standard_families) || qvHasOwnFontSettings()) return std::nullopt;
 
-  const bool bold = request.weight >= 550;  // nearer to 700 than to 400
+  const bool bold = request.weight >= bold_from;
   std::string file = "/usr/share/fonts/opentype/urw-base35/" + std::string(known->file);
   if (known->has_styles) {
     file += '-';
@@ -411,6 +413,24 @@ Catalogue* TheCatalogue(const qvFontRequest& request) {
 }
 
 }  // namespace
+
+std::optional<qvStandardFont> qvNameStandardFont(const qvFontRequest& asked) {
+  using enum qvStandardFont::Family;
+  constexpr std::pair<std::string_view, qvStandardFont::Family> families[] = {
+      {"nimbussans", Helvetica},     {"liberationsans", Helvetica}, {"nimbusroman", Times},
+      {"liberationserif", Times},    {"nimbusmonops", Courier},     {"liberationmono", Courier},
+      {"standardsymbolsps", Symbol}, {"d050000l", ZapfDingbats},
+  };
+  qvFontRequest request = asked;
+  const std::string family = SplitStyle(asked.family, request);
+  const auto twin = std::ranges::find(twins, family, &Twin::asked);
+  if (twin == std::end(twins)) return std::nullopt;
+  for (const auto& [installed, standard] : families) {
+    if (installed == twin->installed)
+      return qvStandardFont{standard, request.weight >= bold_from, request.italic};
+  }
+  return std::nullopt;
+}
 
 qvFontMatch qvFindFont(const qvFontRequest& request) {
   if (auto standard = FindStandardFont(request)) return *std::move(standard);

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,6 +31,16 @@ struct qvFontMatch {
   bool slant = false;
   std::shared_ptr<const qvFontFace> Face() const { return qvFontFace::FromFile(file, index); }
 };
+
+// The fonts whose measures every reader of documents has to know.
+struct qvStandardFont {
+  enum class Family { Helvetica, Times, Courier, Symbol, ZapfDingbats };
+  Family family;
+  bool bold = false;
+  bool italic = false;
+};
+// Nothing for a name that means no such font, nor one with its measures ("ArialMT").
+std::optional<qvStandardFont> qvNameStandardFont(const qvFontRequest& request);
 
 // Finds something for every name as long as any font is installed. The file is empty when none is,
 // or when none has the character.

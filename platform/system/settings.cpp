@@ -1,5 +1,8 @@
 #include "platform/system/settings.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -18,6 +21,19 @@ namespace {
 std::string Variable(const char* name) {
   const char* value = std::getenv(name);
   return value ? value : "";
+}
+
+// Services are started without HOME. "/" for a user who has no folder: what stands in the folder
+// that the program works in may come from anybody.
+fs::path HomeFolder() {
+  if (fs::path home = Variable("HOME"); home.is_absolute()) return home;
+  std::array<char, 16384> texts;
+  passwd user{};
+  passwd* found = nullptr;
+  const bool is_known =
+      getpwuid_r(geteuid(), &user, texts.data(), texts.size(), &found) == 0 && found;
+  const fs::path home = is_known ? user.pw_dir : "";
+  return home.is_absolute() ? home : "/";
 }
 
 // ---- The file ------------------------------------------------------------------
@@ -69,7 +85,7 @@ class Store {
   fs::path File() const {
     if (!file_.empty()) return file_;
     fs::path folder = Variable("XDG_CONFIG_HOME");
-    if (!folder.is_absolute()) folder = fs::path(Variable("HOME")) / ".config";
+    if (!folder.is_absolute()) folder = HomeFolder() / ".config";
     return folder / "folvane" / "settings";
   }
 

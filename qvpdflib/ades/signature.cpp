@@ -79,7 +79,7 @@ bool qvPDFSignature::WriteSpecialKey(const DictionaryEntries& key, StreamWrapper
   }
   if (IsPrepared() && document_) M = qvFormatPDFDate(document_->GetSaveTime());
   stream.WriteString("/Contents");
-  places_.emplace().contents_start = position();
+  places_ = Places{.contents_start = position()};
   stream.WriteString("<");
   stream.WriteHex(Contents);
   stream.WriteString(">");

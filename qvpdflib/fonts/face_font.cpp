@@ -59,6 +59,9 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
       Glyph& glyph = known->second;
       glyph.glyph = are_glyphs_ ? code : GlyphOf(code);
       if (!glyph.glyph && !are_glyphs_) FindElsewhere(code, glyph);
+      // Newer faces have a letter, but no characters for its forms.
+      if (const std::uint32_t letter = glyph.is_missing ? LetterOfForm(code) : code; letter != code)
+        return glyph = GetGlyph(letter);
       glyph.advance = AdvanceOf(glyph);
     } else if (is_new) {
       const Glyph whole = GetGlyph(WholeOfCode(code));
@@ -133,6 +136,11 @@ class qvFaceFont::FaceCodes : public qvFontCodes {
     return glyph ? glyph : face.GlyphOfName(qvNameOfCharacter(character));
   }
 
+  static std::uint32_t LetterOfForm(std::uint32_t code) {
+    if (code > 0xFFFF) return code;
+    const std::u16string text = qvSpellArabic(std::u16string(1, static_cast<char16_t>(code)));
+    return text.size() == 1 ? text[0] : code;
+  }
   std::u16string TypedTextOf(std::uint32_t code) const {
     std::u16string text;
     AppendText(code, text);

@@ -101,6 +101,8 @@ class qvPDFFont : public qvPDFResource, public IqvLineFont {
   // draws them says so once.
   bool FirstMissesGlyph(std::span<const Code> codes) const;
   void AppendText(std::uint32_t code, std::u16string& text) const;
+  // True where nobody knows what the codes say, because this machine has no poppler-data.
+  bool LacksMap() const { return GetCodes().LacksMap(); }
   std::u16string DecodeStringW(const qvString& codes) const;
   // The code that stands for a character; false when the font has none.
   bool LookupCharCode(char32_t character, std::uint32_t& code) const;

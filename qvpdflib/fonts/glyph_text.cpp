@@ -18,7 +18,7 @@ std::u16string qvTextOfCode(const qvPDFFont& font, std::uint32_t code) {
   std::u16string text;
   font.AppendText(code, text);
   if (text.empty() && code > ' ' && code < 0xD800 && !font.GetRoot().GetKeyState("ToUnicode") &&
-      !IsFromFace(font))
+      !font.LacksMap() && !IsFromFace(font))
     text = static_cast<char16_t>(code);
   return text;
 }

@@ -213,6 +213,50 @@ TEST(Program, TellsWhatItCanNotReadOrShow) {
   }
 }
 
+TEST(Program, FindsTextInItsPlaceWithoutTheUsualFonts) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "fonts.conf",
+                 "<fontconfig><dir>/usr/share/fonts/truetype/dejavu</dir></fontconfig>");
+  const std::string find = ShellQuote(FOLVANE_PROGRAM) + " find examples/letter.pdf ";
+  for (const char* const word : {"quotation", "hills", "engineers"}) {
+    const std::string usual = RunCommand(find + word).output;
+    EXPECT_THAT(usual, testing::StartsWith("1 "));
+    EXPECT_EQ(RunCommand("FONTCONFIG_FILE=" + ShellQuote(folder / "fonts.conf") + " " + find + word)
+                  .output,
+              usual);
+  }
+}
+
+// Codes of Chinese fonts mean nothing without the character maps of poppler-data.
+TEST(Program, SaysWhichPagesNeedACharacterMapThatIsMissing) {
+  const TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "folvane");
+  WriteFileBytes(folder / "folvane/settings", "[Fonts]\nCMapFolder=/dev/null\n");
+  const struct {
+    const char* encoding;
+    const char* ordering;
+    const char* codes;
+    bool is_readable;  // even so
+  } cases[] = {{"GBK-EUC-H", "GB1", "D6D0", false},
+               {"UniGB-UCS2-H", "GB1", "4E2D", false},
+               {"Identity-H", "Japan1", "0D4A", false},
+               {"Identity-H", "Identity", "4E2D", true}};
+  for (const auto& [encoding, ordering, codes, is_readable] : cases) {
+    SamplePage page{SampleText(10, 50, "/F9 12 Tf <" + std::string(codes) + "> Tj")};
+    page.resources = std::string("/Font<</F9<</Type/Font/Subtype/Type0/BaseFont/Song/Encoding/") +
+                     encoding +
+                     "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/Song"
+                     "/CIDSystemInfo<</Registry(Adobe)/Ordering(" +
+                     ordering + ")/Supplement 0>>>>]>>>>";
+    WriteFileBytes(folder / "a.pdf", page.Bytes());
+    const CommandResult result =
+        RunCommand("XDG_CONFIG_HOME=" + ShellQuote(folder.Path()) + " " +
+                   ShellQuote(FOLVANE_PROGRAM) + " find " + ShellQuote(folder / "a.pdf") + " x");
+    EXPECT_EQ(result.status, is_readable ? 1 : 2) << encoding << ' ' << result.output;
+    if (!is_readable) EXPECT_THAT(result.output, HasSubstr("character map"));
+  }
+}
+
 TEST(Program, NamesTheLibraryThatIsNotInstalled) {
   const TemporaryFolder folder;
   const std::string package = ShellQuote(folder / "letter.xps");

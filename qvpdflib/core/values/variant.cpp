@@ -311,7 +311,7 @@ qvVariant* qvDictionary::Find(std::string_view name) {
 }
 
 const qvVariant& qvDictionary::operator[](std::string_view name) const {
-  static const qvVariant missing;
+  static const qvVariant missing{};
   const qvVariant* value = Find(name);
   return value ? *value : missing;
 }

@@ -110,6 +110,7 @@ void CMapReader::Read() {
       } else if (text == "usecmap" && !map_.base_ && !std::exchange(has_looked_for_base_, true)) {
         map_.base_ = qvCMap::Find(name, nesting_ + 1);
         if (map_.base_) map_.vertical_ = map_.base_->IsVertical();
+        map_.lacks_base_ = !map_.base_;
       } else if (text == "endcmap") {
         return;
       }

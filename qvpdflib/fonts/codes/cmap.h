@@ -44,6 +44,8 @@ class qvCMap {
   bool AppendText(std::uint32_t code, std::u16string& text) const;
 
   bool IsVertical() const { return vertical_; }
+  // False when a map on which it is made is missing.
+  bool IsComplete() const { return !lacks_base_ && (!base_ || base_->IsComplete()); }
   // "Japan1"; empty when it isn't said.
   const std::string& GetOrdering() const { return ordering_; }
 
@@ -106,4 +108,5 @@ class qvCMap {
   std::u16string long_texts_;
   std::string ordering_;
   bool vertical_ = false;
+  bool lacks_base_ = false;
 };

@@ -32,6 +32,10 @@ class CompositeCodes : public qvFontCodes {
       bytes += static_cast<char>(code >> shift);
     }
   }
+  bool LacksMap() const override {
+    if (!lacks_map_) lacks_map_ = lacks_encoding_ || LacksCollectionText();
+    return *lacks_map_;
+  }
   std::vector<std::uint32_t> ListCodes() const override;
 
  protected:
@@ -50,6 +54,7 @@ class CompositeCodes : public qvFontCodes {
     float y = 880;
   };
 
+  void NoteMissingEncoding(qvPDFFont& font);
   void ReadWidths(const qvPDFFont& font);
   void ReadUpright(const qvPDFFont& font);
   void ReadGlyphNumbers(qvPDFFont& font);
@@ -59,8 +64,13 @@ class CompositeCodes : public qvFontCodes {
   void FindByText(std::uint32_t code, Glyph& glyph) const;
   std::u16string FindText(std::uint32_t code) const;
   const qvCMap* CollectionText() const;
+  bool LacksCollectionText() const;
 
   qvCMap::Ref map_;
+  // The machine doesn't have the one that the document names.
+  bool lacks_encoding_ = false;
+  bool are_codes_characters_ = false;  // so that the text is known even so
+  mutable std::optional<bool> lacks_map_;
   qvCMap::Ref to_unicode_;
   std::string collection_;  // "Adobe-Japan1"
   mutable qvCMap::Ref collection_text_;
@@ -83,14 +93,26 @@ CompositeCodes::CompositeCodes(qvPDFFont& font, qvFontProgram program)
   } else if (qvPDFFontEncoding* encoding = font.Encoding.Get()) {
     map_ = qvAsEncoding(encoding->GetCMap());
   }
-  if (!map_) map_ = qvCMap::Identity(false);
-
   qvPDFFont& descendant = font.GetDescendant();
   const CIDSystemInfo* const info = descendant.SystemInfo.Get();
+  if (info && !qvLanguageOfCollection(info->Ordering).empty()) NoteMissingEncoding(font);
+  if (!map_) map_ = qvCMap::Identity(false);
   collection_ = info ? info->Registry + "-" + info->Ordering : "Adobe-" + map_->GetOrdering();
   ReadWidths(descendant);
   ReadUpright(descendant);
   ReadGlyphNumbers(descendant);
+}
+
+void CompositeCodes::NoteMissingEncoding(qvPDFFont& font) {
+  const qvVariant& encoding = font.Encoding.GetValue();
+  const qvPDFFontEncoding* const own = encoding.IsName() ? nullptr : font.Encoding.Get();
+  const std::string_view name = encoding.IsName() ? encoding.Bytes()
+                                : own             ? own->CMapName.View()
+                                                  : std::string_view();
+  lacks_encoding_ = map_ ? !map_->IsComplete() : !name.empty() && !name.starts_with("Identity");
+  // "UniGB-UCS2-H", "UniJIS2004-UTF16-V"
+  are_codes_characters_ = name.starts_with("Uni") &&
+                          (name.find("-UCS2-") != name.npos || name.find("-UTF16-") != name.npos);
 }
 
 // "10 [500 600] 20 30 700": measures one by one, or the same for all from a CID to another. Calls
@@ -240,9 +262,21 @@ void CompositeCodes::AppendText(std::uint32_t code, std::u16string& text) const 
   text += found.empty() ? said : found;
 }
 
+bool CompositeCodes::LacksCollectionText() const {
+  const std::size_t ordering = collection_.rfind('-') + 1;
+  if (to_unicode_ || are_codes_characters_ ||
+      qvLanguageOfCollection(collection_.substr(ordering)).empty() || CollectionText())
+    return false;
+  // A program may say by itself what its glyphs are.
+  return !GetProgram().embedded || GetProgram().face->CharactersOfGlyphs().empty();
+}
+
 // Of a code of which ToUnicode tells nothing.
 std::u16string CompositeCodes::FindText(std::uint32_t code) const {
   std::u16string text;
+  if (are_codes_characters_ && (lacks_encoding_ || !CollectionText()))
+    return text + static_cast<char16_t>(code);
+  if (lacks_encoding_) return text;
   if (const qvCMap* collection = CollectionText()) {
     collection->AppendText(map_->GetCID(code), text);
     // The blank between Latin letters is half an em wide there, but a blank all the same.

@@ -7,24 +7,23 @@
 #include "fonts/codes/glyph_names.h"
 #include "fonts/font.h"
 #include "fonts/glyph_text.h"
-#include "platform/fonts/installed_fonts.h"
 #include "platform/text.h"
 
 namespace {
-
-std::string LanguageOf(std::string_view ordering) {
-  return ordering == "Japan1"                       ? "ja"
-         : ordering == "GB1"                        ? "zh-cn"
-         : ordering == "CNS1"                       ? "zh-tw"
-         : ordering == "Korea1" || ordering == "KR" ? "ko"
-                                                    : "";
-}
 
 bool HasOutline(const std::shared_ptr<const qvFontFace>& face, const qvFontCodes::Glyph& glyph) {
   return face && glyph.glyph != 0 && !face->Outline(glyph.glyph)->IsEmpty();
 }
 
 }  // namespace
+
+std::string_view qvLanguageOfCollection(std::string_view ordering) {
+  return ordering == "Japan1"                       ? "ja"
+         : ordering == "GB1"                        ? "zh-cn"
+         : ordering == "CNS1"                       ? "zh-tw"
+         : ordering == "Korea1" || ordering == "KR" ? "ko"
+                                                    : "";
+}
 
 qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
   const qvPDFFontDescriptor* const descriptor = font.FontDescriptor.Get();
@@ -40,10 +39,11 @@ qvFontProgram qvFindSubstitute(const qvPDFFont& font) {
     request.symbolic = descriptor->Has(Flags::Symbolic);
   }
   if (const CIDSystemInfo* info = font.SystemInfo.Get()) {
-    request.language = LanguageOf(info->Ordering);
+    request.language = qvLanguageOfCollection(info->Ordering);
   }
   const qvFontMatch match = qvFindFont(request);
   qvFontProgram program{match.Face(), false, match.exact, match.slant};
+  if (!match.exact || match.embolden || match.slant) program.standard = qvNameStandardFont(request);
   if (program.face && match.embolden) program.face = program.face->Emboldened();
   return program;
 }

@@ -14,6 +14,7 @@
 
 #include "fonts/codes/cmap.h"
 #include "platform/fonts/font_face.h"
+#include "platform/fonts/installed_fonts.h"
 
 class qvPDFFont;
 
@@ -23,6 +24,8 @@ struct qvFontProgram {
   bool embedded = false;
   bool same_widths = true;  // a substitute made to the same measures
   bool slant = false;       // the style has to be imitated
+  // The one that the face stands in for, where it has other measures.
+  std::optional<qvStandardFont> standard = {};
 };
 
 class qvFontCodes {
@@ -57,6 +60,9 @@ class qvFontCodes {
   virtual std::string_view GetName(std::uint32_t /*code*/) const { return {}; }
   virtual std::uint32_t GetCID(std::uint32_t code) const { return code; }
   virtual bool IsVertical() const { return false; }
+  // Is a character map that the document only names missing on this machine, so that nobody knows
+  // what the codes say?
+  virtual bool LacksMap() const { return false; }
   // Are the codes characters, so that any text is its own string of codes?
   virtual bool TakesText() const { return false; }
   // The bytes by which page contents show the code.
@@ -109,6 +115,8 @@ class qvFontCodes {
   mutable std::unordered_map<char32_t, std::optional<char16_t>> shown_codes_;
 };
 
+// "ja", "zh-cn" for a character collection such as "Japan1"; empty for one of no language.
+std::string_view qvLanguageOfCollection(std::string_view ordering);
 // What the machine has for a simple or a descendant font, whether that has a program or not.
 qvFontProgram qvFindSubstitute(const qvPDFFont& font);
 

@@ -10,6 +10,7 @@
 #include "core/text/font_names.h"
 #include "fonts/codes/font_codes.h"
 #include "fonts/codes/glyph_names.h"
+#include "fonts/codes/standard_widths.h"
 #include "fonts/font.h"
 #include "fonts/glyph_text.h"
 #include "platform/text.h"
@@ -159,6 +160,8 @@ qvFontCodes::Glyph SimpleCodes::MakeGlyph(std::uint32_t code) const {
     if (!text.empty()) FindElsewhere(NextCharacter(text, used), glyph);
   }
   glyph.is_empty = !glyph.glyph && (IsBlank(code) || (!GetProgram().embedded && IsNothing(code)));
+  if (glyph.advance < 0 && GetProgram().standard)
+    glyph.advance = qvStandardWidth(*GetProgram().standard, GetName(code)).value_or(-1);
   if (glyph.advance < 0) glyph.advance = AdvanceOf(glyph);
   glyph.narrowing = NarrowingOf(glyph);
   return glyph;

@@ -73,7 +73,7 @@ std::vector<qvPDFTree::Key> qvPDFTree::GetKeys() {
 }
 
 const qvVariant& qvPDFTree::Find(const Key& key) {
-  static const qvVariant none;
+  static const qvVariant none{};
   const auto entry = GetEntries().find(key);
   return entry != entries_.end() ? entry->second : none;
 }

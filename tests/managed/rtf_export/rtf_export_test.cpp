@@ -173,6 +173,15 @@ TEST(RtfExport, NothingOfADocumentBecomesAControlWord) {
   }
 }
 
+TEST(RtfExport, LettersWithASizeOfTheirOwnInReadersAreAsLargeAsTheOthers) {
+  for (const char* const text : {"สวัสดี", "नमस्ते"}) {
+    IqvDocument document = MakePages(1);
+    AddText(document.GetPage(1), text, {100, 3000, 5000, 3400}, "Arial,20,400,0,0,0,0");
+    for (const auto option : {qvRtfExportOptionAdvancedRTF, qvRtfExportOptionFullRTF})
+      EXPECT_THAT(ExportedAs(document, option), HasSubstr("\\afs40\\ltrch \\u")) << text;
+  }
+}
+
 TEST(RtfExport, WhatIsReadFromTheRightIsAParagraphFromTheRight) {
   IqvDocument document = MakePages(1);
   EXPECT_THAT(ExportedAs(document, qvRtfExportOptionAdvancedRTF), Not(HasSubstr("\\rtlpar")));

@@ -1,6 +1,8 @@
 #include "platform/system/settings.h"
 
 #include <gtest/gtest.h>
+#include <pwd.h>
+#include <unistd.h>
 
 #include <cstdlib>
 
@@ -24,6 +26,19 @@ TEST(Settings, AreKeptForTheUser) {
   EXPECT_EQ(qvGetSetting("Paths", "Temp"), std::nullopt);
   EXPECT_FALSE(qvSetSetting("Paths", "Temp", "x"));
   qvUseSettingsFile({});
+}
+
+TEST(Settings, AreTheUsersOwnAlsoWithoutHome) {
+  const auto with = [](const char* home) {
+    setenv("HOME", home, 1);
+    return qvGetSettingsFolder();
+  };
+  unsetenv("XDG_CONFIG_HOME");
+  qvUseSettingsFile({});
+  EXPECT_EQ(with("/home/ada"), "/home/ada/.config/folvane");
+  const std::filesystem::path own = getpwuid(geteuid())->pw_dir;
+  EXPECT_EQ(with(""), own / ".config/folvane");
+  EXPECT_EQ(with("relative"), own / ".config/folvane");
 }
 
 TEST(Settings, KeepTheRemarksOfTheUser) {

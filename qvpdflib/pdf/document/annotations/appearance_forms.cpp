@@ -48,7 +48,7 @@ bool qvAppearanceForms::HasStates(const qvVariant& value, qvPDFSource* source) {
 
 qvAppearanceForms::qvAppearanceForms(const qvPDFAnnot& annotation, PDFAppearance kind)
     : source_(annotation.GetSource()) {
-  static const qvVariant missing;
+  static const qvVariant missing{};
   const qvDictionary* const kinds = ResolveForms(annotation.AP, source_, room_).GetDictionary();
   value_ = kinds ? &(*kinds)[KeyOf(kind)] : &missing;
   has_states_ = HasStates(*value_, source_);

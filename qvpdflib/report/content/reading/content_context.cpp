@@ -26,6 +26,8 @@ std::string_view qvDescribe(qvContentProblem problem) {
       return "The operands don't fit the operator";
     case qvContentProblem::Unbalanced:
       return "The operator lacks its counterpart";
+    case qvContentProblem::LooseLetters:
+      return "Letters of this writing change places and join, but are shown one by one";
     case qvContentProblem::MissingResource:
       return "Missing resource";
     case qvContentProblem::Unreadable:
@@ -38,6 +40,8 @@ std::string_view qvDescribe(qvContentProblem problem) {
       return "No installed font has the glyph";
     case qvContentProblem::MissingFont:
       return "No font is installed that could show the text";
+    case qvContentProblem::MissingMap:
+      return "No character map is installed that tells what the text says (poppler-data)";
     case qvContentProblem::Damaged:
       return "The data is damaged: what makes no sense was left out";
   }

@@ -24,6 +24,7 @@ enum class qvContentProblem {
   UnknownOperator = 20,
   BadOperands = 21,
   Unbalanced = 22,
+  LooseLetters = 23,
   MissingResource = -20,
   Unreadable = -21,
   CallsItself = -22,
@@ -31,6 +32,7 @@ enum class qvContentProblem {
   MissingGlyph = -24,
   MissingFont = -25,
   Damaged = -26,
+  MissingMap = -27,
 };
 
 std::string_view qvDescribe(qvContentProblem problem);

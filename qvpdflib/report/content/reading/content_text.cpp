@@ -134,7 +134,9 @@ void qvContentInterpreter::AddCodes(std::string_view bytes) {
 
 void qvContentInterpreter::DrawCodes() {
   if (codes_.empty() || IsHidden()) return;
-  if (qvLacksFace(*state_.font)) {
+  if (state_.font->LacksMap()) {
+    Report(MissingMap, state_.font->GetBaseName());
+  } else if (qvLacksFace(*state_.font)) {
     Report(MissingFont, state_.font->GetBaseName());
   } else if (state_.text_mode != TextRenderMode::Invisible && state_.font->FirstMissesGlyph(codes_))
     Report(MissingGlyph, state_.font->GetBaseName());

@@ -6,6 +6,7 @@
 
 #include "colorspace/images/image.h"
 #include "dc/pdf/pdf_dc.h"
+#include "fonts/loose_letters.h"
 #include "fonts/missing_face.h"
 #include "pdf/document/annotations/appearance_forms.h"
 #include "pdf/document/pages/own_content.h"
@@ -114,6 +115,11 @@ qvDictionary MakeForms(const qvFieldEx& field, Keys& widget, bool& is_complete) 
   if (!look.GetCaption(Rollover).IsEmpty()) forms.Set("R", make(Rollover, false));
   if (!look.GetCaption(Down).IsEmpty()) forms.Set("D", make(Down, false));
   return forms;
+}
+
+void TellProblem(const qvFieldEx& field, qvContentProblem problem) {
+  field.GetDocument()->AddError(0, field.GetName(), {}, static_cast<int>(problem),
+                                qvString::FromUTF8(qvDescribe(problem)), 0);
 }
 
 }  // namespace
@@ -248,11 +254,9 @@ bool qvUpdateAppearance(const qvFieldEx& field, Keys& widget) {
   bool is_complete = true;
   qvDictionary forms = MakeForms(field, widget, is_complete);
   if (!is_complete) return false;
-  if (qvPageWork::TakeLoss()) {
-    constexpr auto problem = qvContentProblem::TooMuch;
-    field.GetDocument()->AddError(0, field.GetName(), {}, static_cast<int>(problem),
-                                  qvString::FromUTF8(qvDescribe(problem)), 0);
-  }
+  if (qvPageWork::TakeLoss()) TellProblem(field, qvContentProblem::TooMuch);
+  if (HasText(field) && qvHasLooseLetters(field.GetValue().ToWide()))
+    TellProblem(field, qvContentProblem::LooseLetters);
   widget.AP = qvVariant::Dictionary(std::move(forms));
   widget.AS = state;
   widget.drawn = Keys::Drawn::ByUs;

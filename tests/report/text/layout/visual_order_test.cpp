@@ -48,7 +48,11 @@ TEST(VisualOrder, BracketsMakePairsWhicheverTheFileNames) {
 TEST(VisualOrder, ArabicLettersJoinTheirNeighbours) {
   EXPECT_EQ(qvJoinArabic(u"\u0633\u0644\u0627\u0645 \u0628\u064E\u064A\u062A"),
             u"\uFEB3\uFEFC\uFEE1 \uFE91\u064E\uFEF4\uFE96");
-  const std::u16string all = u"\u0622\u0624\u0626\u0628\u0644\u0625 \u06AF\u06CC\u067E x";
+  // Urdu
+  EXPECT_EQ(qvJoinArabic(u"ٹھیک ہے"), u"\uFB68\uFBAD\uFBFF\uFB8F \uFBA8\uFBAF");
+  EXPECT_EQ(qvJoinArabic(u"لڑکیاں"), u"\uFEDF\uFB8D\uFB90\uFBFF\uFE8E\uFB9E");
+  const std::u16string all =
+      u"\u0622\u0624\u0626\u0628\u0644\u0625 \u06AF\u06CC\u067E x \u0679\u0688\u06D3\u06C1";
   EXPECT_EQ(qvSpellArabic(qvJoinArabic(all)), all);
 }
 

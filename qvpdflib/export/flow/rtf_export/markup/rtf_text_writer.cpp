@@ -71,6 +71,12 @@ RowJoint JointAfter(const qvTextBlock& block, const qvTextBlock::Row& row,
   return qvIsIdeograph(last) && qvIsIdeograph(first) ? RowJoint::Nothing : RowJoint::Blank;
 }
 
+// The letters of India, Thailand and their neighbours have a font, size and style of their own in
+// readers, as those do that are read from the right.
+bool IsComplex(char16_t c) {
+  return (c >= 0x0900 && c < 0x10A0) || (c >= 0x1780 && c < 0x18B0);
+}
+
 constexpr std::int32_t kSameStop = 40;
 
 float GapBetween(const qvDrawnLine& before, const qvDrawnLine& next) {
@@ -153,17 +159,21 @@ float qvRtfTextWriter::MeasureAsWritten(const qvDrawnRun& run, std::size_t first
 
 void qvRtfTextWriter::AddRun(const qvDrawnRun& run) {
   ChangeFormat(FormatOf(run));
-  if (run.has_right_to_left) {
-    // Such scripts have their own font, size and style.
+  const bool has_other_format = run.has_right_to_left || std::ranges::any_of(run.text, IsComplex);
+  if (has_other_format) {
     text_ += "{\\rtlch" + qvRtfWord("af", format_.font) + qvRtfWord("afs", format_.half_points) +
              (format_.bold ? "\\ab" : "") + (format_.italic ? "\\ai" : "") +
-             (run.is_from_right ? " " : "\\ltrch ") + qvEscapeRtf(run.text) + '}';
+             (run.is_from_right ? " " : "\\ltrch ");
+  }
+  if (run.has_right_to_left) {
+    text_ += qvEscapeRtf(run.text);
     reached_ = run.places.back();
   } else if (fit_ == Fit::Words) {
     AddFittedWords(run);
   } else {
     text_ += qvEscapeRtf(run.text);
   }
+  if (has_other_format) text_ += '}';
 }
 
 // A blank is widened or narrowed when the word after it would otherwise be visibly off its place.
