@@ -125,8 +125,11 @@ TEST(DeletedWords, AreInNoOtherFileOfThatDocument) {
 
 // The same words and pictures once more: for readers of XFA, and as they were taken from the web.
 TEST(DeletedWords, AreInNoSecondCopyOfTheirPage) {
-  const auto has = [](IqvDocument& document, const char* key) {
-    return Describe(document).find(key) != std::string::npos;
+  const auto expect = [](IqvDocument& document, bool has_form, bool has_web) {
+    const std::string saved = Describe(document);
+    EXPECT_EQ(saved.find("/XFA") != saved.npos, has_form);
+    for (const char* const key : {"/SpiderInfo", "/IDS", "/URLS"})
+      EXPECT_EQ(saved.find(key) != saved.npos, has_web) << key;
   };
   const auto delete_field = [](IqvDocument& d) { d.ObjectByName("name").Delete(); };
   struct Case {
@@ -161,13 +164,11 @@ TEST(DeletedWords, AreInNoSecondCopyOfTheirPage) {
             .second_content = SampleText(10, 50, "(second) Tj")}
             .Open();
     job(document);
-    EXPECT_EQ(has(document, "/XFA"), keeps_form);
-    for (const char* const key : {"/SpiderInfo", "/IDS", "/URLS"})
-      EXPECT_EQ(has(document, key), keeps_web) << key;
+    expect(document, keeps_form, keeps_web);
     if (std::string_view(name) == "cleared") continue;  // for good
     while (document.Undo()) {
     }
-    EXPECT_TRUE(has(document, "/XFA") && has(document, "/SpiderInfo") && has(document, "/URLS"));
+    expect(document, true, true);
   }
 }
 

@@ -152,7 +152,7 @@ bool NameInstead(qvPDFStructTreeElement& owner, const qvPDFAnnot& original,
 class TextSearch {
  public:
   TextSearch(qvPDFStructTreeRoot& root, qvPDFAlternates& alternates)
-      : root_(root), alternates_(alternates) {}
+      : root_(root), alternates_(alternates), has_marks_(!root.lost_tags.IsEmpty()) {}
 
   void Run() {
     std::unordered_set<const Node*> known{&root_};
@@ -194,7 +194,7 @@ class TextSearch {
 
   // Whether anything is left of marked content; null when it has lost nothing.
   const bool* FindLoss(const Open& owner, std::size_t index, qvPDFStructTreeElement* kid) const {
-    if (root_.lost_tags.IsEmpty()) return nullptr;
+    if (!has_marks_) return nullptr;
     const auto* const element = dynamic_cast<const qvPDFStructTreeElement*>(owner.node);
     const qvPDFPage* page = kid ? kid->GetPage() : nullptr;
     if (!page && element) page = element->GetPage();
@@ -235,6 +235,7 @@ class TextSearch {
 
   qvPDFStructTreeRoot& root_;
   qvPDFAlternates& alternates_;
+  bool has_marks_;  // that have lost something, while their kids are there
 };
 
 }  // namespace

@@ -272,7 +272,7 @@ void qvPDFSavePass::LeadToPages() {
     if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, page_numbers_[place]);
   }
   LeadToNewTree();
-  qvLeaveOutSecondCopies(document_, pages_);
+  qvLeaveOutSecondCopies(document_, pages_, uncalled_);
   LeaveOutLostPlaces();
 }
 

@@ -7,6 +7,7 @@
 #include "pdf/document/document.h"
 #include "pdf/document/forms/acro_form.h"
 #include "pdf/document/pages/page_list.h"
+#include "pdf/document/saving/lost_places.h"
 #include "pdf/document/tree.h"
 #include "pdf/syntax/reading/source.h"
 
@@ -26,17 +27,16 @@ void LeaveOut(qvPDFCoreObject& object, const char* key, qvPDFAlternates& alterna
   alternates.PutBackLater([written, key, value] { written->Set(key, value); });
 }
 
-// One that was deleted and has come back is there.
+// One of those that stood in the document's own file. What was deleted may have come back, and what
+// came from other documents isn't repeated here.
 bool LacksPage(qvPDFDocument& document, std::span<const std::size_t> pages) {
+  qvPDFSource* const source = document.GetCatalog().GetSource();
+  if (!source || qvPDFLostPlaces(document, pages).IsEmpty()) return false;
   qvPDFPageList& list = document.GetPageList();
-  if (!list.HasLost() && pages.size() >= list.GetCount() &&
-      document.GetSaveSettings().pages.empty())
-    return false;
-  const std::unordered_set<std::size_t> written(pages.begin(), pages.end());
-  return std::ranges::any_of(document.GetSources(), [&](const auto& source) {
-    return std::ranges::any_of(list.ListAsInFile(*source), [&](std::uint32_t number) {
-      return !written.contains(list.Find(source.get(), number));
-    });
+  std::unordered_set<std::size_t> written(pages.begin(), pages.end());
+  written.erase(list.none);
+  return std::ranges::any_of(list.ListAsInFile(*source), [&](std::uint32_t number) {
+    return !written.contains(list.Find(source, number));
   });
 }
 
@@ -113,10 +113,12 @@ void qvLeaveOutFormDescription(qvPDFDocument& document) {
   LeaveOut(document.GetCatalog(), "NeedsRendering", alternates);
 }
 
-void qvLeaveOutSecondCopies(qvPDFDocument& document, std::span<const std::size_t> pages) {
+void qvLeaveOutSecondCopies(qvPDFDocument& document, std::span<const std::size_t> pages,
+                            const qvResourceList& uncalled) {
   LeaveOutSignatureLooks(document, pages);
-  if (!LacksPage(document, pages)) return;
-  qvLeaveOutFormDescription(document);
+  const bool lacks_page = LacksPage(document, pages);
+  if (lacks_page) qvLeaveOutFormDescription(document);
+  if (!lacks_page && uncalled.empty()) return;
   qvPDFAlternates& alternates = document.GetSaveSettings().alternates;
   LeaveOut(document.GetCatalog(), "SpiderInfo", alternates);
   if (qvPDFNamesDict* const names = document.GetCatalog().Names.Get()) {

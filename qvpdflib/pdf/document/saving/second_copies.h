@@ -7,9 +7,10 @@
 #include <cstddef>
 #include <span>
 
-class qvPDFDocument;
+#include "pdf/document/pages/unused_resources.h"
 
 // Readers that know it would show it in place of the pages. They show the fields without it.
 void qvLeaveOutFormDescription(qvPDFDocument& document);
-// The file has these pages of the document.
-void qvLeaveOutSecondCopies(qvPDFDocument& document, std::span<const std::size_t> pages);
+// The file has these pages of the document, and no page shows those resources any more.
+void qvLeaveOutSecondCopies(qvPDFDocument& document, std::span<const std::size_t> pages,
+                            const qvResourceList& uncalled);
