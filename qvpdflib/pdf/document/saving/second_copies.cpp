@@ -87,11 +87,15 @@ void LeaveOutSignatureLooks(qvPDFDocument& document, std::span<const std::size_t
   if (!form) return;
   const qvRef<qvPDFAcroFormDictionary> written(&WrittenFor(*form));
   const qvResourceMap::Links links = written->DR.GetLinks();
-  qvResourceList listed;
-  for (const auto& [key, link] : links) {
-    if (key.type == ResourceType::XObject && link.Get()) listed.emplace_back(link.Get());
+  const auto is_picture = [](const auto& one) { return one.first.type == ResourceType::XObject; };
+  if (std::ranges::none_of(links, is_picture) || HasSignature(*form) ||
+      !HadSignature(*form, document.GetCatalog())) {
+    return;
   }
-  if (listed.empty() || HasSignature(*form) || !HadSignature(*form, document.GetCatalog())) return;
+  qvResourceList listed;
+  for (const auto& one : links) {
+    if (is_picture(one) && one.second.Get()) listed.emplace_back(one.second.Get());
+  }
   const qvResourceList uncalled = qvFindUncalled(document, pages, listed);
   document.GetSaveSettings().alternates.PutBackLater(
       [written, all = written->DR] { written->DR = all; });
