@@ -28,36 +28,42 @@ IqvDocument MakeTagged() {
   return SamplePage{
       .content = mark(0, SampleText(10, 80, "(Price 4711) Tj") + " 10 78 60 .5 re f") +
                  mark(1, "q 20 0 0 20 10 40 cm /Im Do Q") +
-                 mark(2, SampleText(10, 20, "(begins here) Tj")),
-      .resources = "/XObject<</Im 17 0 R>>",
+                 mark(2, SampleText(10, 20, "(begins here) Tj")) + "/Fm Do",
+      .resources = "/XObject<</Im 17 0 R/Fm 18 0 R>>",
       .page_keys = "/StructParents 0",
       .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
       .objects = {"<</Type/StructTreeRoot/K 11 0 R/ParentTree 16 0 R>>",
-                  "<</Type/StructElem/S/Sect/P 10 0 R/K[12 0 R 13 0 R 14 0 R]/T(chapter)"
+                  "<</Type/StructElem/S/Sect/P 10 0 R/K[12 0 R 13 0 R 14 0 R 19 0 R]/T(chapter)"
                   "/ActualText(all of it)>>",
                   paragraph(
                       "/Pg 3 0 R/K 0/ActualText(says price)/Alt(shows price)/T(called price)"),
                   paragraph("/Pg 3 0 R/K 1/ActualText(says picture)/Alt(shows picture)"),
                   paragraph("/K[15 0 R<</Type/MCR/Pg 7 0 R/MCID 0>>]/ActualText(says both)"
                             "/Alt(shows both)"),
-                  "<</Type/MCR/Pg 3 0 R/MCID 2>>", "<</Nums[0[12 0 R 13 0 R 14 0 R]1[14 0 R]]>>",
+                  "<</Type/MCR/Pg 3 0 R/MCID 2>>",
+                  "<</Nums[0[12 0 R 13 0 R 14 0 R]1[14 0 R]2[19 0 R]]>>",
                   MakeStream("\x7F",
                              "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
-                             "/ColorSpace/DeviceGray")},
+                             "/ColorSpace/DeviceGray"),
+                  SampleForm(mark(0, SampleText(100, 80, "(in a form) Tj")), "/StructParents 2"),
+                  paragraph("/Pg 3 0 R/K<</Type/MCR/Stm 18 0 R/MCID 0>>/ActualText(says form)"
+                            "/Alt(shows form)")},
       .second_content = mark(0, SampleText(10, 50, "(and ends) Tj"))}
       .Open();
 }
 
-IqvObject FindPicture(IqvDocument& document) {
+constexpr IqvObjectType form_of_content{44};  // hosts have no name for it
+
+IqvObject FindFirst(IqvDocument& document, IqvObjectType type) {
   for (const IqvObject& object : document.GetPage(1).Objects())
-    if (object.Type() == qvObjectTypePicture) return object;
+    if (object.Type() == type) return object;
   return {};
 }
 
 TEST(DeletedWords, AreNoLongerInTheStructure) {
-  const std::vector<std::string> all = {"all of it",     "chapter",      "says price",
-                                        "shows price",   "called price", "says picture",
-                                        "shows picture", "says both",    "shows both"};
+  const std::vector<std::string> all = {
+      "all of it",     "chapter",   "says price", "shows price", "called price", "says picture",
+      "shows picture", "says both", "shows both", "says form",   "shows form"};
   const auto set_text = [](const char* text) {
     return
         [=](IqvDocument& d) { FindText(d.GetPage(1), "Price").Attribute("Text").SetValue(text); };
@@ -67,7 +73,7 @@ TEST(DeletedWords, AreNoLongerInTheStructure) {
       {"moved",
        [](IqvDocument& d) {
          FindText(d.GetPage(1), "Price").Attribute("Left").SetValue(900);
-         FindPicture(d).Attribute("Top").SetValue(50);
+         FindFirst(d, qvObjectTypePicture).Attribute("Top").SetValue(50);
        },
        {}},
       {"joined and moved",
@@ -82,13 +88,16 @@ TEST(DeletedWords, AreNoLongerInTheStructure) {
        {"all of it", "says price", "shows price", "called price"}},
       {"emptied", set_text(" "), {"all of it", "says price", "shows price", "called price"}},
       {"picture",
-       [](IqvDocument& d) { FindPicture(d).Delete(); },
+       [](IqvDocument& d) { FindFirst(d, qvObjectTypePicture).Delete(); },
        {"all of it", "says picture", "shows picture"}},
+      {"form",
+       [](IqvDocument& d) { FindFirst(d, form_of_content).Delete(); },
+       {"all of it", "says form", "shows form"}},
       {"other page", [](IqvDocument& d) { d.DeletePage(2); }, {"all of it", "says both"}},
       {"page",
        [](IqvDocument& d) { d.DeletePage(1); },
        {"all of it", "says price", "shows price", "called price", "says picture", "shows picture",
-        "says both"}}};
+        "says both", "says form", "shows form"}}};
   for (const auto& [name, job, gone] : cases) {
     SCOPED_TRACE(name);
     IqvDocument document = MakeTagged();
