@@ -492,7 +492,8 @@ void qvForm::LeaveOutOldDescription(qvPDFAcroFormDictionary& form) {
   constexpr const char* needs_rendering = "NeedsRendering";
   qvPDFCatalog& catalog = document_.Pdf().GetCatalog();
   if (is_xfa_outdated_ && !document_.AsItsFileSays().IsAsOpened()) {
-    if (form.XFA.IsEmpty() || form.Fields.IsEmpty()) return;
+    // Where it never had fields, that description is all that there is of the form.
+    if (form.XFA.IsEmpty() || (form.Fields.IsEmpty() && !had_fields_)) return;
     old_xfa_ = std::exchange(form.XFA, {});
     old_needs_rendering_ = catalog.Get(needs_rendering);
     catalog.Remove(needs_rendering);

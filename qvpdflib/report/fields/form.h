@@ -179,6 +179,7 @@ class qvForm : public qvWeakTarget {
   int many_widgets_ = 0;
   std::unordered_map<qvFieldEx*, qvRef<qvFieldEx>> named_later_;
   bool is_tree_read_ = false;
+  bool had_fields_ = false;  // when it was read
   bool are_pages_read_ = false;
   bool is_calculating_ = false;
   bool is_changed_ = false;

@@ -137,6 +137,7 @@ void qvForm::ReadTree() {
   if (std::exchange(is_tree_read_, true)) return;
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return;
+  had_fields_ = had_fields_ || !form->Fields.IsEmpty();
   // Some programs list kids here too, or only them.
   std::vector<qvRef<Keys>> kids;
   qvKeepFields(form->Fields, [&](Keys* top) {

@@ -1,6 +1,8 @@
 // Copies of a page. They share its content and resources, and get annotations of their own.
 #include "pdf/document/annotations/annot.h"
+#include "pdf/document/catalog.h"
 #include "pdf/document/structure/copied_tags.h"
+#include "pdf/document/structure/structure.h"
 #include "report/document/editing/annotation_copies.h"
 #include "report/document/names/joined_ids.h"
 #include "report/document/navigation/hyperlinks.h"
@@ -35,6 +37,8 @@ bool qvReportPage::CopyFrom(qvObject& source) {
   if (!objects_.All().empty() || !other->WriteContent() || !other->WriteAnnotations()) return false;
   ForgetObjects();
   pdf_->CopyFrom(*other->Pdf());
+  if (qvPDFStructTreeRoot* const structure = document->Pdf().GetCatalog().StructTreeRoot.Get())
+    structure->lost_tags.Copy(*other->Pdf(), *pdf_.get());
   qvCopiedTags tags(*other->Pdf(), *pdf_.get());
   CopyAddedAttributes(*other);
   const qvPDFPage::AnnotCopies same = pdf_->CopyAnnots(

@@ -34,6 +34,11 @@ void KeepOnly(Node& node, CVariantArray kept, qvPDFAlternates& alternates) {
   node.SetKidValues(std::move(kept));
 }
 
+void NoteLoss(Node& node, qvPDFAlternates& alternates) {
+  if (std::exchange(node.has_lost_kids, true)) return;
+  alternates.PutBackLater([node = qvRef<Node>(&node)] { node->has_lost_kids = false; });
+}
+
 // Structures can be deep, so this is no recursion. Answers the elements that are gone.
 Elements TakeOutContent(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places,
                         qvPDFAlternates& alternates) {
@@ -75,8 +80,11 @@ Elements TakeOutContent(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places
       open.back().has_lost = true;
       continue;
     }
-    if (done.kept.GetCount() < done.node->GetKidCount())
+    if (done.kept.GetCount() < done.node->GetKidCount()) {
       KeepOnly(*done.node, done.kept, alternates);
+      NoteLoss(*done.node, alternates);
+      NoteLoss(root, alternates);
+    }
     if (done.has_content)
       empty.resize(done.first_empty);
     else
@@ -140,7 +148,101 @@ bool NameInstead(qvPDFStructTreeElement& owner, const qvPDFAnnot& original,
   return names_it;
 }
 
+// Takes the texts out of elements, from the ends of the tree on.
+class TextSearch {
+ public:
+  TextSearch(qvPDFStructTreeRoot& root, qvPDFAlternates& alternates)
+      : root_(root), alternates_(alternates), has_marks_(!root.lost_tags.IsEmpty()) {}
+
+  void Run() {
+    std::unordered_set<const Node*> known{&root_};
+    std::vector<Open> open{{&root_}};
+    while (!open.empty()) {
+      Open& top = open.back();
+      if (top.next < top.node->GetKidCount()) {
+        const std::size_t index = top.next++;
+        qvPDFStructTreeElement* const kid = top.node->GetKid(index);
+        if (!kid || kid->IsContent() || kid->IsObject())
+          LookAtContent(top, index, kid);
+        else if (known.insert(kid).second)
+          open.push_back({kid});
+        continue;
+      }
+      const Open done = top;
+      open.pop_back();
+      if (open.empty()) break;
+      const bool has_lost = done.has_lost || done.node->has_lost_kids;
+      if (has_lost) LeaveOutTexts(static_cast<qvPDFStructTreeElement&>(*done.node), done.has_rest);
+      open.back().has_lost |= has_lost;
+      open.back().has_rest |= done.has_rest;
+    }
+  }
+
+ private:
+  struct Open {
+    Node* node;
+    std::size_t next = 0;
+    bool has_lost = false;  // here or below
+    bool has_rest = false;
+  };
+
+  void LookAtContent(Open& owner, std::size_t index, qvPDFStructTreeElement* kid) const {
+    const bool* const rest = kid && kid->IsObject() ? nullptr : FindLoss(owner, index, kid);
+    owner.has_lost |= rest != nullptr;
+    owner.has_rest |= !rest || *rest;
+  }
+
+  // Whether anything is left of marked content; null when it has lost nothing.
+  const bool* FindLoss(const Open& owner, std::size_t index, qvPDFStructTreeElement* kid) const {
+    if (!has_marks_) return nullptr;
+    const auto* const element = dynamic_cast<const qvPDFStructTreeElement*>(owner.node);
+    const qvPDFPage* page = kid ? kid->GetPage() : nullptr;
+    if (!page && element) page = element->GetPage();
+    const qvLostTags* const lost = root_.lost_tags.Find(page);
+    if (!lost) return nullptr;
+    const auto& marks = lost->marks;
+    std::int32_t form = qvLostTags::no_form;
+    if (kid && !kid->Stm.IsEmpty()) {
+      kid->Stm.SetOrigin(kid->Stm.GetSource(), "Image");  // contents must still be able to draw it
+      if (kid->Stm) form = kid->Stm->Get("StructParents").ToInteger(form);
+      const auto whole = marks.find({form, qvLostTags::all_numbers});
+      if (whole != marks.end()) return &whole->second;
+    }
+    const auto mark = marks.find({form, kid ? kid->MCID : owner.node->GetKidMCID(index)});
+    return mark == marks.end() ? nullptr : &mark->second;
+  }
+
+  void LeaveOutTexts(qvPDFStructTreeElement& element, bool has_rest) const {
+    LeaveOut(element, &qvPDFStructTreeElement::ActualText, "ActualText");
+    if (has_rest) return;
+    LeaveOut(element, &qvPDFStructTreeElement::Alt, "Alt");
+    LeaveOut(element, &qvPDFStructTreeElement::E, "E");
+    LeaveOut(element, &qvPDFStructTreeElement::T, "T");
+  }
+
+  void LeaveOut(qvPDFStructTreeElement& element, qvString qvPDFStructTreeElement::*text,
+                const char* key) const {
+    const qvVariant unread = element.Get(key);  // one that was no text
+    if ((element.*text).IsEmpty() && unread.IsEmpty()) return;
+    alternates_.PutBackLater([element = qvRef<qvPDFStructTreeElement>(&element), text, key,
+                              all = element.*text, unread] {
+      (*element).*text = all;
+      if (!unread.IsEmpty()) element->Set(key, unread);
+    });
+    element.*text = {};
+    element.Remove(key);
+  }
+
+  qvPDFStructTreeRoot& root_;
+  qvPDFAlternates& alternates_;
+  bool has_marks_;  // that have lost something, while their kids are there
+};
+
 }  // namespace
+
+void qvLeaveOutLostTexts(qvPDFStructTreeRoot& root, qvPDFAlternates& alternates) {
+  if (root.has_lost_kids || !root.lost_tags.IsEmpty()) TextSearch(root, alternates).Run();
+}
 
 void qvLeaveOutStructure(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& places,
                          qvPDFAlternates& alternates) {
@@ -156,8 +258,11 @@ void qvTagInstead(qvPDFStructTreeRoot& root, const qvPDFAnnot& original,
   for (const qvRef<qvPDFStructTreeElement>& owner : root.FindOwners(key)) {
     if (!owner || !NameInstead(*owner, original, stand_ins, alternates)) continue;
     qvPDFTree& tree = root.GetParentTree();
-    if (stand_ins.empty())
+    if (stand_ins.empty()) {
+      NoteLoss(*owner, alternates);
+      NoteLoss(root, alternates);
       return TakeOutEntry(tree, std::int64_t{key}, tree.Find(std::int64_t{key}), alternates);
+    }
     stand_ins.front()->Set("StructParent", qvVariant::Integer(key));
     for (const qvRef<qvPDFAnnot>& other : stand_ins.subspan(1)) {
       const std::int32_t next = root.ParentTreeNextKey;

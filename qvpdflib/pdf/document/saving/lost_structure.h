@@ -18,3 +18,8 @@ void qvLeaveOutStructure(qvPDFStructTreeRoot& root, const qvPDFLostPlaces& place
 // tag, until the alternates go.
 void qvTagInstead(qvPDFStructTreeRoot& root, const qvPDFAnnot& original,
                   std::span<const qvRef<qvPDFAnnot>> stand_ins, qvPDFAlternates& alternates);
+
+// Elements repeat and describe in words what pages show. The file must not say by them what it
+// lacks, so the text of each that has lost or changed something goes, with those above it, and also
+// the description of each that has nothing left. All come back when the alternates go.
+void qvLeaveOutLostTexts(qvPDFStructTreeRoot& root, qvPDFAlternates& alternates);

@@ -13,7 +13,10 @@
 #include "pdf/document/navigation/places_on_pages.h"
 #include "pdf/document/pages/page_list.h"
 #include "pdf/document/saving/lost_layers.h"
+#include "pdf/document/saving/lost_structure.h"
+#include "pdf/document/saving/second_copies.h"
 #include "pdf/document/saving/xref_section.h"
+#include "pdf/document/structure/structure.h"
 #include "pdf/document/structure/tag_order.h"
 #include "pdf/syntax/reading/source.h"
 
@@ -93,8 +96,7 @@ PDFSaveError qvPDFSavePass::Run() {
   CopyRepeatedPages();
   LeadToPages();
   qvPDFAlternates added;
-  qvOrderTags(document_, pages_, added);
-  AddRepeatedTags(added);
+  SettleTags(added);
   const auto& catalog = static_cast<qvPDFCatalog&>(document_.GetCatalog().GetAlternate());
   // Which layers a part of the document has is known when its pages are written.
   const auto write_body = [&] {
@@ -139,8 +141,7 @@ PDFSaveError qvPDFSavePass::End() {
   ReferToMovedPages();
   LeadToPages();
   qvPDFAlternates added;
-  qvOrderTags(document_, pages_, added);
-  AddRepeatedTags(added);
+  SettleTags(added);
   target_.HoldBackFonts(false);
   return Judge(WriteCatalog() && WriteAnnotationsOfCopies() && WriteEnd());
 }
@@ -207,6 +208,8 @@ void qvPDFSavePass::CopyRepeatedPages() {
     qvPDFPage& page = *document_.GetPagePtr(pages_[place]);
     const auto copy = qvMakeRef<qvPDFPage>(document_);
     copy->CopyFrom(page);
+    if (qvPDFStructTreeRoot* const structure = document_.GetCatalog().StructTreeRoot.Get())
+      structure->lost_tags.Copy(page, *copy);
     const auto tags = std::make_shared<qvCopiedTags>(page, *copy);
     const qvPDFPage::AnnotCopies annotations = CopyWrittenAnnots(page, *copy);
     tags->annotations.insert(annotations.begin(), annotations.end());
@@ -230,6 +233,13 @@ void qvPDFSavePass::AddRepeatedTags(qvPDFAlternates& added) {
     next = place + 1;
     added.PutBackLater(tags->Write(before));
   }
+}
+
+void qvPDFSavePass::SettleTags(qvPDFAlternates& added) {
+  qvOrderTags(document_, pages_, added);
+  AddRepeatedTags(added);
+  if (qvPDFStructTreeRoot* const structure = document_.GetCatalog().StructTreeRoot.Get())
+    qvLeaveOutLostTexts(*structure, added);
 }
 
 // For one more page; answers the number of its object.
@@ -262,6 +272,7 @@ void qvPDFSavePass::LeadToPages() {
     if (pages_[place] != list.none) list.SetNumber(pages_[place], target_, page_numbers_[place]);
   }
   LeadToNewTree();
+  qvLeaveOutSecondCopies(document_, pages_, uncalled_);
   LeaveOutLostPlaces();
 }
 

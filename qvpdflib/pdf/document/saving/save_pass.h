@@ -56,6 +56,7 @@ class qvPDFSavePass {
   bool PreparePages();
   void CopyRepeatedPages();
   void AddRepeatedTags(qvPDFAlternates& added);
+  void SettleTags(qvPDFAlternates& added);
   std::uint32_t AddPlace();
   void ReferToMovedPages();
   void LeadToPages();

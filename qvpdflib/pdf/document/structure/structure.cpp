@@ -22,6 +22,7 @@ void qvPDFStructTreeNode::Clear() {
   qvPDFCoreObject::Clear();
   kids_.RemoveAll();
   has_brackets_ = true;
+  has_lost_kids = false;
 }
 
 qvPDFStructTreeElement* qvPDFStructTreeNode::GetKid(std::size_t index) {
@@ -400,6 +401,7 @@ void qvPDFStructTreeRoot::RemoveMarkedContent(qvPDFPage& page) {
         if (!kid->IsObject() && known.insert(kid).second) open.push_back(kid);
       } else if (owner && (kid && kid->GetPage() ? kid->GetPage() : owner->GetPage()) == &page) {
         node->RemoveKid(i);
+        node->has_lost_kids = has_lost_kids = true;
       }
     }
   }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pdf/document/back_link.h"
+#include "pdf/document/structure/lost_tags.h"
 #include "pdf/document/tree.h"
 
 class qvPDFDocument;
@@ -42,6 +43,8 @@ class qvPDFStructTreeNode : public qvPDFCoreObject {
   // All of them as they will be written.
   const CVariantArray& GetKidValues() const { return kids_.GetValues(); }
   void SetKidValues(CVariantArray values) { kids_.SetValues(std::move(values)); }
+  // Kids have gone since it was read, with what they stood for. Of the root: somewhere below it.
+  bool has_lost_kids = false;
 
   void Clear() override;
 
@@ -124,7 +127,8 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   qvPDFLink<qvPDFTree> ParentTree;
   qvPDFLink<qvPDFTree> IDTree;
   std::int32_t ParentTreeNextKey = -1;
-  qvVariant RoleMap;  // what structure types of this document's own mean
+  qvLostTagsOfPages lost_tags;  // what their elements still describe, but a save leaves out
+  qvVariant RoleMap;            // what structure types of this document's own mean
   qvVariant ClassMap;
 
   // The standard type that an element's own one stands for.
@@ -159,7 +163,7 @@ class qvPDFStructTreeRoot : public qvPDFStructTreeNode {
   std::vector<qvRef<qvPDFStructTreeElement>> FindContentIn(const qvPDFCoreObject& form);
 
   // For a page whose content is gone: no element leads there any more. The elements stay, with the
-  // page's annotations.
+  // page's annotations. A save leaves out what they said of it.
   void RemoveMarkedContent(qvPDFPage& page);
 
   // What lies on the one page lies on the other from now on.

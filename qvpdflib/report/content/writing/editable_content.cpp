@@ -27,6 +27,12 @@ bool HasActualText(const qvContentMark* mark) {
   return mark && mark->actual_text;
 }
 
+bool HasNumber(const qvContentMark* mark) {
+  while (mark && mark->mcid < 0)
+    mark = mark->outer.get();
+  return mark;
+}
+
 std::size_t HashWords(const qvPDFObject& object) {
   const qvString* const text = object.GetText();
   return text ? std::hash<std::u16string>()(text->ToWide()) : 0;
@@ -163,6 +169,7 @@ qvEditableContent::Objects qvEditableContent::Read(const Source& source, qvRepor
     elements_.push_back({object, range, object->GetClip(), object->GetLayer(),
                          qvVisibilityOf(*object), marks.Innermost()});
     if (HasActualText(marks.Innermost().get())) elements_.back().words = HashWords(*object);
+    if (HasNumber(marks.Innermost().get())) elements_.back().shown = qvShownContent(*object);
     const MarkRef said_before = marks.FindSaidBefore(*object);
     const bool begins_line = elements_.size() < 2 || elements_.end()[-2].said_before != said_before;
     elements_.back().said_before = said_before;
@@ -248,8 +255,20 @@ void qvEditableContent::Join(const Joins& joins) {
       elements_.push_back(std::move(element));
       continue;
     }
+    auto marks = joined_marks_.extract(element.object.get());
     element.object = join->second;
+    if (!marks.empty()) {
+      auto& all = joined_marks_[element.object.get()];
+      all.insert(all.end(), marks.mapped().begin(), marks.mapped().end());
+    }
+    if (!element.object->GetText()) element.shown = qvShownContent(*element.object);
     if (!elements_.empty() && elements_.back().object == element.object) {
+      if (element.mark != elements_.back().mark)
+        joined_marks_[element.object.get()].push_back(elements_.back().mark);
+      if (element.object->GetText()) {
+        elements_.back().shown.Append(element.shown);
+        element.shown = elements_.back().shown;
+      }
       std::vector<std::uint32_t>& ends = elements_.back().earlier_ends;
       ends.push_back(elements_.back().range.end);
       ends.insert(ends.end(), element.earlier_ends.begin(), element.earlier_ends.end());

@@ -11,9 +11,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "pdf/document/structure/lost_tags.h"
 #include "report/content/reading/content_context.h"
 #include "report/content/reading/content_target.h"
 #include "report/content/targets/actual_texts.h"
+#include "report/content/writing/shown_content.h"
 #include "report/objects/pdf_object.h"
 #include "report/objects/visibility.h"
 #include "report/text/object/glyph_words.h"
@@ -65,6 +67,10 @@ class qvEditableContent {
   // That paint it; 0 for an object that doesn't come from this content.
   std::size_t CountOperators(const qvPDFObject& object) const;
 
+  // The marks that lack something among these objects, or show something else than when they were
+  // read. `form` is the StructParents of the form that this is the content of.
+  qvLostTags FindLostTags(const Objects& objects, std::int32_t form = qvLostTags::no_form) const;
+
   // Are its objects those that reading it gives?
   bool IsAsRead() const { return is_as_read_; }
 
@@ -94,6 +100,7 @@ class qvEditableContent {
     std::shared_ptr<const qvContentMark> said_before = {};  // an empty one with its words
     std::size_t words = 0;                         // a hash of its text, where a mark says that too
     std::vector<std::uint32_t> earlier_ends = {};  // of the operators that were joined with it
+    qvShownContent shown = {};                     // as it was read, where a mark has a number
   };
   class Plan;
   static constexpr std::size_t none = static_cast<std::size_t>(-1);
@@ -101,6 +108,9 @@ class qvEditableContent {
   std::size_t FindElement(const qvPDFObject& object) const;
 
   std::vector<Element> elements_;
+  // Of objects that stand for elements in several marks: all but the last of these.
+  std::unordered_map<const qvPDFObject*, std::vector<std::shared_ptr<const qvContentMark>>>
+      joined_marks_;
   std::size_t shift_ = 0;
   bool is_as_read_ = false;
 };

@@ -35,6 +35,13 @@ qvReportPage::Objects qvReportPage::ReadContent(std::int32_t index) {
   return Content().Read(SourceOf(*pdf_.get(), content), GetDocument(), index);
 }
 
+static qvLostTagsOfPages* LostTagsOf(const qvReportPage& page) {
+  qvReportDoc* const document = page.GetDocument();
+  qvPDFStructTreeRoot* const structure =
+      document ? document->Pdf().GetCatalog().StructTreeRoot.Get() : nullptr;
+  return structure ? &structure->lost_tags : nullptr;
+}
+
 bool qvReportPage::WriteContent(Number number) {
   if (!pdf_) return false;
   // A file needs the objects of a package only while their content is written, but its records name
@@ -45,6 +52,8 @@ bool qvReportPage::WriteContent(Number number) {
   else
     ConvertExternalSource();
   pdf_->DropPreparedContent();
+  qvLostTagsOfPages* const lost_tags = LostTagsOf(*this);
+  if (lost_tags) lost_tags->SetPrepared(*pdf_.get(), {});
   drawn_.clear();
   std::ranges::copy(objects_.All(), std::back_inserter(objects));
   if (qvReportDoc* const document = GetDocument();
@@ -73,6 +82,7 @@ bool qvReportPage::WriteContent(Number number) {
   } else {
     pdf_->PrepareInstead(std::move(written->bytes), std::move(written->resources));
   }
+  if (lost_tags) lost_tags->SetPrepared(*pdf_.get(), content_->FindLostTags(objects));
   return true;
 }
 
@@ -128,6 +138,7 @@ void qvReportPage::RemoveContent() {
 bool qvReportPage::CommitContent() {
   if (!WriteContent()) return false;
   pdf_->TakePreparedContent(*pdf_.get());
+  if (qvLostTagsOfPages* const lost = LostTagsOf(*this)) lost->Keep(*pdf_.get());
   ForgetContentObjects();
   return true;
 }
@@ -137,6 +148,7 @@ void qvReportPage::ReplaceContent(Bytes content, qvResourceMap resources) {
   ForgetContentObjects();
   std::erase_if(designed_, [](const auto& object) { return !object->IsAnnotation(); });
   drawn_.clear();
+  if (qvLostTagsOfPages* const lost = LostTagsOf(*this)) lost->Keep(*pdf_.get());
   pdf_->DropPreparedContent();
   pdf_->SetContent(std::move(content));
   pdf_->GetResourceMap() = std::move(resources);

@@ -16,6 +16,7 @@
 #include "report/document/navigation/hyperlinks.h"
 #include "report/document/saving/missing_looks.h"
 #include "report/document/saving/stand_in_tags.h"
+#include "report/fields/old_description.h"
 #include "report/pages/report_page.h"
 #include "report/signing/document_signatures.h"
 
@@ -192,6 +193,7 @@ qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
       result = {PDFSaveError::CannotWrite};
     } else {
       if (settings.copies.empty()) AddLinksOfObjects();  // copies have theirs already
+      qvLeaveOutOldDescription(document_);
       result = ApplySaveOptions();
     }
   }
@@ -225,6 +227,7 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   qvPDFSaveSettings request;
   const qvLaidRequest laid(document_, request);
   AddLinksOfObjects();
+  qvLeaveOutOldDescription(document_);
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();

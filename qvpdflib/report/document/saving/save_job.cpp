@@ -7,6 +7,7 @@
 #include "pdf/document/catalog.h"
 #include "pdf/document/saving/saver.h"
 #include "pdf/document/structure/copied_tags.h"
+#include "pdf/document/structure/structure.h"
 #include "report/document/hand_over.h"
 #include "report/document/saving/document_saver.h"
 #include "report/document/saving/stand_in_tags.h"
@@ -64,6 +65,9 @@ bool qvSaveJob::SavePage(int number) {
 qvPDFSaveResult qvSaveJob::Write(qvReportPage& original, qvPDFPage& copy) {
   Page& page = pages_.emplace_back(Page{{}, qvFrozenAnnotations(original)});
   qvPDFPage& pdf = *original.Pdf();
+  qvPDFStructTreeRoot* const structure = pdf.GetDocument()->GetCatalog().StructTreeRoot.Get();
+  const qvLostTags* const lost = structure ? structure->lost_tags.Find(&pdf) : nullptr;
+  if (lost) page.lost_tags = *lost;
   // A page that is gone may have had the same address.
   std::size_t& first = first_copies_.try_emplace(&pdf, pages_.size() - 1).first->second;
   if (!pages_[first].original) {
@@ -71,7 +75,7 @@ qvPDFSaveResult qvSaveJob::Write(qvReportPage& original, qvPDFPage& copy) {
     page.original = qvWeak<qvPDFPage>(&pdf);
     if (const std::int32_t key = pdf.GetInteger("StructParents"); key >= 0)
       copy.Set("StructParents", qvVariant::Integer(key));
-  } else if (!pdf.GetDocument()->GetCatalog().StructTreeRoot.IsEmpty()) {
+  } else if (structure) {
     page.tags = std::make_shared<qvCopiedTags>(pdf, copy);
     page.tags->ReserveKeys();
   }
@@ -100,10 +104,14 @@ std::vector<qvPDFSaveSettings::Copy> qvSaveJob::TakePages(qvReportDoc& document)
   std::unordered_set<const qvPDFAnnot*> written;
   qvLinkStandIns stand_ins;  // in the first copies
   std::set<std::string> pictures;
+  qvPDFStructTreeRoot* const structure = document.Pdf().GetCatalog().StructTreeRoot.Get();
   for (const Page& page : std::exchange(pages_, {})) {
     qvPDFPage* const original = page.original.get();
     qvReportPage* const present =
         original ? document.GetPage(document.Pdf().GetPageIndex(original)) : nullptr;
+    if (const qvPDFPage* const tagged = page.tags ? &page.tags->GetCopy() : original;
+        structure && tagged)
+      structure->lost_tags.SetPrepared(*tagged, page.lost_tags);
     qvFrozenAnnotations::Thawed annotations = page.annotations.Thaw(present);
     pictures.insert(annotations.pictures.begin(), annotations.pictures.end());
     if (page.tags)

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pdf/document/saving/save_settings.h"
+#include "pdf/document/structure/lost_tags.h"
 #include "report/document/report_doc.h"
 #include "report/document/saving/frozen_annotations.h"
 
@@ -31,6 +32,7 @@ class qvSaveJob {
     qvWeak<qvPDFPage> original;  // only of its first copy
     qvFrozenAnnotations annotations;
     std::shared_ptr<qvCopiedTags> tags = {};  // of the other ones
+    qvLostTags lost_tags = {};                // of the page as it was written
   };
   qvPDFSaveResult Begin(qvReportDoc& document);
   qvPDFSaveResult Write(qvReportPage& original, qvPDFPage& copy);

@@ -333,13 +333,22 @@ qvRef<qvPDFImage> qvFormXObject::MakeWholeForm() const {
   return form;
 }
 
+std::int32_t qvFormXObject::GetStructureKey() const {
+  return source_.form ? source_.form->Get("StructParents").ToInteger(qvLostTags::no_form)
+                      : qvLostTags::no_form;
+}
+
+qvLostTags qvFormXObject::FindLostTags() const {
+  return content_ ? read_.FindLostTags(GetMembers(), GetStructureKey()) : qvLostTags();
+}
+
 void qvFormXObject::UpdateStructure(const qvPDFPage& page) const {
   if (!content_ || GetSourceRange().end == 0 || !page.GetDocument()) return;
   for (const qvRef<qvPDFObject>& member : GetMembers()) {
     if (const auto* const inner = dynamic_cast<const qvFormXObject*>(member.get()))
       inner->UpdateStructure(page);
   }
-  const std::int32_t key = source_.form->Get("StructParents").ToInteger(-1);
+  const std::int32_t key = GetStructureKey();
   auto* const root = key < 0 ? nullptr : page.GetDocument()->GetCatalog().StructTreeRoot.Get();
   if (root)
     root->SetContentStream(key, page, IsContentChanged() && written_ ? written_ : source_.form);

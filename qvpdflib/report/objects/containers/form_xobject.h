@@ -65,6 +65,12 @@ class qvFormXObject : public qvPDFObject {
   // After the content of that page was written: the document's structure finds what is tagged in
   // here in the form that the page shows now.
   void UpdateStructure(const qvPDFPage& page) const;
+  // By which the structure knows what is tagged in here: its StructParents, or -1.
+  std::int32_t GetStructureKey() const;
+  // Has anything happened to its objects?
+  bool IsContentChanged() const;
+  // What its marks have lost by that.
+  qvLostTags FindLostTags() const;
 
   using qvPDFObject::Move;
   void Move(const qvRectF& rect) override;
@@ -109,7 +115,6 @@ class qvFormXObject : public qvPDFObject {
   const qvResourceMap& GetResources() const;
   void ReadObjects();
   const qvMembers& GetMembers() const;
-  bool IsContentChanged() const;
   // With what happened to its objects, and with resources of its own. Null when that fails.
   qvRef<qvPDFImage> MakeWholeForm() const;
   void WriteInheritedState(qvPdfContent& content) const;

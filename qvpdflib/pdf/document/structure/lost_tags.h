@@ -1,0 +1,58 @@
+// What the content of a page has lost since its file was read, by the marks through which the
+// structure of the document knows it. The structure describes in words what these show, so whoever
+// writes the page leaves such words out.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <unordered_map>
+
+#include "platform/base.h"
+
+class qvPDFPage;
+
+struct qvLostTags {
+  static constexpr std::int32_t no_form = -1;  // for the page's own content
+  // For a form that is no longer shown.
+  static constexpr std::int32_t all_numbers = -1;
+
+  struct Mark {
+    std::int32_t form;    // in which it is, by its StructParents
+    std::int32_t number;  // the MCID
+    auto operator<=>(const Mark&) const = default;
+  };
+  // Is anything left of it? What has lost nothing isn't here.
+  std::map<Mark, bool> marks;
+
+  void Add(const Mark& mark, bool has_rest) {
+    const auto [known, is_new] = marks.try_emplace(mark, has_rest);
+    known->second = known->second && has_rest;
+  }
+  void Add(const qvLostTags& others) {
+    for (const auto& [mark, has_rest] : others.marks)
+      Add(mark, has_rest);
+  }
+};
+
+// Of all pages of a document.
+class qvLostTagsOfPages {
+ public:
+  // By the content that the page has prepared for a save, until it prepares another one.
+  void SetPrepared(const qvPDFPage& page, qvLostTags lost);
+  // That becomes the page's own content.
+  void Keep(const qvPDFPage& page);
+  // For a page that gets the same content.
+  void Copy(const qvPDFPage& page, const qvPDFPage& copy);
+  // Null for a page that has lost nothing.
+  const qvLostTags* Find(const qvPDFPage* page) const;
+  bool IsEmpty() const;
+
+ private:
+  struct Entry {
+    qvWeak<const qvPDFPage> page;  // another one may get its address
+    qvLostTags kept;
+    qvLostTags all;
+  };
+  Entry& EntryOf(const qvPDFPage& page);
+  std::unordered_map<const qvPDFPage*, Entry> entries_;
+};
