@@ -40,6 +40,12 @@ struct EditedText : ShownDocument {
     Design();
     document.ActivateObject(object.Name());
   }
+  // The first text of a page.
+  explicit EditedText(IqvDocument opened) : ShownDocument(std::move(opened)) {
+    object = document.GetPage(1).Objects().front();
+    Design();
+    document.ActivateObject(object.Name());
+  }
   void WriteClipboard(const IqvClipboardData& data) override { clipboard = data; }
   std::optional<std::string> ReadClipboard(const std::string& format) override {
     return clipboard[format];
@@ -166,6 +172,72 @@ TEST(TextEdit, ChangesALineOfThePageOnlyWhenItsTextChanges) {
   EXPECT_EQ(shown.document.GetPageText(1), "Item two 12.59\n");
 }
 
+// A page has such lines as they are seen; "{Left}" goes where it points.
+TEST(TextEdit, WritesHebrewAndArabicIntoALineAsTheyAreRead) {
+  struct Case {
+    const char* line;
+    const char* keys;
+    const char* result;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"שלום עולם", "{End} טוב.{Home}אה, ", "אה, שלום עולם טוב."},
+           {"שלום עולם", "{End}{Back}{Back}{Home}{Del}{Del}ק", "קום עול"},
+           {"שלום עולם", "{Home}{Left}{Left}בג{Back}ד 7", "שלבד 7ום עולם"},
+           {"שלום עולם", "{End} Anna{Back}e (12) כהן", "שלום עולם Anne (12) כהן"},
+           {"מחיר 12", "{End}3 שקל", "מחיר 123 שקל"},
+           {"מחיר 12", "{End}{Back}{Back}{^V}", "מחיר 5 לי (טוב)"},
+           {"דוד כהן", "{Home}{+End}Dana לוי", "Dana לוי"},
+           {"דוד כהן", "{Home}{Ins}אב", "אבד כהן"},
+           {"السلام عليكم", "{End} محمد{Back}ود", "السلام عليكم محمود"},
+           {"Price for him", "{End}: אב גד EUR", "Price for him: אב גד EUR"}}) {
+    SCOPED_TRACE(std::string(c.line) + c.keys);
+    IqvDocument document = MakePages(1);
+    const bool is_from_right = c.line[0] != 'P';
+    AddText(document.GetPage(1), c.line, {4000, 1000, 9000, 1500}, "DejaVu Sans,12,400,0,0,0,0")
+        .Attribute("RightToLeft")
+        .SetValue(is_from_right);
+    EditedText shown(OpenBytes(ReadFileText(SavedFile(document).Path())));
+    shown.clipboard[IqvClipboardText] = "5 לי (טוב)";
+    Type(shown, c.keys);
+    EXPECT_EQ(shown.CountStalePixels(), 0);
+    Type(shown, "{Esc}");
+    const SavedFile saved(shown.document);
+    IqvDocument reopened;
+    ASSERT_TRUE(reopened.Open(saved.Path()));
+    EXPECT_EQ(reopened.GetPageText(1), c.result + std::string("\n"));
+  }
+}
+
+TEST(TextEdit, LeavesTheSignsBesideAWordThatIsReadFromTheRight) {
+  IqvDocument document = MakePages(1);
+  AddText(document.GetPage(1), "(שלום).", {4000, 1000, 9000, 1500}, "DejaVu Sans,12,400,0,0,0,0")
+      .Attribute("RightToLeft")
+      .SetValue(true);
+  EditedText shown(OpenBytes(ReadFileText(SavedFile(document).Path())));
+  const IqvRectangle word = shown.object.Coordinates();
+  shown.DoubleClick({(word.left + word.right) / 2, (word.top + word.bottom) / 2});
+  Type(shown, "תודה{Esc}");
+  EXPECT_EQ(shown.document.GetPageText(1), "(תודה).\n");
+}
+
+TEST(TextEdit, ANewTextIsReadFromTheRightWhenItsWordsAre) {
+  struct Case {
+    const char* typed;
+    const char* text;
+    bool is_from_right;
+  };
+  for (const Case& c : std::initializer_list<Case>{{"שלום 12 Anna", "שלום 12 Anna", true},
+                                                   {"Dear אב גד", "Dear דג בא", false},
+                                                   {"Dear Ann", "Dear Ann", false}}) {
+    EditedText shown("");
+    Type(shown, c.typed);
+    Type(shown, "{Esc}");
+    EXPECT_EQ(ValueOf(shown.object), c.text);
+    EXPECT_EQ(shown.object.Attribute("RightToLeft").Value().ToBool(), c.is_from_right);
+    EXPECT_THAT(shown.document.GetPageText(1), HasSubstr(c.typed));
+  }
+}
+
 TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
   const std::string low_font =
       "<</Type/Font/Subtype/Type1/BaseFont/Low"
@@ -285,6 +357,23 @@ TEST(TextEdit, FillsFields) {
   ASSERT_EQ(shown.document.UndoLevels(), 3);
   shown.document.Undo();
   EXPECT_EQ(value("lines"), "");
+}
+
+// As it was typed, whatever order its words are seen in.
+TEST(TextEdit, WritesHebrewIntoFieldsAndNotes) {
+  EditedText shown(OpenFieldsToFill());
+  shown.clipboard[IqvClipboardText] = "שלום Smith 12";
+  shown.document.ActivateObject("lines");
+  Type(shown, "{^V}");
+  // Before the "S", which stands at the right of its word.
+  Type(shown, "{Home}{Left}{Left}{Left}{Left}{Left}J{Esc}");
+  EXPECT_EQ(ValueOf(shown.document.ObjectByName("lines"), "Value"), "שלום JSmith 12");
+  const IqvObject note = FindText(shown.document.GetPage(1), "note");
+  shown.DoubleClick({2300, 1000});
+  const IqvRectangle open = note.Coordinates();
+  shown.Click({open.left + 1000, open.top + 700});
+  Type(shown, "{Home}{+End}{^V}{Esc}");
+  EXPECT_EQ(ValueOf(note), "שלום Smith 12");
 }
 
 TEST(TextEdit, LeavesTheBorderOfAFieldInSight) {
