@@ -59,9 +59,9 @@ void qvSeenTyping::ReadLine() {
   const std::u16string text = before_->GetText().GetPlainText().ToWide();
   const auto [start, end] = FindLine(text, before_->GetCaret());
   caret_ = before_->GetCaret() - start;
-  line_ = {
-      .start = start,
-      .seen = text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start))};
+  line_ = {.start = start,
+           .seen = WithOwnBrackets(text.substr(static_cast<std::size_t>(start),
+                                               static_cast<std::size_t>(end - start)))};
   // A line that lost all its letters stays what it was, and one that lost everything is a new one.
   const bool has_letters = std::ranges::any_of(line_.seen, [](char16_t unit) {
     return qvIsRightToLeft(unit) || ToUpper(unit) != ToLower(unit);
@@ -71,6 +71,14 @@ void qvSeenTyping::ReadLine() {
                                              : was_from_right_ || qvIsReadFromRight(typed_);
   line_.read = TurnLine(line_.seen, line_.is_from_right);
   line_.units = FindOrder(line_.seen, line_.is_from_right);
+}
+
+// From those that are seen to those that the text has, and back.
+std::u16string qvSeenTyping::WithOwnBrackets(std::u16string text) const {
+  const bool mirrors =
+      names_brackets_as_typed_ && (HasLettersFromRight(typed_) ||
+                                   HasLettersFromRight(GetLineAt(*before_, before_->GetCaret())));
+  return mirrors ? qvWithMirroredBrackets(std::move(text)) : text;
 }
 
 // Where its units stand then; nothing where others would have to move for them.
@@ -142,7 +150,7 @@ void qvSeenTyping::Write(qvEditBuffer& buffer) {
     while (first > 0 && units[first - 1].at == units[end - 1].at)
       words.insert(words.begin(), units[--first].character);
     const int at = line_.start + units[first].at;
-    buffer.Replace({at, at}, FString(qvString::FromWide(words), format_));
+    buffer.Replace({at, at}, FString(qvString::FromWide(WithOwnBrackets(words)), format_));
   }
   // On the side where the same letter would follow.
   const int last = find_last(units);
@@ -196,7 +204,7 @@ qvEditBuffer::Range qvSeenTyping::FindLetter(Side side) const {
 }
 
 qvEditBuffer::Range qvSeenTyping::FindNext(const qvEditBuffer& buffer) {
-  qvSeenTyping typing;
+  qvSeenTyping typing(false);
   typing.Begin(buffer);
   return typing.FindLetter(Side::Behind);
 }

@@ -12,6 +12,9 @@ class qvSeenTyping {
  public:
   using Range = qvEditBuffer::Range;
 
+  explicit qvSeenTyping(bool names_brackets_as_typed)
+      : names_brackets_as_typed_(names_brackets_as_typed) {}
+
   // The text is as it is read, in one format.
   void Replace(qvEditBuffer& buffer, Range range, const FString& text);
   // Takes a letter that is read before the caret, or behind it. False where there is none.
@@ -44,6 +47,7 @@ class qvSeenTyping {
   bool Goes(const qvEditBuffer& buffer) const;
   void Begin(const qvEditBuffer& buffer, std::optional<std::size_t> place = {});
   void ReadLine();
+  std::u16string WithOwnBrackets(std::u16string text) const;
   std::optional<Units> FindUnits(std::size_t place, std::u16string_view typed) const;
   Units SetApart(std::u16string_view typed) const;
   Units SetTyped(std::u16string_view typed) const;
@@ -52,6 +56,7 @@ class qvSeenTyping {
   Range FindLetter(Side side) const;
   void Write(qvEditBuffer& buffer);
 
+  bool names_brackets_as_typed_;        // qvEditableText::NamesBracketsAsTyped
   std::optional<qvEditBuffer> before_;  // what was typed
   bool was_from_right_ = false;         // before a selection went
   Line line_;

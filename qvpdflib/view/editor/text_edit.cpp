@@ -60,6 +60,7 @@ qvTextEdit::Edit::Edit(qvPDFObject& edited, qvEditableText editable)
     : object(&edited),
       form(std::move(editable)),
       buffer(form.text, FormatInColor(form.color)),
+      typing(form.NamesBracketsAsTyped()),
       layout(form, buffer, false) {}
 
 // ---- Beginning ----

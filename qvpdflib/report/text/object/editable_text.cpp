@@ -1,7 +1,9 @@
 #include "report/text/object/editable_text.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "fonts/font.h"
 #include "report/text/layout/visual_order.h"
 
 void qvEditableText::FollowLetters() {
@@ -34,8 +36,11 @@ std::u16string qvEditableText::ToOwnOrder(std::u16string typed) const {
   if (!IsAsSeen()) return typed;
   const bool is_from_right = qvIsShownFromRight(text.GetPlainText().ToWide());
   if (!is_from_right && std::ranges::none_of(typed, qvIsRightToLeft)) return typed;
-  return TurnLines(
-      typed, [=](std::u16string line) { return qvInVisualOrder(std::move(line), is_from_right); });
+  const bool mirrors = NamesBracketsAsTyped();
+  return TurnLines(typed, [=](std::u16string line) {
+    line = qvInVisualOrder(std::move(line), is_from_right);
+    return mirrors ? qvWithMirroredBrackets(std::move(line)) : line;
+  });
 }
 
 FString qvTurnWords(const FString& typed) {
@@ -68,5 +73,22 @@ FString qvTurnWords(const FString& typed) {
 
 std::u16string qvEditableText::ToReadingOrder(std::u16string own) const {
   const bool turns = IsAsSeen() && std::ranges::any_of(own, qvIsRightToLeft);
-  return turns ? TurnLines(own, qvInReadingOrder) : own;
+  if (!turns) return own;
+  return TurnLines(NamesBracketsAsTyped() ? qvWithMirroredBrackets(std::move(own)) : own,
+                   qvInReadingOrder);
+}
+
+// A "(" reaches farthest to the left in its middle.
+bool qvEditableText::NamesBracketsAsTyped() const {
+  const qvPDFFont* const own = IsAsSeen() ? font.own.get() : nullptr;
+  const std::optional<char16_t> code = own ? own->FindShownCode(u'(') : std::nullopt;
+  const qvPathRef shape =
+      code && own->GetFace() ? own->GetFace()->Outline(own->GetGlyphIndex(*code)) : nullptr;
+  if (!shape || shape->IsEmpty()) return false;
+  const qvRectF& box = shape->Bounds();
+  const auto [left, right] = std::ranges::minmax_element(shape->Points(), {}, &qvPointF::x);
+  const auto from_middle = [&](qvPointF point) {
+    return std::fabs(point.y - (box.top + box.bottom) / 2);
+  };
+  return from_middle(*left) > from_middle(*right);
 }

@@ -25,6 +25,9 @@ struct qvEditableText {
   std::u16string ToOwnOrder(std::u16string typed) const;
   std::u16string ToReadingOrder(std::u16string own) const;
 
+  // Some files call the brackets of such lines as they were typed: their "(" looks like a ")".
+  bool NamesBracketsAsTyped() const;
+
   // For a text that is to take the place of this one.
   void KeepPlaces(FString& changed, const qvTextOrigins* origins = nullptr) const;
 };
