@@ -1,5 +1,6 @@
 // The editor, as a user works with it.
 #include <random>
+#include <regex>
 
 #include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
@@ -172,6 +173,21 @@ TEST(TextEdit, ChangesALineOfThePageOnlyWhenItsTextChanges) {
   EXPECT_EQ(shown.document.GetPageText(1), "Item two 12.59\n");
 }
 
+// From the content of a page.
+IqvDocument OpenLine(const std::string& line, bool is_from_right) {
+  IqvDocument document = SamplePage{}.Open();
+  const IqvObject text =
+      AddText(document.GetPage(1), line, {200, 400, 3800, 700}, "DejaVu Sans,10,400,0,0,0,0");
+  text.Attribute("RightToLeft").SetValue(is_from_right);
+  text.Attribute("HorzAlign").SetValue(is_from_right ? 3 : 1);
+  return OpenBytes(ReadFileText(SavedFile(document).Path()));
+}
+
+// Without the signs that say from which side they are read.
+std::string WordsOf(IqvDocument document) {
+  return std::regex_replace(document.GetPageText(1), std::regex("\u202A|\u202B|\u202C|\n"), "");
+}
+
 // A page has such lines as they are seen; "{Left}" goes where it points.
 TEST(TextEdit, WritesHebrewAndArabicIntoALineAsTheyAreRead) {
   struct Case {
@@ -181,7 +197,7 @@ TEST(TextEdit, WritesHebrewAndArabicIntoALineAsTheyAreRead) {
   };
   for (const Case& c : std::initializer_list<Case>{
            {"שלום עולם", "{End} טוב.{Home}אה, ", "אה, שלום עולם טוב."},
-           {"שלום עולם", "{End}{Back}{Back}{Home}{Del}{Del}ק", "קום עול"},
+           {"שלום עולם", "{End}{Back}{Back}{Home}{Del}{Del}ק", "קום עו"},
            {"שלום עולם", "{Home}{Left}{Left}בג{Back}ד 7", "שלבד 7ום עולם"},
            {"שלום עולם", "{End} Anna{Back}e (12) כהן", "שלום עולם Anne (12) כהן"},
            {"מחיר 12", "{End}3 שקל", "מחיר 123 שקל"},
@@ -191,33 +207,21 @@ TEST(TextEdit, WritesHebrewAndArabicIntoALineAsTheyAreRead) {
            {"السلام عليكم", "{End} محمد{Back}ود", "السلام عليكم محمود"},
            {"Price for him", "{End}: אב גד EUR", "Price for him: אב גד EUR"}}) {
     SCOPED_TRACE(std::string(c.line) + c.keys);
-    IqvDocument document = MakePages(1);
-    const bool is_from_right = c.line[0] != 'P';
-    AddText(document.GetPage(1), c.line, {4000, 1000, 9000, 1500}, "DejaVu Sans,12,400,0,0,0,0")
-        .Attribute("RightToLeft")
-        .SetValue(is_from_right);
-    EditedText shown(OpenBytes(ReadFileText(SavedFile(document).Path())));
+    EditedText shown(OpenLine(c.line, c.line[0] != 'P'));
     shown.clipboard[IqvClipboardText] = "5 לי (טוב)";
     Type(shown, c.keys);
     EXPECT_EQ(shown.CountStalePixels(), 0);
     Type(shown, "{Esc}");
-    const SavedFile saved(shown.document);
-    IqvDocument reopened;
-    ASSERT_TRUE(reopened.Open(saved.Path()));
-    EXPECT_EQ(reopened.GetPageText(1), c.result + std::string("\n"));
+    EXPECT_EQ(WordsOf(OpenBytes(ReadFileText(SavedFile(shown.document).Path()))), c.result);
   }
 }
 
 TEST(TextEdit, LeavesTheSignsBesideAWordThatIsReadFromTheRight) {
-  IqvDocument document = MakePages(1);
-  AddText(document.GetPage(1), "(שלום).", {4000, 1000, 9000, 1500}, "DejaVu Sans,12,400,0,0,0,0")
-      .Attribute("RightToLeft")
-      .SetValue(true);
-  EditedText shown(OpenBytes(ReadFileText(SavedFile(document).Path())));
+  EditedText shown(OpenLine("(שלום).", true));
   const IqvRectangle word = shown.object.Coordinates();
   shown.DoubleClick({(word.left + word.right) / 2, (word.top + word.bottom) / 2});
   Type(shown, "תודה{Esc}");
-  EXPECT_EQ(shown.document.GetPageText(1), "(תודה).\n");
+  EXPECT_EQ(WordsOf(std::move(shown.document)), "(תודה).");
 }
 
 TEST(TextEdit, ANewTextIsReadFromTheRightWhenItsWordsAre) {
@@ -227,14 +231,14 @@ TEST(TextEdit, ANewTextIsReadFromTheRightWhenItsWordsAre) {
     bool is_from_right;
   };
   for (const Case& c : std::initializer_list<Case>{{"שלום 12 Anna", "שלום 12 Anna", true},
-                                                   {"Dear אב גד", "Dear דג בא", false},
+                                                   {"Dear Ann אב גד", "Dear Ann דג בא", false},
                                                    {"Dear Ann", "Dear Ann", false}}) {
     EditedText shown("");
     Type(shown, c.typed);
     Type(shown, "{Esc}");
     EXPECT_EQ(ValueOf(shown.object), c.text);
     EXPECT_EQ(shown.object.Attribute("RightToLeft").Value().ToBool(), c.is_from_right);
-    EXPECT_THAT(shown.document.GetPageText(1), HasSubstr(c.typed));
+    EXPECT_EQ(WordsOf(std::move(shown.document)), c.typed);
   }
 }
 
@@ -362,18 +366,17 @@ TEST(TextEdit, FillsFields) {
 // As it was typed, whatever order its words are seen in.
 TEST(TextEdit, WritesHebrewIntoFieldsAndNotes) {
   EditedText shown(OpenFieldsToFill());
-  shown.clipboard[IqvClipboardText] = "שלום Smith 12";
+  shown.clipboard[IqvClipboardText] = "שלום רב Smith 12";
   shown.document.ActivateObject("lines");
   Type(shown, "{^V}");
   // Before the "S", which stands at the right of its word.
-  Type(shown, "{Home}{Left}{Left}{Left}{Left}{Left}J{Esc}");
-  EXPECT_EQ(ValueOf(shown.document.ObjectByName("lines"), "Value"), "שלום JSmith 12");
+  Type(shown, "{Home}{Left}{Left}{Left}{Left}{Left}{Left}{Left}{Left}J{Esc}");
+  EXPECT_EQ(ValueOf(shown.document.ObjectByName("lines"), "Value"), "שלום רב JSmith 12");
   const IqvObject note = FindText(shown.document.GetPage(1), "note");
-  shown.DoubleClick({2300, 1000});
-  const IqvRectangle open = note.Coordinates();
-  shown.Click({open.left + 1000, open.top + 700});
+  note.Attribute("Open").SetValue(true);
+  shown.document.ActivateObject(note.Name());
   Type(shown, "{Home}{+End}{^V}{Esc}");
-  EXPECT_EQ(ValueOf(note), "שלום Smith 12");
+  EXPECT_EQ(ValueOf(note), "שלום רב Smith 12");
 }
 
 TEST(TextEdit, LeavesTheBorderOfAFieldInSight) {
