@@ -273,6 +273,7 @@ qvEditableText qvPDFObject::DescribeRichText() const {
   editable.color = GetTextStyle().color;
   editable.fits_font =
       GetDocument() && GetDocument()->GetSetting(u"AutoAdjustFontSize").ToInteger();
+  editable.follows_letters = true;  // as its layout does
   return editable;
 }
 

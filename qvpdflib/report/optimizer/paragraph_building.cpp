@@ -14,13 +14,36 @@
 #include "report/optimizer/prose.h"
 #include "report/optimizer/wide_spacing.h"
 #include "report/text/layout/ideographs.h"
+#include "report/text/layout/visual_order.h"
 
 namespace {
 
 using LineRun = std::span<const qvTextPiece* const>;
 
+// Hebrew and Arabic stand there as they are seen. Where their lines end at other words, these are
+// read in another order; only a single one among others may go anywhere.
+bool MayFlow(const qvTextPiece& line) {
+  const std::u16string seen = qvGetTrimmedText(line).GetPlainText().ToWide();
+  if (std::ranges::none_of(seen, qvIsRightToLeft) || line.text->GetTextLayout().right_to_left)
+    return true;
+  if (qvIsShownFromRight(seen)) return false;
+  const std::vector<std::size_t> order = qvFindReadingOrder(seen);
+  const auto has_turned = [&](std::size_t first, std::size_t end) {
+    return std::any_of(&seen[first], &seen[end], qvIsRightToLeft);
+  };
+  std::size_t last_word = 0, farthest = 0;
+  for (std::size_t at = 0; at < seen.size(); ++at) {
+    if (seen[at] == u' ') {
+      if (order[at] != at || farthest > at || (last_word == 0 && has_turned(0, at))) return false;
+      last_word = at + 1;
+    }
+    farthest = std::max(farthest, order[at]);
+  }
+  return !has_turned(last_word, seen.size());
+}
+
 bool CanBeInParagraph(const qvTextPiece& line) {
-  return line.text->GetOptimized() != qvText::Optimized::Final &&
+  return MayFlow(line) && line.text->GetOptimized() != qvText::Optimized::Final &&
          (!line.glyphs || line.CanLayOutAgain(qvLigatures::MayDissolve));
 }
 

@@ -2,11 +2,13 @@
 
 #include <numeric>
 
+#include "report/text/layout/visual_order.h"
+
 namespace {
 
 constexpr std::u16string_view opening_signs = u"\"'([{\u00AB\u00A1\u00BF\u2018\u201A\u201C\u201E";
 constexpr std::u16string_view closing_signs =
-    u"\"')]}.,:;!?\u00BB\u2019\u201C\u201D\u2026\u3001\u3002\uFF0C";
+    u"\"')]}.,:;!?\u00BB\u2019\u201C\u201D\u2026\u060C\u061B\u061F\u3001\u3002\uFF0C";
 
 bool IsOneOf(char16_t character, std::u16string_view signs) {
   return signs.find(character) != signs.npos;
@@ -30,6 +32,7 @@ int qvEditBuffer::Whole(int position) const {
 void qvEditBuffer::MoveCaret(int position, Selecting selecting) {
   caret_ = Whole(position);
   if (selecting == Selecting::No) anchor_ = caret_;
+  ++changes_;
 }
 
 int qvEditBuffer::Behind(int position) const {
@@ -58,10 +61,19 @@ qvEditBuffer::Range qvEditBuffer::WordAt(int position) const {
     --word.start;
   while (IsInWord(word.end))
     ++word.end;
+  // Words that are read from the right may end at either side.
+  const std::u16string letters =
+      text_.GetPlainText().Mid(word.start, word.end - word.start).ToWide();
+  const bool is_from_right = qvIsReadFromRight(letters);
+  const auto stands_beside = [&](int at, std::u16string_view signs) {
+    const char16_t sign = text_.GetAt(at);
+    return IsOneOf(sign, signs) ||
+           (is_from_right && (IsOneOf(sign, opening_signs) || IsOneOf(sign, closing_signs)));
+  };
   Range bare = word;
-  while (bare.start < bare.end && IsOneOf(text_.GetAt(bare.start), opening_signs))
+  while (bare.start < bare.end && stands_beside(bare.start, opening_signs))
     ++bare.start;
-  while (bare.start < bare.end && IsOneOf(text_.GetAt(bare.end - 1), closing_signs))
+  while (bare.start < bare.end && stands_beside(bare.end - 1, closing_signs))
     --bare.end;
   return bare.IsEmpty() ? word : bare;
 }
@@ -90,4 +102,5 @@ bool qvEditBuffer::HasStyle(TextAttribute style) const {
 
 void qvEditBuffer::SetStyle(TextAttribute style, Range range, bool on) {
   text_.SetAttribute(range.start, range.end - 1, style, 1, on);
+  ++changes_;
 }

@@ -27,7 +27,7 @@ class qvEditBuffer {
   Range GetSelection() const { return {std::min(anchor_, caret_), std::max(anchor_, caret_)}; }
   enum class Selecting { No, Yes };
   void MoveCaret(int position, Selecting selecting);
-  void SelectTo(int anchor) { anchor_ = Whole(anchor); }  // the caret stays
+  void SelectTo(int anchor) { anchor_ = Whole(anchor), ++changes_; }  // the caret stays
 
   // ---- Positions ----
   int Before(int position) const { return Whole(position - 1); }
@@ -44,6 +44,8 @@ class qvEditBuffer {
   void Replace(Range range, const FString& text);
   bool HasStyle(TextAttribute style) const;  // all of the selection, or the text at the caret
   void SetStyle(TextAttribute style, Range range, bool on);
+  // How often the text, the caret or the selection has changed.
+  int CountChanges() const { return changes_; }
 
  private:
   int Whole(int position) const;  // the one at or before it
@@ -54,4 +56,5 @@ class qvEditBuffer {
   TextFormat format_;
   int caret_ = 0;
   int anchor_ = 0;
+  int changes_ = 0;
 };

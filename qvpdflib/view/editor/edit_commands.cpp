@@ -4,6 +4,7 @@
 #include "report/document/files/rights.h"
 #include "report/document/report_doc.h"
 #include "report/fields/widgets/widget.h"
+#include "report/text/layout/visual_order.h"
 #include "view/editor/text_edit.h"
 #include "view/window/report_view_wnd.h"
 
@@ -57,7 +58,25 @@ FString WithOwnLineEnds(const FString& text, bool single_line) {
 qvEditBuffer::Range qvTextEdit::GetSelectionOrNext() const {
   const qvEditBuffer::Range selection = edit_->buffer.GetSelection();
   if (!selection.IsEmpty()) return selection;
+  if (edit_->form.IsAsSeen()) return qvSeenTyping::FindNext(edit_->buffer);
   return {selection.start, edit_->buffer.Behind(selection.start)};
+}
+
+// What is selected, or the letter on that side of the caret.
+void qvTextEdit::Erase(qvSeenTyping::Side side) {
+  const EditRef edit = edit_;
+  qvEditBuffer& buffer = edit->buffer;
+  const qvEditBuffer::Range selection = buffer.GetSelection();
+  if (selection.IsEmpty() && edit->form.IsAsSeen()) {
+    if (edit->typing.Erase(buffer, side)) OnChange();
+    return;
+  }
+  if (side == qvSeenTyping::Side::Behind) {
+    ReplaceText(GetSelectionOrNext(), {});
+    return;
+  }
+  const int start = selection.IsEmpty() ? buffer.Before(selection.start) : selection.start;
+  ReplaceText({start, selection.end}, {});
 }
 
 qvTextEdit::Change qvTextEdit::ReplaceText(qvEditBuffer::Range range, FString text) {
@@ -80,7 +99,7 @@ qvTextEdit::Change qvTextEdit::ReplaceText(qvEditBuffer::Range range, FString te
     if (range.IsEmpty() && event.change.IsEmpty()) return Change::Refused;
     text = buffer.InPresentFormat(event.change, range);
   }
-  buffer.Replace(range, text);
+  edit->form.IsAsSeen() ? edit->typing.Replace(buffer, range, text) : buffer.Replace(range, text);
   OnChange();
   return Change::Done;
 }
@@ -110,7 +129,7 @@ std::optional<HRESULT> qvTextEdit::DoCommand(Command command) {
   if (!Lasts(edit) || !IsCommandOfEditor(command)) return std::nullopt;
   if (command == qvCommandToolPaste) return Paste();
   if (command == qvCommandToolDelete) {
-    ReplaceText(GetSelectionOrNext(), {});
+    Erase(qvSeenTyping::Side::Behind);
     return S_OK;
   }
   if (edit->buffer.GetSelection().IsEmpty() || !IsPossible(command)) return E_FAIL;
@@ -166,10 +185,16 @@ HRESULT qvTextEdit::Paste() {
   const std::string tagged = edit->form.is_rich ? ReadClipboard(formatted_text_format) : "";
   FString text;
   if (!tagged.empty()) text.ParseFormattedText(qvString::FromUTF8(tagged));
-  if (text.IsEmpty()) {
-    const std::string plain = ReadClipboard(Varkel::Folvane::IqvClipboardText);
-    text = edit->buffer.InPresentFormat(
-        qvString::FromWide(edit->form.ToOwnOrder(UTF8ToWide(plain))), edit->buffer.GetSelection());
+  const bool is_as_seen = edit->form.IsAsSeen();
+  const bool turns =
+      is_as_seen && std::ranges::any_of(text.GetPlainText().ToWide(), qvIsRightToLeft);
+  if (text.IsEmpty() || turns) {
+    std::u16string plain = UTF8ToWide(ReadClipboard(Varkel::Folvane::IqvClipboardText));
+    // A single line is turned when it is set.
+    const bool has_lines =
+        !edit->form.layout.single_line && plain.find_first_of(u"\r\n") != plain.npos;
+    if (is_as_seen && has_lines) plain = edit->form.ToOwnOrder(std::move(plain));
+    text = edit->buffer.InPresentFormat(qvString::FromWide(plain), edit->buffer.GetSelection());
   }
   if (!Lasts(edit) || text.IsEmpty()) return S_OK;
   const Change change = ReplaceText(edit->buffer.GetSelection(),

@@ -12,12 +12,12 @@ bool qvTextEdit::MoveByKey(const KeyEvent& event) {
   qvEditBuffer& buffer = edit_->buffer;
   const int caret = buffer.GetCaret();
   std::optional<int> target;
-  if (event.key == IqvKey::Left && caret > 0) {
-    target = event.held.control ? buffer.WordBefore(caret) : buffer.Before(caret);
-  } else if (event.key == IqvKey::Right && caret < buffer.GetLength()) {
-    target = event.held.control ? buffer.WordBehind(caret) : buffer.Behind(caret);
-  } else if (event.key == IqvKey::Up || event.key == IqvKey::Down) {
+  if (event.key == IqvKey::Up || event.key == IqvKey::Down) {
     target = edit_->layout.FindPositionInNextLine(caret, event.key == IqvKey::Up ? -1 : 1);
+  } else if ((event.key == IqvKey::Left) != edit_->form.layout.right_to_left) {
+    if (caret > 0) target = event.held.control ? buffer.WordBefore(caret) : buffer.Before(caret);
+  } else if (caret < buffer.GetLength()) {
+    target = event.held.control ? buffer.WordBehind(caret) : buffer.Behind(caret);
   }
   buffer.MoveCaret(target.value_or(caret), event.held.shift ? Selecting::Yes : Selecting::No);
   UpdateCaret();
@@ -41,21 +41,22 @@ bool qvTextEdit::OnKeyDown(const KeyEvent& event) {
       return MoveByKey(event);
     case IqvKey::Home:
     case IqvKey::End: {
-      const int end = event.key == IqvKey::Home ? 0 : buffer.GetLength();
+      using Side = qvSeenTyping::Side;
+      const Side side = event.key == IqvKey::Home ? Side::Before : Side::Behind;
+      const int end = edit_->form.IsAsSeen() ? qvSeenTyping::FindEnd(buffer, side)
+                      : side == Side::Before ? 0
+                                             : buffer.GetLength();
       event.held.shift ? buffer.SelectTo(end) : buffer.MoveCaret(end, Selecting::No);
+      if (edit_->form.IsAsSeen() && !event.held.shift) edit_->typing.StartAtEnd(buffer, side);
       UpdateCaret();
       return true;
     }
     case IqvKey::Insert:
       edit_->overwrites = !edit_->overwrites;
       return true;
-    case IqvKey::Backspace: {
-      const qvEditBuffer::Range selection = buffer.GetSelection();
-      ReplaceText(
-          {selection.IsEmpty() ? buffer.Before(selection.start) : selection.start, selection.end},
-          {});
+    case IqvKey::Backspace:
+      Erase(qvSeenTyping::Side::Before);
       return true;
-    }
     case IqvKey::Delete:
       DoCommand(qvCommandToolDelete);
       return true;

@@ -6,7 +6,8 @@ qvEditLayout::qvEditLayout(const qvEditableText& form, const qvEditBuffer& buffe
     : text_(buffer.GetText()),
       area_(form.layout.box),
       laid_out_(LayOut(form, buffer.GetOrigins(), is_modified)),
-      carets_(laid_out_.GetCharPositions()) {
+      carets_(laid_out_.GetCaretPositions()),
+      places_(laid_out_.GetCaretPlaces()) {
   if (!text_.IsEmpty()) return;
   // The caret stands where the first character will.
   carets_[0] =
@@ -49,11 +50,13 @@ int qvEditLayout::FindPosition(qvPointF point) const {
   const auto reaches = std::ranges::partition_point(
       carets_, [&](qvPointF caret) { return caret.y + laid_out_.GetLineHeight() <= point.y; });
   const float top = (reaches == carets_.end() ? carets_.back() : *reaches).y;
-  const auto line = std::ranges::equal_range(carets_, top, {}, &qvPointF::y);
-  if (line.empty()) return 0;  // of places that are no numbers
-  const auto nearest = std::ranges::min_element(
-      line, {}, [&](qvPointF caret) { return std::fabs(caret.x - point.x); });
-  return static_cast<int>(nearest - carets_.begin());
+  const qvFormatText::Caret* nearest = nullptr;
+  for (const qvFormatText::Caret& place : places_) {
+    if (place.top.y == top &&
+        (!nearest || std::fabs(place.top.x - point.x) < std::fabs(nearest->top.x - point.x)))
+      nearest = &place;
+  }
+  return nearest ? static_cast<int>(nearest->position) : 0;  // of places that are no numbers
 }
 
 std::optional<int> qvEditLayout::FindPositionInNextLine(int position, int direction) const {

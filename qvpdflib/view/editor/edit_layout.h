@@ -32,4 +32,5 @@ class qvEditLayout {
   float fitted_size_ = 0;
   qvFormatText laid_out_;
   std::vector<qvPointF> carets_;
+  std::vector<qvFormatText::Caret> places_;  // for the mouse
 };

@@ -60,6 +60,7 @@ qvTextEdit::Edit::Edit(qvPDFObject& edited, qvEditableText editable)
     : object(&edited),
       form(std::move(editable)),
       buffer(form.text, FormatInColor(form.color)),
+      typing(form.NamesBracketsAsTyped()),
       layout(form, buffer, false) {}
 
 // ---- Beginning ----
@@ -201,6 +202,7 @@ bool qvTextEdit::UpdateObjectText() {
   if (!edit->is_modified) return true;
   FString text = edit->buffer.GetText();
   if (edit->remembered_size != 0) text.SetSize(edit->remembered_size);
+  if (edit->form.follows_letters && present.IsAsSeen()) text = qvTurnWords(text);
   present.KeepPlaces(text);
   const qvRef<qvReportDoc> document(object->GetDocument());
   qvUndoManager* const undo = document->GetUndoManager();
@@ -310,6 +312,8 @@ qvRect qvTextEdit::GetWindowOver(const Edit& edit) const {
 }
 
 void qvTextEdit::Relayout() {
+  if (edit_->form.follows_letters)
+    qvReadAsTyped(edit_->form.layout, edit_->buffer.GetText().GetPlainText());
   edit_->layout = qvEditLayout(edit_->form, edit_->buffer, edit_->is_modified);
   if (view_) MoveWindow(GetWindowOver(*edit_));
   UpdateCaret();

@@ -14,6 +14,7 @@
 #include "report/objects/pdf_object.h"
 #include "view/editor/edit_buffer.h"
 #include "view/editor/edit_layout.h"
+#include "view/editor/seen_typing.h"
 
 class qvReportViewWnd;
 
@@ -52,6 +53,7 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
     qvWeak<qvPDFObject> object;
     qvEditableText form;  // as the object gave it, but level
     qvEditBuffer buffer;
+    qvSeenTyping typing;
     qvEditLayout layout;
     qvMatrix to_window;  // before the text is scrolled
     qvPointF scroll;     // twips, in an area that is too small for the text
@@ -91,6 +93,7 @@ class qvTextEdit : public qvWindow, public IqvTextEditor {
   enum class Change { Done, Cancelled, Refused };
   Change ReplaceText(qvEditBuffer::Range range, FString text);
   qvEditBuffer::Range GetSelectionOrNext() const;
+  void Erase(qvSeenTyping::Side side);
   bool IsPossible(Command command) const;
   void Copy();
   HRESULT Paste();

@@ -1,5 +1,6 @@
 // The editor, as a user works with it.
 #include <random>
+#include <regex>
 
 #include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
@@ -37,6 +38,12 @@ std::string ValueOf(const IqvObject& object, const char* name = "Text") {
 struct EditedText : ShownDocument {
   explicit EditedText(const std::string& text) : ShownDocument(SamplePage{}.Open()) {
     object = AddText(document.GetPage(1), text, {200, 200, 2620, 1300}, "Courier New,10");
+    Design();
+    document.ActivateObject(object.Name());
+  }
+  // The first text of a page.
+  explicit EditedText(IqvDocument opened) : ShownDocument(std::move(opened)) {
+    object = document.GetPage(1).Objects().front();
     Design();
     document.ActivateObject(object.Name());
   }
@@ -166,6 +173,75 @@ TEST(TextEdit, ChangesALineOfThePageOnlyWhenItsTextChanges) {
   EXPECT_EQ(shown.document.GetPageText(1), "Item two 12.59\n");
 }
 
+// From the content of a page.
+IqvDocument OpenLine(const std::string& line, bool is_from_right) {
+  IqvDocument document = SamplePage{}.Open();
+  const IqvObject text =
+      AddText(document.GetPage(1), line, {200, 400, 3800, 700}, "DejaVu Sans,10,400,0,0,0,0");
+  text.Attribute("RightToLeft").SetValue(is_from_right);
+  text.Attribute("HorzAlign").SetValue(is_from_right ? 3 : 1);
+  return OpenBytes(ReadFileText(SavedFile(document).Path()));
+}
+
+// Without the signs that say from which side they are read.
+std::string WordsOf(IqvDocument document) {
+  return std::regex_replace(document.GetPageText(1), std::regex("\u202A|\u202B|\u202C|\n"), "");
+}
+
+// A page has such lines as they are seen; "{Left}" goes where it points.
+TEST(TextEdit, WritesHebrewAndArabicIntoALineAsTheyAreRead) {
+  struct Case {
+    const char* line;
+    const char* keys;
+    const char* result;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"שלום עולם", "{End} טוב.{Home}אה, ", "אה, שלום עולם טוב."},
+           {"שלום עולם", "{End}{Back}{Back}{Home}{Del}{Del}ק", "קום עו"},
+           {"שלום עולם", "{Home}{Left}{Left}בג{Back}ד 7", "שלבד 7ום עולם"},
+           {"שלום עולם", "{End} Anna{Back}e (12) כהן", "שלום עולם Anne (12) כהן"},
+           {"מחיר 12", "{End}3 שקל", "מחיר 123 שקל"},
+           {"מחיר 12", "{End}{Back}{Back}{^V}", "מחיר 5 לי (טוב)"},
+           {"דוד כהן", "{Home}{+End}Dana לוי", "Dana לוי"},
+           {"דוד כהן", "{Home}{Ins}אב", "אבד כהן"},
+           {"السلام عليكم", "{End} محمد{Back}ود", "السلام عليكم محمود"},
+           {"Price for him", "{End}: אב גד EUR", "Price for him: אב גד EUR"}}) {
+    SCOPED_TRACE(std::string(c.line) + c.keys);
+    EditedText shown(OpenLine(c.line, c.line[0] != 'P'));
+    shown.clipboard[IqvClipboardText] = "5 לי (טוב)";
+    Type(shown, c.keys);
+    EXPECT_EQ(shown.CountStalePixels(), 0);
+    Type(shown, "{Esc}");
+    EXPECT_EQ(WordsOf(OpenBytes(ReadFileText(SavedFile(shown.document).Path()))), c.result);
+  }
+}
+
+TEST(TextEdit, LeavesTheSignsBesideAWordThatIsReadFromTheRight) {
+  EditedText shown(OpenLine("(שלום).", true));
+  const IqvRectangle word = shown.object.Coordinates();
+  shown.DoubleClick({(word.left + word.right) / 2, (word.top + word.bottom) / 2});
+  Type(shown, "תודה{Esc}");
+  EXPECT_EQ(WordsOf(std::move(shown.document)), "(תודה).");
+}
+
+TEST(TextEdit, ANewTextIsReadFromTheRightWhenItsWordsAre) {
+  struct Case {
+    const char* typed;
+    const char* text;
+    bool is_from_right;
+  };
+  for (const Case& c : std::initializer_list<Case>{{"שלום 12 Anna", "שלום 12 Anna", true},
+                                                   {"Dear Ann אב גד", "Dear Ann דג בא", false},
+                                                   {"Dear Ann", "Dear Ann", false}}) {
+    EditedText shown("");
+    Type(shown, c.typed);
+    Type(shown, "{Esc}");
+    EXPECT_EQ(ValueOf(shown.object), c.text);
+    EXPECT_EQ(shown.object.Attribute("RightToLeft").Value().ToBool(), c.is_from_right);
+    EXPECT_EQ(WordsOf(std::move(shown.document)), c.typed);
+  }
+}
+
 TEST(TextEdit, LeavesALineWhereItIsWhenAWordTurnsBold) {
   const std::string low_font =
       "<</Type/Font/Subtype/Type1/BaseFont/Low"
@@ -285,6 +361,22 @@ TEST(TextEdit, FillsFields) {
   ASSERT_EQ(shown.document.UndoLevels(), 3);
   shown.document.Undo();
   EXPECT_EQ(value("lines"), "");
+}
+
+// As it was typed, whatever order its words are seen in.
+TEST(TextEdit, WritesHebrewIntoFieldsAndNotes) {
+  EditedText shown(OpenFieldsToFill());
+  shown.clipboard[IqvClipboardText] = "שלום רב Smith 12";
+  shown.document.ActivateObject("lines");
+  Type(shown, "{^V}");
+  // Before the "S", which stands at the right of its word.
+  Type(shown, "{Home}{Left}{Left}{Left}{Left}{Left}{Left}{Left}{Left}J{Esc}");
+  EXPECT_EQ(ValueOf(shown.document.ObjectByName("lines"), "Value"), "שלום רב JSmith 12");
+  const IqvObject note = FindText(shown.document.GetPage(1), "note");
+  note.Attribute("Open").SetValue(true);
+  shown.document.ActivateObject(note.Name());
+  Type(shown, "{Home}{+End}{^V}{Esc}");
+  EXPECT_EQ(ValueOf(note), "שלום רב Smith 12");
 }
 
 TEST(TextEdit, LeavesTheBorderOfAFieldInSight) {

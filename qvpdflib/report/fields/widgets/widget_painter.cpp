@@ -266,19 +266,22 @@ qvEditableText qvWidgetPainter::DescribeEditing() const {
   format.Set(TextAttribute::Colour, static_cast<std::int32_t>(text_.color));
   const qvVariant own = widget_.GetWidgetValue();
   const qvString value = own.IsEmpty() ? field_.GetValue() : field_.ReadValue(own);
-  return {.text = FString(value, format),
-          .font = FontAt(size),
-          .layout = {.box = area,
-                     .horizontal = static_cast<Across>(look_.GetAlignment() + 1),
-                     .vertical = has_lines ? qvTextLayout::Down::Top : qvTextLayout::Down::Center,
-                     .line_height = has_lines ? size * twips * line_height : 0,
-                     .single_line = !has_lines,
-                     .masked = field_.Has(PDFFieldFlag::Password)},
-          .color = text_.color,
-          .background = look_.GetRGB(Part::Back),
-          .is_rich = false,
-          .fits_font = has_lines && text_.size <= 0,
-          .max_length = field_.GetKeys().GetMaxLength()};
+  qvEditableText editable{
+      .text = FString(value, format),
+      .font = FontAt(size),
+      .layout = {.box = area,
+                 .horizontal = static_cast<Across>(look_.GetAlignment() + 1),
+                 .vertical = has_lines ? qvTextLayout::Down::Top : qvTextLayout::Down::Center,
+                 .line_height = has_lines ? size * twips * line_height : 0,
+                 .single_line = !has_lines,
+                 .masked = field_.Has(PDFFieldFlag::Password)},
+      .color = text_.color,
+      .background = look_.GetRGB(Part::Back),
+      .is_rich = false,
+      .fits_font = has_lines && text_.size <= 0,
+      .max_length = field_.GetKeys().GetMaxLength()};
+  editable.FollowLetters();
+  return editable;
 }
 
 // What fonts say of their height differs too much to place a line by it.

@@ -246,6 +246,7 @@ bool qvComment::GetEditableText(qvEditableText& text) {
   text.font = GetTextFont();
   text.layout.box = GetTextBox(GetDocument()->GetSetting(u"ZoomFactor").ToInteger());
   text.is_rich = false;
+  text.FollowLetters();
   return true;
 }
 

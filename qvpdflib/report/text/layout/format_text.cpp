@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "dc/text/text_line.h"
 #include "fonts/glyph_text.h"
@@ -250,6 +251,8 @@ void qvFormatText::ShowSoftHyphensAtLineEnds() {
 
 void qvFormatText::OrderLines() {
   unordered_ = shown_;
+  shown_at_.resize(text_.size());
+  std::iota(shown_at_.begin(), shown_at_.end(), std::size_t{0});
   layout_.right_to_left ? SetFromRight() : TurnWords();
   MeasureWidths();
 }
@@ -258,8 +261,11 @@ void qvFormatText::OrderLines() {
 // beforehand.
 void qvFormatText::SetFromRight() {
   for (const Line& line : lines_) {
-    const std::u16string seen =
-        qvInVisualOrder(shown_.substr(line.start, line.end - line.start), true);
+    const std::u16string words = shown_.substr(line.start, line.end - line.start);
+    const std::u16string seen = qvInVisualOrder(words, true);
+    const std::vector<std::size_t> order = qvFindVisualOrder(words, true);
+    for (std::size_t i = 0; i < order.size(); ++i)
+      shown_at_[line.start + order[i]] = line.end - 1 - i;
     std::ranges::reverse_copy(seen, &shown_[line.start]);
     for (std::size_t at = line.start; at + 1 < line.end; ++at) {
       if (IsSecondUnit(shown_[at])) std::swap(shown_[at], shown_[at + 1]), ++at;
@@ -280,8 +286,10 @@ void qvFormatText::TurnWords() {
       const std::u16string words = u'A' + shown_.substr(start, end - start);
       const std::vector<std::size_t> order = qvFindVisualOrder(words);
       shown_.replace(start, end - start, qvInVisualOrder(words), 1);
-      for (std::size_t i = 1; i < order.size(); ++i)
+      for (std::size_t i = 1; i < order.size(); ++i) {
         parts[start + i - 1] = given[start + order[i] - 1];
+        shown_at_[start + order[i] - 1] = start + i - 1;
+      }
     }
   }
   part_ends_.clear();

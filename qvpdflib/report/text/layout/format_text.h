@@ -133,6 +133,14 @@ class qvFormatText {
 
   // Where the top of the caret stands before each character, and after the last one.
   std::vector<qvPointF> GetCharPositions() const;
+  // The same for who types: behind the character before, wherever its word is set in the line. And
+  // at which places a mouse can put it there.
+  struct Caret {
+    qvPointF top;
+    std::size_t position;
+  };
+  std::vector<qvPointF> GetCaretPositions() const;
+  std::vector<Caret> GetCaretPlaces() const;
   // The character that covers a point.
   std::optional<std::size_t> FindCharAt(qvPointF point) const;
   // The areas of a range, one for each line.
@@ -203,6 +211,11 @@ class qvFormatText {
 
   // In the box before it is turned, as these two: the caret before a character of the line.
   float GetCaretX(const Line& line, std::size_t index) const;
+  struct Edges {
+    float begin;
+    float end;
+  };
+  Edges GetEdgesAsRead(const Line& line, std::size_t index) const;
   qvRectF GetArea(const Line& line, std::size_t from, std::size_t to) const;
   std::vector<qvRectF> GetAreas(const Range& range) const;
   void StartParagraph(qvDC& dc) const;
@@ -224,6 +237,8 @@ class qvFormatText {
   std::u16string text_;       // its characters
   std::u16string shown_;      // blanks for those that have no glyph
   std::u16string unordered_;  // the same before the lines were ordered
+  // At whose place each character is shown; empty where the lines weren't ordered.
+  std::vector<std::size_t> shown_at_;
   std::vector<qvTextPart> parts_;
   // Stretches of characters that look the same, in the order in which they are shown.
   std::vector<std::size_t> part_ends_;

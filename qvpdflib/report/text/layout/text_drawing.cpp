@@ -1,4 +1,5 @@
 // A layout on the page: drawn, and asked where its characters are.
+#include <algorithm>
 #include <cmath>
 
 #include "dc/text/paragraph.h"
@@ -76,6 +77,54 @@ std::vector<qvPointF> qvFormatText::GetCharPositions() const {
   return positions;
 }
 
+// Words of the other side run against their line.
+qvFormatText::Edges qvFormatText::GetEdgesAsRead(const Line& line, std::size_t index) const {
+  const std::size_t at = shown_at_[index];
+  const bool runs_against = (index > line.start && shown_at_[index - 1] == at + 1) ||
+                            (index + 1 < line.end && shown_at_[index + 1] + 1 == at);
+  const float first = GetCaretX(line, at), second = GetCaretX(line, at + 1);
+  return runs_against ? Edges{second, first} : Edges{first, second};
+}
+
+std::vector<qvPointF> qvFormatText::GetCaretPositions() const {
+  std::vector<qvPointF> positions = GetCharPositions();
+  if (shown_at_.empty()) return positions;
+  for (std::size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    const std::size_t next = i + 1 < lines_.size() ? lines_[i + 1].start : line.end + 1;
+    for (std::size_t at = line.start; at < next && line.start < line.end; ++at) {
+      const float x = at == line.start ? GetEdgesAsRead(line, at).begin
+                                       : GetEdgesAsRead(line, std::min(at, line.end) - 1).end;
+      positions[at] = to_page_.Apply({x, line.origin.y});
+    }
+  }
+  return positions;
+}
+
+std::vector<qvFormatText::Caret> qvFormatText::GetCaretPlaces() const {
+  const std::vector<qvPointF> positions = GetCaretPositions();
+  std::vector<Caret> places;
+  if (!shown_at_.empty()) {
+    for (const Line& line : lines_) {
+      const auto add = [&](float x, std::size_t position) {
+        places.push_back({to_page_.Apply({x, line.origin.y}), position});
+      };
+      // Its ends come first: beyond them, nobody means a letter.
+      const bool goes_on = line.end < text_.size() && !EndsLine(text_[line.end]);
+      if (line.start < line.end) add(GetCaretX(line, line.start), line.start);
+      if (line.start < line.end && !goes_on) add(GetCaretX(line, line.end), line.end);
+      for (std::size_t at = line.start; at < line.end; ++at) {
+        const Edges edges = GetEdgesAsRead(line, at);
+        add(edges.begin, at);
+        if (at + 1 < line.end) add(edges.end, at + 1);
+      }
+    }
+  }
+  for (std::size_t at = 0; at < positions.size(); ++at)
+    places.push_back({positions[at], at});
+  return places;
+}
+
 std::optional<std::size_t> qvFormatText::FindCharAt(qvPointF point) const {
   const std::optional<qvMatrix> to_box = to_page_.Inverse();
   if (!to_box) return std::nullopt;
@@ -85,7 +134,8 @@ std::optional<std::size_t> qvFormatText::FindCharAt(qvPointF point) const {
   });
   if (line == lines_.end()) return std::nullopt;
   for (std::size_t at = line->start; at < line->end; ++at) {
-    if (GetArea(*line, at, at + 1).Contains(point.x, point.y)) return at;
+    const std::size_t shown_at = shown_at_.empty() ? at : shown_at_[at];
+    if (GetArea(*line, shown_at, shown_at + 1).Contains(point.x, point.y)) return at;
   }
   return std::nullopt;
 }
@@ -301,6 +351,18 @@ void qvFormatText::DrawPart(qvDC& dc, const Line& line, const qvTextPart& part, 
 void qvFormatText::DrawSelection(qvDC& dc, const Range& selection) const {
   if (!dc.HasPixels() || dc.purpose != DrawingPurpose::View) return;
   constexpr COLORREF translucent = 0x55000000;
-  for (const qvRectF& area : GetAreas(selection))
-    qvFillArea(dc, area, to_page_, translucent | (qvEngineState().selection_color & 0xFFFFFF));
+  const auto mark = [&](const Range& range) {
+    for (const qvRectF& area : GetAreas(range))
+      qvFillArea(dc, area, to_page_, translucent | (qvEngineState().selection_color & 0xFFFFFF));
+  };
+  if (shown_at_.empty()) return mark(selection);
+  std::vector<std::size_t> marked;
+  for (std::size_t at = selection.first; at <= std::min(selection.last, text_.size() - 1); ++at)
+    marked.push_back(shown_at_[at]);
+  std::ranges::sort(marked);
+  for (auto first = marked.begin(), next = first; first != marked.end(); first = next) {
+    while (next != marked.end() && *next - *first == static_cast<std::size_t>(next - first))
+      ++next;
+    mark({*first, next[-1]});
+  }
 }

@@ -179,7 +179,10 @@ std::u16string qvWithSeenBrackets(std::u16string line, int& typed_pairs) {
   if (!qvIsReadFromRight(line)) return line;
   const int pairs = CountTypedPairs(line);
   typed_pairs += pairs;
-  if ((pairs != 0 ? pairs : typed_pairs) <= 0) return line;
+  return (pairs != 0 ? pairs : typed_pairs) > 0 ? qvWithMirroredBrackets(std::move(line)) : line;
+}
+
+std::u16string qvWithMirroredBrackets(std::u16string line) {
   for (char16_t& character : line) {
     const std::size_t sign = brackets.find(character);
     if (sign != brackets.npos) character = brackets[sign ^ 1];

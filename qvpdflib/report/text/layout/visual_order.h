@@ -32,6 +32,8 @@ std::vector<std::size_t> qvFindReadingOrder(std::u16string_view line);
 // from the right these differ, and the right ones make pairs; a bracket without a partner goes with
 // the lines before, which the count keeps. Here all are those that are seen.
 std::u16string qvWithSeenBrackets(std::u16string line, int& typed_pairs);
+// Each one the other way round.
+std::u16string qvWithMirroredBrackets(std::u16string line);
 // Whether most of its letters are read from the right.
 bool qvIsReadFromRight(std::u16string_view text);
 // The same for a line as glyphs show it from the left. There a sign behind a word tells it, too,

@@ -1,8 +1,15 @@
 #include "report/text/object/editable_text.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "fonts/font.h"
 #include "report/text/layout/visual_order.h"
+
+void qvEditableText::FollowLetters() {
+  follows_letters = true;
+  qvReadAsTyped(layout, text.GetPlainText());
+}
 
 void qvEditableText::KeepPlaces(FString& changed, const qvTextOrigins* origins) const {
   if (keeps_places) qvKeepPlaces(text, changed, font, layout, origins);
@@ -29,11 +36,59 @@ std::u16string qvEditableText::ToOwnOrder(std::u16string typed) const {
   if (!IsAsSeen()) return typed;
   const bool is_from_right = qvIsShownFromRight(text.GetPlainText().ToWide());
   if (!is_from_right && std::ranges::none_of(typed, qvIsRightToLeft)) return typed;
-  return TurnLines(
-      typed, [=](std::u16string line) { return qvInVisualOrder(std::move(line), is_from_right); });
+  const bool mirrors = NamesBracketsAsTyped();
+  return TurnLines(typed, [=](std::u16string line) {
+    line = qvInVisualOrder(std::move(line), is_from_right);
+    return mirrors ? qvWithMirroredBrackets(std::move(line)) : line;
+  });
+}
+
+FString qvTurnWords(const FString& typed) {
+  const std::u16string words = typed.GetPlainText().ToWide();
+  if (std::ranges::none_of(words, qvIsRightToLeft)) return typed;
+  FString turned;
+  for (std::size_t start = 0, end = 0; start < words.size(); start = end) {
+    end = std::min(words.find_first_of(u"\r\n", start), words.size());
+    // A line goes by its first letter, so a Latin one is lent to it.
+    const std::u16string line = u'A' + words.substr(start, end - start);
+    const std::u16string seen = qvInVisualOrder(line);
+    const std::vector<std::size_t> order = qvFindVisualOrder(line);
+    for (std::size_t first = 1, next = first; first < order.size(); first = next) {
+      while (next < order.size() && order[next] == order[first] + next - first)
+        ++next;
+      FString part =
+          typed.Mid(static_cast<int>(start + order[first] - 1), static_cast<int>(next - first));
+      for (std::size_t at = first; at < next; ++at) {
+        const int index = static_cast<int>(at - first);
+        if (part.GetAt(index) != seen[at]) part.SetCharAt(index, seen[at]);
+      }
+      turned.AppendText(part);
+    }
+    const std::size_t next_line = std::min(words.find_first_not_of(u"\r\n", end), words.size());
+    turned.AppendText(typed.Mid(static_cast<int>(end), static_cast<int>(next_line - end)));
+    end = next_line;
+  }
+  return turned;
 }
 
 std::u16string qvEditableText::ToReadingOrder(std::u16string own) const {
   const bool turns = IsAsSeen() && std::ranges::any_of(own, qvIsRightToLeft);
-  return turns ? TurnLines(own, qvInReadingOrder) : own;
+  if (!turns) return own;
+  return TurnLines(NamesBracketsAsTyped() ? qvWithMirroredBrackets(std::move(own)) : own,
+                   qvInReadingOrder);
+}
+
+// A "(" reaches farthest to the left in its middle.
+bool qvEditableText::NamesBracketsAsTyped() const {
+  const qvPDFFont* const own = IsAsSeen() ? font.own.get() : nullptr;
+  const std::optional<char16_t> code = own ? own->FindShownCode(u'(') : std::nullopt;
+  const qvPathRef shape =
+      code && own->GetFace() ? own->GetFace()->Outline(own->GetGlyphIndex(*code)) : nullptr;
+  if (!shape || shape->IsEmpty()) return false;
+  const qvRectF& box = shape->Bounds();
+  const auto [left, right] = std::ranges::minmax_element(shape->Points(), {}, &qvPointF::x);
+  const auto from_middle = [&](qvPointF point) {
+    return std::fabs(point.y - (box.top + box.bottom) / 2);
+  };
+  return from_middle(*left) > from_middle(*right);
 }

@@ -15,6 +15,9 @@ struct qvEditableText {
   bool fits_font = false;       // the text gets smaller until it fits
   bool keeps_places = false;    // a line from a page's content (kept_places.h)
   std::int32_t max_length = 0;  // characters; 0 = any number
+  // Its letters say from which side it is read, also while they change.
+  bool follows_letters = false;
+  void FollowLetters();
 
   // Pages have Hebrew and Arabic from the left, and so has a text that was read from one.
   bool IsAsSeen() const { return !layout.right_to_left && !layout.orders_words; }
@@ -22,6 +25,12 @@ struct qvEditableText {
   std::u16string ToOwnOrder(std::u16string typed) const;
   std::u16string ToReadingOrder(std::u16string own) const;
 
+  // Some files call the brackets of such lines as they were typed: their "(" looks like a ")".
+  bool NamesBracketsAsTyped() const;
+
   // For a text that is to take the place of this one.
   void KeepPlaces(FString& changed, const qvTextOrigins* origins = nullptr) const;
 };
+
+// A text that is read from the left, with its Hebrew and Arabic words as they are seen.
+FString qvTurnWords(const FString& typed);

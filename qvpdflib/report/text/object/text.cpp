@@ -329,12 +329,24 @@ bool qvText::GetEditableText(qvEditableText& text) {
   text.grows = settings_->auto_resize;
   text.fits_font &= !text.grows;
   text.keeps_places = KeepsPlaces();
+  text.follows_letters = false;
+  if (IsEditedAsTyped()) text.FollowLetters();
   return true;
+}
+
+// What has no letters from the right yet, and is no line of a page, can be in any order.
+bool qvText::IsEditedAsTyped() const {
+  return !KeepsPlaces() && !settings_->right_to_left &&
+         std::ranges::none_of(settings_->text.GetPlainText().ToWide(), qvIsRightToLeft);
 }
 
 bool qvText::SetEditableText(const FString& text) {
   if (GetDocument()) GetDocument()->InvalidateArea(GetCoveredRect(), GetPage());
   FString changed = text;
+  if (IsEditedAsTyped()) {
+    settings_->right_to_left = qvIsReadFromRight(text.GetPlainText().ToWide());
+    if (!settings_->right_to_left) changed = qvTurnWords(text);
+  }
   if (IsJoinedParagraph()) qvKeepLines(settings_->text, changed, GetTextFont(), GetTextLayout());
   const qvOutlineChange outline(*this);
   SetRichText(changed);

@@ -142,6 +142,7 @@ class qvText : public qvPDFObject {
   bool IsOwnFont(const qvString& key) const;
   bool KeepsGlyphs(const Attribute& attribute, const AttributeValue& value) const;
   bool KeepsPlaces() const;
+  bool IsEditedAsTyped() const;
   void StretchGlyphs(const Before& before);
   bool HasToMove(const Before& before, float width) const;
   void LayOutAnew(qvPointF former_origin);
