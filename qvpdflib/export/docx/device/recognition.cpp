@@ -113,7 +113,12 @@ void zwDocxRecognition::ReadPaper(const qvCanvas& picture) {
       word.box.left = inked.left;
       word.box.right = inked.right;
     }
-    if (word.paper.has_light_ink && keeps_scans_) word.color = qvRGB(255, 255, 255);
+    if (!word.paper.has_light_ink || !keeps_scans_) continue;
+    // Light words can't be seen without their ground, and dark ones not upon it.
+    if (word.paper.color == qvNoColor)
+      word.is_guess = true;
+    else
+      word.color = qvRGB(255, 255, 255);
   }
 }
 
@@ -214,9 +219,14 @@ void zwDocxRecognition::Emit(const Word& word) {
 
 std::vector<std::shared_ptr<const qvKeptDrawing>> zwDocxRecognition::EndPage() {
   std::vector<std::shared_ptr<const qvKeptDrawing>> covers;
+  zwDocxPageLayout& page = package_.Layout();
+  for (const Word& word : words_) {
+    if (word.is_guess && !word.has_model)
+      page.picture_words.push_back(DocxBox::Around(page.ToPaper().BoundsOf(word.box)));
+  }
   std::erase_if(words_, [](const Word& word) { return word.is_guess && !word.has_model; });
   // As for a scan that brings its own text, a setting decides whether its picture stays.
-  if (!words_.empty()) package_.Layout().has_invisible_text = true;
+  if (!words_.empty()) page.has_invisible_text = true;
   for (const Word& word : std::exchange(words_, {})) {
     Emit(word);
     if (word.has_model || word.paper.color == qvNoColor) continue;
