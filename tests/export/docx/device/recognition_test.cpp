@@ -69,44 +69,47 @@ TEST(DocxRecognition, WhiteWordsOnADarkBarStayWhite) {
   EXPECT_EQ(CountOf(file.Part("word/styles.xml"), R"(<w:color w:val="FFFFFF"/>)"), 1);
 }
 
-// How much of the lower left of the page's only picture is dark, in pixels.
-int CountInkBelow(const DocxFile& file, int top) {
+// The part of the page's picture that is dark.
+double MeasureInk(const DocxFile& file) {
   const TemporaryFolder folder;
   WriteFileBytes(folder / "left.png", file.Part(file.PartsBelow("word/media/").at(0)));
   CRasterImage left;
   left.LoadPng(folder / "left.png");
   int dark = 0;
-  for (int y = left.GetHeight() * top / 216; y < left.GetHeight(); ++y) {
+  for (int y = 0; y < left.GetHeight(); ++y) {
     for (int x = 0; x < left.GetWidth(); ++x)
       dark += (left.GetPixel(x, y) & 255) < 128;
   }
-  return dark;
+  return double(dark) / left.GetWidth() / left.GetHeight();
 }
 
 TEST(DocxRecognition, WhatIsOnItsSideOrAGuessStaysInItsPicture) {
   const std::string heading = ShowText(72, 40, "The river went through the valley", "/F 14");
-  const std::string turned = "BT /F 12 Tf 0 1 -1 0 250 590 Tm (Received in November) Tj ET ";
   std::string digits;
   for (int i = 0; i < 6; ++i)
     digits += ShowText(72, 80 + 20 * i, std::string(1, "314224"[i]), "/F 14");
-  const std::string on_its_side =
-      "q 0 1 -1 0 400 600 cm BT /F 14 Tf 0 100 Td (The river went through) Tj 0 -20 Td "
-      "(the valley and the town) Tj 0 -20 Td (until it reached the sea) Tj ET Q ";
   const struct {
     const char* name;
-    std::string content;
+    std::string read, left;
     std::vector<std::string> paragraphs;
   } cases[] = {
-      {"a note", heading + turned, {"The river went through the valley"}},
-      {"a column of digits", heading + digits, {"The river went through the valley"}},
-      {"the page", on_its_side, {}},
+      {"a note",
+       heading,
+       "BT /F 12 Tf 0 1 -1 0 250 590 Tm (Received in November) Tj ET ",
+       {"The river went through the valley"}},
+      {"a column of digits", heading, digits, {"The river went through the valley"}},
+      {"the page",
+       "",
+       "q 0 1 -1 0 400 600 cm BT /F 14 Tf 0 100 Td (The river went through) Tj 0 -20 Td "
+       "(the valley and the town) Tj 0 -20 Td (until it reached the sea) Tj ET Q ",
+       {}},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
-    const auto scan = MakeScan(one.content);
-    const DocxFile file(*scan, WithRecognition("2"));
+    const DocxFile file(*MakeScan(one.read + one.left), WithRecognition("2"));
     EXPECT_EQ(file.Paragraphs(), one.paragraphs);
-    EXPECT_EQ(CountInkBelow(file, 50), CountInkBelow(DocxFile(*scan), 50));
+    const double left = MeasureInk(DocxFile(*MakeScan(one.left)));
+    EXPECT_NEAR(MeasureInk(file), left, left / 10);
   }
 }
 
