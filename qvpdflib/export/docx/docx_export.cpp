@@ -3,13 +3,17 @@
 
 #include <fstream>
 #include <iterator>
+#include <span>
+#include <string>
 
 #include "core/settings/docx_settings.h"
 #include "export/docx/device/docx_dc.h"
 #include "export/docx/package/part_store.h"
+#include "platform/page_work.h"
 #include "platform/system/settings.h"
 #include "report/document/report_doc.h"
 #include "report/export/export_driver.h"
+#include "report/search/searchable_page.h"
 
 namespace {
 
@@ -42,6 +46,19 @@ std::vector<std::size_t> ChooseReadablePages(qvReportDoc& document, qvPageRange 
   return pages;
 }
 
+// Writing that nobody has recognised has gone with its picture.
+void ReportLostWriting(qvReportDoc& document, std::span<const std::size_t> pages_without_scan) {
+  std::string pages;
+  for (const std::size_t index : pages_without_scan) {
+    const qvPageWork work(index);
+    if (!qvSearchablePage(document, index).HasUnreadWords(document)) continue;
+    pages += (pages.empty() ? "" : ", ") + std::to_string(index + 1);
+  }
+  if (!pages.empty())
+    ReportDocxProblem(document, "writing that wasn't recognised is missing, with its picture, on " +
+                                    ((pages.find(',') == pages.npos ? "page " : "pages ") + pages));
+}
+
 template <class Target>
 HRESULT ExportPackage(qvReportDoc& document, Target& target, const qvDocxRequest& request) {
   return qvRunExport(document, [&] {
@@ -50,6 +67,7 @@ HRESULT ExportPackage(qvReportDoc& document, Target& target, const qvDocxRequest
     try {
       zwDocxDC dc(document, settings, pages, std::make_unique<DocxPartStore>(target));
       qvDrawExport(document, dc, pages);
+      ReportLostWriting(document, dc.pages_without_scan);
       if (dc.HasLostAllWords())
         ReportDocxProblem(document,
                           "the words behind the scanned pages were left out; with the setting "

@@ -238,13 +238,71 @@ class Ink {
     return tile.has_light_ink ? LightAt(x, y) : DarkAt(x, y);
   }
 
-  // Between dark letters there are light strokes, too, but more of them.
+  // Between dark letters there are light strokes, too, but only the letters differ from their
+  // ground. That shows in the row that is fullest of strokes: the others may hold the edge of a
+  // bar.
   void FindLightInk() {
-    constexpr double clearly_less = 1.1;
-    Tiles around = tiles_;
-    around.Join(2);
-    for (std::size_t i = 0; i < around.All().size(); ++i)
-      tiles_.All()[i].has_light_ink = clearly_less * around.All()[i].light < around.All()[i].dark;
+    constexpr double part_of_next_row = 0.7;
+    const Tiles letters = FindLetters();
+    for (int top = 0; top < height_; top += Tiles::size) {
+      for (int left = 0; left < width_; left += Tiles::size) {
+        double most = 0;
+        for (const int y : {top, top - Tiles::size, top + Tiles::size}) {
+          if (y < 0 || y >= height_) continue;
+          const Tile strokes = SumOfRow(tiles_, left, y);
+          const double full = (y == top ? 1 : part_of_next_row) * (strokes.dark + strokes.light);
+          if (full <= most) continue;
+          most = full;
+          const Tile row = SumOfRow(letters, left, y);
+          tiles_.At(left, top).has_light_ink = row.light > row.dark;
+        }
+      }
+    }
+  }
+
+  // With those beside the tile.
+  Tile SumOfRow(const Tiles& tiles, int left, int y) const {
+    constexpr int reach = 6 * Tiles::size;
+    Tile sum;
+    for (int x = std::max(left - reach, 0); x <= std::min(left + reach, width_ - 1);
+         x += Tiles::size)
+      sum.Add(tiles.At(x, y));
+    return sum;
+  }
+
+  // Only those strokes that differ from the ground of their place.
+  Tiles FindLetters() const {
+    Tiles letters(width_, height_);
+    for (int top = 0; top < height_; top += Tiles::size) {
+      for (int left = 0; left < width_; left += Tiles::size) {
+        const int ground = FindGround(left, top);
+        Tile& tile = letters.At(left, top);
+        for (int y = top; y < std::min(top + Tiles::size, height_); ++y) {
+          for (int x = left; x < std::min(left + Tiles::size, width_); ++x) {
+            const int lighter = samples_[IndexOf(x, y)] - ground;
+            tile.dark += std::clamp(-lighter, 0, DarkAt(x, y));
+            tile.light += std::clamp(lighter, 0, LightAt(x, y));
+          }
+        }
+      }
+    }
+    return letters;
+  }
+
+  // The middle of the brightnesses, in a strip that is no higher than letters are.
+  int FindGround(int left, int top) const {
+    constexpr int reach = 2 * Tiles::size;
+    std::array<int, 256> counts{};
+    int all = 0;
+    for (int y = top; y < std::min(top + Tiles::size, height_); ++y) {
+      for (int x = std::max(left - reach, 0); x < std::min(left + Tiles::size + reach, width_);
+           ++x, ++all)
+        ++counts[samples_[IndexOf(x, y)]];
+    }
+    int ground = 0;
+    for (int below = counts[0]; 2 * below < all; below += counts[std::size_t(ground)])
+      ++ground;
+    return ground;
   }
 
   bool IsHidden(const qvCanvas& picture, const SeenInk& seen, int left, int top) const {

@@ -10,6 +10,7 @@
 #include "imaging/ocr/hidden_ink.h"
 #include "platform/canvas/canvas.h"
 #include "platform/rounding.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -236,6 +237,16 @@ void ReadLevel(const qvCanvas& picture, const qvPictureReading& read, std::vecto
   if (CountLettersWithSense(better) > CountLettersWithSense(lines)) lines = std::move(better);
 }
 
+// One letter wrong is enough to make another number of it, and a lone letter or sign may be a
+// speck. An ideograph is a word.
+float LeastConfidenceFor(const OCRElement& word) {
+  constexpr float for_numbers = 90;
+  constexpr char16_t first_ideograph = 0x2E80;
+  const std::u16string_view text = word.text;
+  const bool is_lone = text.size() == 1 && text[0] < first_ideograph;
+  return is_lone || std::ranges::any_of(text, qvIsAsciiDigit) ? for_numbers : least_confidence;
+}
+
 double TurnOf(qvPoint start, qvPoint end) {
   return std::atan2(end.y - start.y, end.x - start.x);
 }
@@ -254,13 +265,20 @@ void qvDropMarks(std::vector<OCRElement>& words) {
 std::vector<bool> qvFindGuesses(const std::vector<OCRElement>& words) {
   constexpr float sure = 80;
   std::vector<bool> guesses;
+  double all = 0, guessed = 0;  // letters
   for (const Line& line : JoinLines(words)) {
     const bool makes_sense =
         line.letters < short_line ? line.confidence >= sure : line.MakesSense();
-    // Of a line that is read the wrong way up, some short words look sure: "of" is "JO".
-    for (const OCRElement& word : line.words)
-      guesses.push_back(!makes_sense && (word.confidence < sure || qvQuartersOf(word) != 0));
+    for (const OCRElement& word : line.words) {
+      const bool is_guess = qvQuartersOf(word) != 0 || word.confidence < LeastConfidenceFor(word) ||
+                            (!makes_sense && word.confidence < sure);
+      guesses.push_back(is_guess);
+      all += CountLetters(word.text);
+      guessed += is_guess ? CountLetters(word.text) : 0;
+    }
   }
+  // What looks sure among them is chance: upside down, "of" is "JO".
+  if (2 * guessed > all) guesses.assign(guesses.size(), true);
   return guesses;
 }
 

@@ -33,8 +33,8 @@ qvReadingResult qvReadAnyWayUp(const std::shared_ptr<const qvCanvas>& picture,
 // few letters come out. Real writing stays as it is.
 void qvDropMarks(std::vector<OCRElement>& words);
 
-// Tells of each word whether it is a guess: its line makes no sense, and it isn't sure by itself.
-// Such words come out of printed codes and of columns of single digits.
+// Tells of each word whether it is better left in its picture: it lies on its side, or is only a
+// guess. Where most of a page is like that, all of it is. Numbers must be surer than words.
 std::vector<bool> qvFindGuesses(const std::vector<OCRElement>& words);
 
 // ---- How words lie ----

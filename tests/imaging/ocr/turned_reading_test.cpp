@@ -8,13 +8,12 @@ TEST(TurnedReading, FindsWordsThatAreOnlyAGuess) {
     float confidence;
     int line;
     bool is_turned, is_guess;
-  } cases[] = {
-      {u"river", 90, 1, false, false},  {u"dM#", 20, 1, false, false},
-      {u"O}WO", 0, 2, false, true},     {u"oO", 62, 3, false, true},
-      {u"PARCEL", 85, 4, false, false}, {u"saa951333", 10, 4, false, true},
-      {u"7", 96, 5, false, false},      {u"JO", 92, 6, true, true},
-      {u"JaquinN", 30, 6, true, true},
-  };
+  } cases[] = {{u"river", 90, 1, false, false}, {u"dM#", 20, 1, false, true},
+               {u"went", 61, 1, false, false},  {u"O}WO", 0, 2, false, true},
+               {u"oO", 62, 3, false, true},     {u"PARCEL", 85, 4, false, false},
+               {u"7", 96, 5, false, false},     {u"52,59", 89, 6, false, true},
+               {u"S", 88, 6, false, true},      {u"\u5408", 88, 6, false, false},
+               {u"received", 96, 7, true, true}};
   std::vector<OCRElement> words;
   std::vector<bool> guesses;
   for (const auto& one : cases) {
@@ -25,5 +24,12 @@ TEST(TurnedReading, FindsWordsThatAreOnlyAGuess) {
     word.baseline_end = one.is_turned ? qvPoint{0, 50} : qvPoint{50, 0};
     guesses.push_back(one.is_guess);
   }
+  words.push_back(words.front());
+  words.back().text = u"through the valley";
+  guesses.push_back(false);
   EXPECT_EQ(qvFindGuesses(words), guesses);
+
+  // Most of the page is.
+  words.back().baseline_end = {0, 50};
+  EXPECT_EQ(qvFindGuesses(words), std::vector<bool>(words.size(), true));
 }

@@ -198,7 +198,8 @@ void zwDocxDC::AddLinkArea(const zwDocxHyperlinkWriter* link, const qvRectF& are
 
 void zwDocxDC::EndPage() {
   graphics_->FlushGroup();
-  graphics_->SettleScans(recognition_ ? recognition_->EndPage() : zwDocxGraphics::Drawings());
+  if (graphics_->SettleScans(recognition_ ? recognition_->EndPage() : zwDocxGraphics::Drawings()))
+    pages_without_scan.push_back(pages_.at(static_cast<std::size_t>(package_->GetPageCount() - 1)));
   if (filter_) filter_->EndPage();
   package_->EndPage();
   qvDC::EndPage();

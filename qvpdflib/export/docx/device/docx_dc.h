@@ -52,6 +52,8 @@ class zwDocxDC : public qvDC {
   void ReportLossOfPage(int index) const;
   // All words of the document are invisible ones, like those behind a scan, and were left out.
   bool HasLostAllWords() const;
+  // Whose words have taken the place of their picture; numbers in the document.
+  std::vector<std::size_t> pages_without_scan;
 
  private:
   void Add(qvKeptDrawing drawing);

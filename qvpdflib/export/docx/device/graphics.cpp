@@ -295,10 +295,12 @@ void zwDocxGraphics::ReplaceScans(const Drawings& covers) {
       (std::ranges::any_of(page.runs, is_left) || std::ranges::any_of(scans_, &Scan::is_replaced));
 }
 
-void zwDocxGraphics::SettleScans(const Drawings& covers) {
+bool zwDocxGraphics::SettleScans(const Drawings& covers) {
   zwDocxPageLayout& page = package_.Layout();
+  bool is_replaced = false;
   ReplaceScans(covers);
   for (const Scan& scan : std::exchange(scans_, {})) {
+    is_replaced = is_replaced || scan.is_replaced;
     Drawings drawings = scan.drawings;
     if (page.options.OCRFromPDFRenderingMode != 3) {
       std::ranges::copy_if(covers, std::back_inserter(drawings), [&](const auto& cover) {
@@ -317,6 +319,7 @@ void zwDocxGraphics::SettleScans(const Drawings& covers) {
     scan.shape->detached = !part;
   }
   page.shapes.RemoveDetached();
+  return is_replaced;
 }
 
 std::unique_ptr<zwDocxShapeWriter> zwDocxGraphics::Render(const Drawings& drawings,

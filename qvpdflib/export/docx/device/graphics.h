@@ -26,8 +26,9 @@ class zwDocxGraphics {
   // Before anything else goes onto the page, and at its end.
   void FlushGroup();
   // When all that the page has is known. Words that were recognised are covered in the pictures
-  // that show them, or take the place of a whole scan where the settings say so.
-  void SettleScans(const Drawings& covers);
+  // that show them, or take the place of a whole scan where the settings say so. Answers whether
+  // one is gone.
+  bool SettleScans(const Drawings& covers);
   // One picture of them, which is on no page. Null when that fails.
   std::unique_ptr<zwDocxShapeWriter> Render(const Drawings& drawings, const qvRectF& area);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "dc/text/content_line.h"
 #include "export/docx/layout/page_layout.h"
@@ -22,6 +23,29 @@ constexpr int kFontSizeUnit = 10000;  // of a font record, to the point
 
 void ReportRecognitionProblem(qvReportDoc& document, std::string_view text) {
   document.AddError(0, qvString::FromUTF8("OCR"), {}, E_FAIL, qvString::FromUTF8(text), 0);
+}
+
+bool HoldsMiddle(const qvRectF& box, const qvRectF& other) {
+  return box.Contains((other.left + other.right) / 2, (other.top + other.bottom) / 2);
+}
+
+// Recognition draws the box of a word around parts of its neighbours, too.
+std::vector<qvRectF> CutOut(const std::vector<qvRectF>& boxes, const qvRectF& hole) {
+  std::vector<qvRectF> left;
+  for (const qvRectF& box : boxes) {
+    const qvRectF both = box.Intersected(hole);
+    if (both.IsEmpty()) {
+      left.push_back(box);
+      continue;
+    }
+    for (const qvRectF& part : {qvRectF{box.left, box.top, box.right, both.top},
+                                qvRectF{box.left, both.bottom, box.right, box.bottom},
+                                qvRectF{box.left, both.top, both.left, both.bottom},
+                                qvRectF{both.right, both.top, box.right, both.bottom}}) {
+      if (!part.IsEmpty()) left.push_back(part);
+    }
+  }
+  return left;
 }
 
 }  // namespace
@@ -113,7 +137,12 @@ void zwDocxRecognition::ReadPaper(const qvCanvas& picture) {
       word.box.left = inked.left;
       word.box.right = inked.right;
     }
-    if (word.paper.has_light_ink && keeps_scans_) word.color = qvRGB(255, 255, 255);
+    if (!word.paper.has_light_ink || !keeps_scans_) continue;
+    // Light words can't be seen without their ground, and dark ones not upon it.
+    if (word.paper.color == qvNoColor)
+      word.is_guess = true;
+    else
+      word.color = qvRGB(255, 255, 255);
   }
 }
 
@@ -214,17 +243,30 @@ void zwDocxRecognition::Emit(const Word& word) {
 
 std::vector<std::shared_ptr<const qvKeptDrawing>> zwDocxRecognition::EndPage() {
   std::vector<std::shared_ptr<const qvKeptDrawing>> covers;
-  std::erase_if(words_, [](const Word& word) { return word.is_guess && !word.has_model; });
+  zwDocxPageLayout& page = package_.Layout();
+  std::vector<qvRectF> left;  // in the picture
+  std::erase_if(words_, [&](const Word& word) {
+    if (!word.is_guess || word.has_model) return false;
+    left.push_back(word.box);
+    page.picture_words.push_back(DocxBox::Around(page.ToPaper().BoundsOf(word.box)));
+    return true;
+  });
   // As for a scan that brings its own text, a setting decides whether its picture stays.
-  if (!words_.empty()) package_.Layout().has_invisible_text = true;
+  if (!words_.empty()) page.has_invisible_text = true;
   for (const Word& word : std::exchange(words_, {})) {
     Emit(word);
     if (word.has_model || word.paper.color == qvNoColor) continue;
     qvKeptDrawing cover;
     cover.fill = qvFill::Solid(word.paper.color);
+    std::vector<qvRectF> parts;
+    std::ranges::transform(word.paper.covers, std::back_inserter(parts),
+                           [this](const qvRect& box) { return ToTwips(box); });
+    for (const qvRectF& other : left) {
+      if (!HoldsMiddle(other, word.box)) parts = CutOut(parts, other);
+    }
     qvPathBuilder boxes;
-    for (const qvRect& box : word.paper.covers)
-      boxes.AddRectangle(ToTwips(box));
+    for (const qvRectF& part : parts)
+      boxes.AddRectangle(part);
     cover.path = boxes.Finish();
     covers.push_back(std::make_shared<const qvKeptDrawing>(std::move(cover)));
   }

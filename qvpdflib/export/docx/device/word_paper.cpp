@@ -50,6 +50,23 @@ class WordInPicture {
     return lighter > 0;
   }
 
+  // For what stands on a photo: no letter fills half of the place around it.
+  bool LooksLight() const {
+    const qvRect place = word_.Inflated(line_height_ / 4, line_height_ / 4);
+    Pixels around;
+    for (int y = place.top; y < place.bottom; ++y)
+      AddRow(y, place.left, place.right, around);
+    if (around.empty()) return false;
+    const int middle = FindMiddle(around, BrightnessOf);
+    constexpr int clear_difference = 48;
+    std::int64_t lighter = 0;
+    for (const std::uint32_t pixel : around) {
+      const int difference = BrightnessOf(pixel) - middle;
+      if (std::abs(difference) > clear_difference) lighter += difference > 0 ? 1 : -1;
+    }
+    return lighter > 0;
+  }
+
   std::vector<qvRect> FindCovers() const {
     const int soft_edge = GetSoftEdge();
     const qvRect box = word_.Inflated(soft_edge, soft_edge);
@@ -170,5 +187,7 @@ class WordInPicture {
 zwDocxWordPaper zwDocxReadWordPaper(const qvCanvas& picture, const qvRect& word, int baseline,
                                     int line_height) {
   const WordInPicture place(picture, word, baseline, line_height);
-  return {place.FindPaper(), place.HasLightInk(), place.GetWord(), place.FindCovers()};
+  const COLORREF paper = place.FindPaper();
+  return {paper, paper == qvNoColor ? place.LooksLight() : place.HasLightInk(), place.GetWord(),
+          place.FindCovers()};
 }

@@ -93,6 +93,11 @@ void zwDocxPageLayout::CoverText(const DocxBox& box) {
   }
 }
 
+bool zwDocxPageLayout::HasPictureWord(const DocxBox& box) const {
+  return std::ranges::any_of(picture_words,
+                             [&](const DocxBox& word) { return word.Overlaps(box); });
+}
+
 zwDocxTextWrapWriter& zwDocxPageLayout::MakeWrapWriter(DocxWrapType type) {
   wrap_writers_.emplace_back().type = type;
   return wrap_writers_.back();

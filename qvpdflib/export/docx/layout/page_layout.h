@@ -115,9 +115,10 @@ class zwDocxPageLayout {
   bool is_multi_column = false;
   bool has_short_columns = false;  // found by their lines, in some bands of the page
   bool has_invisible_text = false;
-  float dominant_font_size = 0;  // 0 without text
-  float usual_pitch = 0;         // from line to line, as a multiple of the font size; 0 if unknown
-  DocxBox text_area;             // around all level lines
+  std::vector<DocxBox> picture_words;  // that no text may cover
+  float dominant_font_size = 0;        // 0 without text
+  float usual_pitch = 0;  // from line to line, as a multiple of the font size; 0 if unknown
+  DocxBox text_area;      // around all level lines
   DocxLineEnds line_ends = DocxLineEnds::Unknown;
 
   bool HasColumns() const { return !column_bands.empty(); }
@@ -125,6 +126,8 @@ class zwDocxPageLayout {
   std::span<const int> SeparatorsAt(int y) const;
   bool CrossesSeparatorRange(int left, int right, int y) const;
   bool HasTextOrShapeOverlapping(const DocxBox& box) const;
+  // A word stands there that was left in the picture behind the text.
+  bool HasPictureWord(const DocxBox& box) const;
   // The page flows past it, whatever else stands there.
   bool IsSetAside(const zwDocxElementWriter& element) const {
     return std::ranges::find(set_aside_, &element) != set_aside_.end();

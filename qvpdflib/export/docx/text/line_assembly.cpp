@@ -97,6 +97,7 @@ bool zwDocxLineAssembly::TryMerge(const zwDocxTextWriter& run) {
   if (!run.IsSameBaseline(before) && !run.IsBaselineInside(before)) return false;
   if (!run.IsSameFormat(before) && !IsStrayPunctuation(run, before)) return false;
   if (run.rotation == 0 && gap > blank && !run.HasNoObstacleTo(before)) return false;
+  if (run.HasPictureWordAfter(before)) return false;
   const bool holds_blank = before.trailingBlankWidth != 0 || run.leadingBlankWidth != 0;
   const float em = qvPointsToTwips(run.fontSize) * static_cast<float>(run.scale) / 100;
   const int room =

@@ -54,6 +54,8 @@ class DocxNewLineRules final : public DocxContinuationRules {
   }
 
   Verdict CheckNewLineStructure() const {
+    if (IsBesidePictureWord(run_) || IsBesidePictureWord(last_))
+      return Ruling{TryAnother, "a word on one of the lines stays in the picture"};
     if (WasEnded()) return Ruling{StartsParagraph, "the line above had room for its first word"};
     if (IsNextNote()) return Ruling{StartsParagraph, "it begins the note with the next number"};
     if (CrossesGapOfRow())
@@ -81,6 +83,14 @@ class DocxNewLineRules final : public DocxContinuationRules {
     if (run_.HasMarker() && !IsInSentence())
       return Ruling{StartsParagraph, "it begins with a label"};
     return std::nullopt;
+  }
+
+  // When lines are filled anew, others would move over it.
+  bool IsBesidePictureWord(const zwDocxTextWriter& run) const {
+    constexpr int reach = 3;  // blanks
+    const DocxBox line = run.line ? run.line->box.United(run.bounds) : run.bounds;
+    return page_.HasPictureWord({line.left - reach * blank_, run.baseline - run.ascent / 2,
+                                 line.right + reach * blank_, run.baseline});
   }
 
   bool IsBelowNumber() const {

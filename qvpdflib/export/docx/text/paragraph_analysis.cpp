@@ -616,6 +616,7 @@ void zwDocxParagraph::CollectTabStops(std::span<const int> gutters) {
       const bool follows_label =
           previous && (previous->HasMarker() || previous->is_label) && gap > run->metrics.blank;
       const bool is_tab = follows_label || gap > blanks * run->metrics.blank ||
+                          (previous && run->HasPictureWordAfter(*previous)) ||
                           (is_row && gap > 0 && previous->IsCellBefore(*run)) ||
                           (previous && std::ranges::any_of(gutters, [&](int gutter) {
                              return gutter >= previous->bounds.right && gutter <= run->bounds.left;

@@ -23,6 +23,8 @@ class DocxSameLineRules final : public DocxContinuationRules {
     if (gap_left_ > spacing_limit_) return {TryAnother, "it stands left of the paragraph"};
     if (IsInNextCell()) return {TryAnother, "a rule parts them as cells"};
     if (line_gap_ < word_gap * blank) return {Joins, "it follows on the line like a word"};
+    if (run_.HasPictureWordAfter(last_))
+      return JoinAtTabStop("a word between them stays in the picture");
     if (last_.HasMarker() && !paragraph_.marker && paragraph_.runs.size() == 1 &&
         IsFreeAfterLabel())
       return {Joins, "it follows a label on its line"};

@@ -251,6 +251,12 @@ bool zwDocxTextWriter::HasNoObstacleTo(const zwDocxTextWriter& other) const {
   return between.left > between.right || !layout->HasTextOrShapeOverlapping(between);
 }
 
+bool zwDocxTextWriter::HasPictureWordAfter(const zwDocxTextWriter& before) const {
+  return rotation == 0 && before.bounds.right < bounds.left &&
+         layout->HasPictureWord(
+             {before.bounds.right, baseline - ascent / 2, bounds.left, baseline});
+}
+
 bool zwDocxTextWriter::StandsApartFrom(const zwDocxTextWriter& before) const {
   return before.trailingBlankWidth > 0 || leadingBlankWidth > 0 ||
          bounds.left - before.bounds.right > metrics.blank / 2;

@@ -126,6 +126,8 @@ class zwDocxTextWriter : public zwDocxElementWriter {
   bool BecomeScriptOf(const zwDocxTextWriter& other);
   // No run and no shape stands between the end of the other and this one.
   bool HasNoObstacleTo(const zwDocxTextWriter& other) const;
+  // Between the two is a word that stays in the picture behind them.
+  bool HasPictureWordAfter(const zwDocxTextWriter& before) const;
   // From the run before it, by a blank or as much room.
   bool StandsApartFrom(const zwDocxTextWriter& before) const;
   bool IsDuplicateOf(const zwDocxTextWriter& other) const;

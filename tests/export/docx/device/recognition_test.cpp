@@ -69,14 +69,48 @@ TEST(DocxRecognition, WhiteWordsOnADarkBarStayWhite) {
   EXPECT_EQ(CountOf(file.Part("word/styles.xml"), R"(<w:color w:val="FFFFFF"/>)"), 1);
 }
 
-// Recognition takes it for a word that runs down the page.
-TEST(DocxRecognition, AColumnOfDigitsStaysInItsPicture) {
-  std::string content = ShowText(72, 60, "Answers", "/F 14");
-  int y = 90;
-  for (const char digit : std::string("314224"))
-    content += ShowText(72, y += 20, std::string(1, digit), "/F 14");
-  EXPECT_THAT(DocxFile(*MakeScan(content), WithRecognition("2")).Paragraphs(),
-              ElementsAre("Answers"));
+// The part of the page's picture that is dark.
+double MeasureInk(const DocxFile& file) {
+  const TemporaryFolder folder;
+  WriteFileBytes(folder / "left.png", file.Part(file.PartsBelow("word/media/").at(0)));
+  CRasterImage left;
+  left.LoadPng(folder / "left.png");
+  int dark = 0;
+  for (int y = 0; y < left.GetHeight(); ++y) {
+    for (int x = 0; x < left.GetWidth(); ++x)
+      dark += (left.GetPixel(x, y) & 255) < 128;
+  }
+  return double(dark) / left.GetWidth() / left.GetHeight();
+}
+
+TEST(DocxRecognition, WhatIsOnItsSideOrAGuessStaysInItsPicture) {
+  const std::string heading = ShowText(72, 40, "The river went through the valley", "/F 14");
+  std::string digits;
+  for (int i = 0; i < 6; ++i)
+    digits += ShowText(72, 80 + 20 * i, std::string(1, "314224"[i]), "/F 14");
+  const struct {
+    const char* name;
+    std::string read, left;
+    std::vector<std::string> paragraphs;
+  } cases[] = {
+      {"a note",
+       heading,
+       "BT /F 12 Tf 0 1 -1 0 250 590 Tm (Received in November) Tj ET ",
+       {"The river went through the valley"}},
+      {"a column of digits", heading, digits, {"The river went through the valley"}},
+      {"the page",
+       "",
+       "q 0 1 -1 0 400 600 cm BT /F 14 Tf 0 100 Td (The river went through) Tj 0 -20 Td "
+       "(the valley and the town) Tj 0 -20 Td (until it reached the sea) Tj ET Q ",
+       {}},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const DocxFile file(*MakeScan(one.read + one.left), WithRecognition("2"));
+    EXPECT_EQ(file.Paragraphs(), one.paragraphs);
+    const double left = MeasureInk(DocxFile(*MakeScan(one.left)));
+    EXPECT_NEAR(MeasureInk(file), left, left / 10);
+  }
 }
 
 TEST(DocxRecognition, SaysThatAllWordsWereHidden) {
