@@ -284,7 +284,7 @@ void zwDocxParagraphSetting::FitLines() {
 // What follows moves down by the lines that are no longer needed. If a reader needs them after all,
 // it ends on the next page, so they count only where there is room to spare.
 void zwDocxParagraphSetting::CountSavedLines() {
-  constexpr int spare = 60;
+  constexpr int spare = 10;
   const int fewest = line_count;
   right -= spare;
   FillLines();
