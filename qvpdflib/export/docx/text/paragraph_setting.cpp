@@ -244,16 +244,17 @@ bool zwDocxParagraphSetting::FillsLines() const {
   const bool has_rows = std::any_of(lines.begin() + 1, lines.end(), [](const auto& line) {
     return line.HasTabs() || line.runs[0]->tabBefore;
   });
-  bool is_filled = false;
-  for (std::size_t i = 1; i < lines.size() && !is_filled; ++i)
-    is_filled = !BreaksLineBefore(i);
-  return is_filled && !has_rows;
+  if (has_rows) return false;
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    if (!BreaksLineBefore(i)) return true;
+  }
+  return false;
 }
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  // With more room than they had, lines would take in the first word of the next one. Rounding
-  // needs a little.
+  // With more room than they had, lines would take in the first word of the next one. Rounding, and
+  // faces that readers measure in their own way, need a little.
   constexpr int play = 30;
   int slack = FillsLines()                        ? play
               : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
