@@ -181,6 +181,11 @@ std::set<std::string> zwDocxStylesDataBase::GetFaceNames() const {
 void zwDocxStylesDataBase::Write(zwDocxWriter& out) const {
   out.WriteDeclaration();
   out.OpenRoot(DocxElement::Styles, DocxPartKind::Styles);
+  // Without a default one, some readers paint frames over what lies behind them.
+  out.OpenElement(DocxElement::Style,
+                  {{"w:type", "paragraph"}, {"w:default", 1}, {"w:styleId", "Normal"}});
+  out.WriteValue("w:name", "Normal");
+  out.CloseElement(DocxElement::Style);
   for (std::size_t kind = 0; kind < kinds_.size(); ++kind) {
     for (const zwDocxStylesWriter& style : kinds_[kind].styles) {
       out.OpenElement(

@@ -147,9 +147,18 @@ std::optional<EntryEnd> ReadEntryEnd(const zwDocxTextLine& line) {
   return SkipWordsBehindDots(words) ? ReadLeader(words, line, false) : std::nullopt;
 }
 
+// To any one, also to what is no page.
+bool LeadsToNumber(const zwDocxTextLine& line) {
+  const zwDocxTextWriter& last = *line.runs.back();
+  return (last.tabGap != 0 && qvIsNumberInTable(last.text)) || ReadEntryEnd(line);
+}
+
 std::optional<EntryEnd> FindEntryEnd(const zwDocxParagraph& paragraph) {
   const auto end = ReadEntryEnd(paragraph.lines.back());
-  return end || paragraph.GetLineCount() == 1 ? end : ReadEntryEnd(paragraph.lines.front());
+  if (paragraph.GetLineCount() == 1) return end;
+  // Several are the rows of a list.
+  if (std::ranges::count_if(paragraph.lines, LeadsToNumber) > 1) return std::nullopt;
+  return end ? end : ReadEntryEnd(paragraph.lines.front());
 }
 
 void SplitSectionNumber(zwDocxParagraph& paragraph) {

@@ -33,12 +33,18 @@ bool MeetsUprightRule(const zwDocxShapeWriter& rule, const zwDocxTextWriter& run
   });
 }
 
+// A line has no height, only its pen's width.
+int GetThickness(const zwDocxShapeWriter& rule) {
+  const float pen = rule.line_color == qvNoColor ? 0 : rule.pen.GetWidth();
+  return std::max(rule.Height(), zwDocxRoundToTwips(pen));
+}
+
 Decoration DecorationByRule(const zwDocxShapeWriter& rule, const zwDocxTextWriter& run) {
   constexpr float thickest = 0.2f, lowest_strike = 0.15f, highest_strike = 0.45f;  // em
   const zwDocxOptions& options = run.GetSettings();
   const float em = qvPointsToTwips(run.fontSize);
   const int from_middle = std::abs(rule.bounds.CenterY() - run.bounds.CenterY());
-  if (static_cast<float>(rule.Height()) > thickest * em) return Decoration::None;
+  if (static_cast<float>(GetThickness(rule)) > thickest * em) return Decoration::None;
   if (std::abs(rule.bounds.CenterY() - run.bounds.bottom) < from_middle)
     return options.GenerateUnderlinedText && !run.underline ? Decoration::Underline
                                                             : Decoration::None;
@@ -71,8 +77,7 @@ Decoration DecorationByBox(const zwDocxShapeWriter& box, const zwDocxTextWriter&
 
 void Decorate(zwDocxTextWriter& run, Decoration decoration, const zwDocxShapeWriter& shape) {
   if (decoration == Decoration::Underline) {
-    const float pen = shape.line_color == qvNoColor ? 0 : shape.pen.GetWidth();
-    run.underline = std::max(shape.Height(), zwDocxRoundToTwips(pen));
+    run.underline = GetThickness(shape);
     run.underlineColor = shape.PaintColor() & 0xFFFFFF;
   } else if (decoration == Decoration::Strike) {
     run.strike = true;

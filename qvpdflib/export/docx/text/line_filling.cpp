@@ -269,6 +269,7 @@ void zwDocxParagraphSetting::FitLines() {
       run->scale -= step < 15 || run->scale > 85 ? 1 : 0;
     has_all_lines = FillLines();
   }
+  if (line_count < paragraph.GetLineCount()) CountSavedLines();
   if (has_all_lines || line_count <= paragraph.GetLineCount()) return;
   const int lines_of_one_scale = line_count;
   const std::vector<int> narrowed = GetScales();
@@ -278,6 +279,17 @@ void zwDocxParagraphSetting::FitLines() {
   if (line_count < lines_of_one_scale) return;
   SetScales(narrowed);
   FillLines();
+}
+
+// What follows moves down by the lines that are no longer needed. If a reader needs them after all,
+// it ends on the next page, so they count only where there is room to spare.
+void zwDocxParagraphSetting::CountSavedLines() {
+  constexpr int spare = 10;
+  const int fewest = line_count;
+  right -= spare;
+  FillLines();
+  right += spare;
+  line_count = std::clamp(line_count, fewest, paragraph.GetLineCount());
 }
 
 // Some lines have far more letters than others that are wide in the reader's face. Each then gets a

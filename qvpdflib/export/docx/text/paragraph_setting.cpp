@@ -239,18 +239,23 @@ void zwDocxParagraphSetting::AlignLikePage() {
 // has room up to its rules.
 bool zwDocxParagraphSetting::FillsLines() const {
   const std::vector<zwDocxTextLine>& lines = paragraph.lines;
-  return lines.size() > 1 && paragraph.IsFlowTag() && paragraph.parent && !paragraph.tocEntry &&
-         !breaks_each_line_ &&
-         std::none_of(lines.begin() + 1, lines.end(), [](const zwDocxTextLine& line) {
-           return line.HasTabs() || line.runs[0]->tabBefore;
-         });
+  if (!paragraph.IsFlowTag() || !paragraph.parent || paragraph.tocEntry || breaks_each_line_)
+    return false;
+  const bool has_rows = std::any_of(lines.begin() + 1, lines.end(), [](const auto& line) {
+    return line.HasTabs() || line.runs[0]->tabBefore;
+  });
+  if (has_rows) return false;
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    if (!BreaksLineBefore(i)) return true;
+  }
+  return false;
 }
 
 int zwDocxParagraphSetting::ComputeRightEdge() {
   const int blank = paragraph.averageSpaceWidth;
-  // With more room than they had, lines would take in the first word of the next one. Rounding
-  // needs a little.
-  constexpr int play = 10;
+  // With more room than they had, lines would take in the first word of the next one. Rounding, and
+  // faces that readers measure in their own way, need a little.
+  constexpr int play = 30;
   int slack = FillsLines()                        ? play
               : paragraph.LastRun().is_drawn_bold ? paragraph.character_width
               : line_count == 1                   ? 6 * blank

@@ -82,6 +82,7 @@ class zwDocxParagraphSetting {
   void MeasureItems();
   int KeepLines();
   void FitLines();
+  void CountSavedLines();
   void FitLongLines();
   std::vector<int> GetScales() const;
   void SetScales(std::span<const int> scales);

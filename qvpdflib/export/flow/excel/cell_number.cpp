@@ -23,26 +23,49 @@ std::u16string GetDigitFormat(const qvWrittenNumber& number) {
   return format;
 }
 
+std::u16string WithSigns(const std::u16string& digits, const qvWrittenNumber::Signs& signs) {
+  const auto quoted = [](const std::u16string& sign) {
+    // Unquoted, it shows hundredths.
+    const std::size_t percent = std::min(sign.find(u'%'), sign.size());
+    std::u16string format;
+    for (const std::u16string& part : {sign.substr(0, percent), sign.substr(percent)}) {
+      const bool is_percent = part.starts_with(u'%');
+      if (is_percent) format += u'%';
+      if (part.size() > is_percent) format += u'"' + part.substr(is_percent) + u'"';
+    }
+    return format;
+  };
+  return quoted(signs.before) + (digits.empty() ? u"0" : digits) + quoted(signs.after);
+}
+
+// Formats know groups of three digits only, so the commas of the others are signs, which each size
+// has at other places. `digits` has groups of three.
+std::u16string GetIndianFormat(const qvWrittenNumber& number, const std::u16string& digits) {
+  const std::u16string last_group = digits.substr(digits.find(u"##0"));
+  const auto with_pairs = [&](std::size_t count) {
+    std::u16string format;
+    while (count-- > 0)
+      format += u"##\\,";
+    return format + last_group;
+  };
+  if (!number.IsNegative()) {
+    return u"[>=10000000]" + WithSigns(with_pairs(3), number.seen) + u";[>=100000]" +
+           WithSigns(with_pairs(2), number.seen) + u';' + WithSigns(digits, number.seen);
+  }
+  // Readers differ in the sign that a negative number has below a condition.
+  constexpr std::size_t last_digits = 3;
+  const std::size_t pairs = (number.whole.size() - last_digits + 1) / 2;
+  return WithSigns(digits, number.money) + u';' + WithSigns(with_pairs(pairs), number.seen);
+}
+
 // The general format shows a minus by itself.
 std::u16string GetFormat(const qvWrittenNumber& number) {
   const std::u16string digits = GetDigitFormat(number);
   const auto& [before, after] = number.seen;
+  if (number.groups == qvWrittenNumber::Groups::Indian) return GetIndianFormat(number, digits);
   if (after.empty() && (before.empty() || before == u"-")) return digits;
-  const auto with = [&](const qvWrittenNumber::Signs& signs) {
-    const auto quoted = [](const std::u16string& sign) {
-      // Unquoted, it shows hundredths.
-      const std::size_t percent = std::min(sign.find(u'%'), sign.size());
-      std::u16string format;
-      for (const std::u16string& part : {sign.substr(0, percent), sign.substr(percent)}) {
-        const bool is_percent = part.starts_with(u'%');
-        if (is_percent) format += u'%';
-        if (part.size() > is_percent) format += u'"' + part.substr(is_percent) + u'"';
-      }
-      return format;
-    };
-    return quoted(signs.before) + (digits.empty() ? u"0" : digits) + quoted(signs.after);
-  };
-  const std::u16string seen = with(number.seen), positive = with(number.money);
+  const std::u16string seen = WithSigns(digits, number.seen);
+  const std::u16string positive = WithSigns(digits, number.money);
   return number.sense == Sense::Positive   ? seen
          : number.sense == Sense::WithPlus ? seen + u";-" + positive + u';' + positive
                                            : positive + u';' + seen;
@@ -72,9 +95,7 @@ bool qvMayNumberSection(std::u16string_view text) {
 std::optional<qvCellNumber> qvReadCellNumber(std::u16string_view text, char16_t separator) {
   constexpr std::size_t most_significant = 15, cents = 2;
   const std::optional<qvWrittenNumber> number = qvReadWrittenNumber(text, separator);
-  if (!number || number->kind == qvWrittenNumber::Kind::Date ||
-      number->groups == qvWrittenNumber::Groups::Indian)
-    return std::nullopt;
+  if (!number || number->kind == qvWrittenNumber::Kind::Date) return std::nullopt;
   // "6,900 %" is a bit less than seven.
   const bool is_percentage = number->kind == qvWrittenNumber::Kind::Percentage;
   if (is_percentage && number->groups != qvWrittenNumber::Groups::None) return std::nullopt;

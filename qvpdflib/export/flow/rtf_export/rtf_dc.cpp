@@ -118,7 +118,10 @@ void qvRtfDC::StartPage(int width, int height) {
     Write("\\sectd\r\n");
     WritePageSetup();
   }
-  Write(qvRtfThinParagraph);
+  // Behind text, some readers put the first page's lines over what covers them. No page comes
+  // before it where its shapes could get to.
+  const std::size_t text = last_size ? 0 : 1;
+  Write(qvRtfThinParagraph.substr(0, qvRtfThinParagraph.size() - text));
 }
 
 void qvRtfDC::StartColumns(std::span<const std::int32_t> widths) {

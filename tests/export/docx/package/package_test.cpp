@@ -166,6 +166,7 @@ TEST(DocxStyles, EachKindHasItsOwn) {
   styles.FindOrAdd({}, Numbering);
   zwDocxWriter out;
   styles.Write(out);
+  EXPECT_EQ(CountOf(std::string(out.GetText()), "w:default=\"1\""), 1);
   EXPECT_THAT(out.GetText(),
               ContainsRegex("paragraph0.*Times New Roman.*paragraph1.*Arial.*character0.*Times New "
                             "Roman.*table0\"/></w:style>.*numbering0\"/></w:style>"));

@@ -156,7 +156,8 @@ TEST(DocxDecorations, ShapesOnTextBecomeItsProperties) {
       {"1 1 0 rg 72 589 69 13 re f 0 g ", R"(<w:highlight w:val="yellow"/>)"},
       {"1 0.5 0 rg 72 589 69 13 re f 0 g ", "w:highlight", true},
       {"0.2 0.4 0.6 rg 72 589 69 13 re f 1 g ", R"(<w:shd w:val="clear" w:fill="336699"/>)"},
-      {"72 590 400 0.5 re f ", "<w:u ", true}};
+      {"72 590 400 0.5 re f ", "<w:u ", true},
+      {"0.2 0.4 0.6 RG 13 w 72 595 m 141 595 l S 1 g ", "<w:u ", true}};
   for (const Case& test : cases) {
     const DocxFile file({{test.shape + text}});
     EXPECT_EQ(CountOf(file.Body() + file.Part("word/styles.xml"), test.property) > 0, !test.stays)
@@ -625,6 +626,20 @@ TEST(DocxContents, AHeadingMayStandInANarrowMargin) {
         ShowText(72, 300, "This speaks of Rivers only by the way.") + ShowText(300, 750, "2")}});
   const std::string body = file.Body();
   EXPECT_LT(body.find("w:name=\"_Toc00000002\""), body.find("the river"));
+}
+
+TEST(DocxContents, RowsWithLongNumbersKeepThemInTheirColumn) {
+  const std::vector<std::string> numbers = {"5254", "1048", "10451", "17231", "2896", "5260"};
+  std::string content;
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    const int y = 100 + 15 * static_cast<int>(i);
+    content += ShowText(72, y, "Roses") + ShowText(500, y, numbers[i]);
+  }
+  std::string text;
+  for (const std::string& paragraph : DocxFile({{content}}).Paragraphs())
+    text += paragraph + '\n';
+  EXPECT_EQ(text,
+            "Roses\t5254\nRoses\t1048\nRoses\t10451\nRoses\t17231\nRoses\t2896\nRoses\t5260\n");
 }
 
 TEST(DocxContents, NumbersWithoutLeadersAreNoColumn) {
