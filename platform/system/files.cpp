@@ -239,18 +239,15 @@ qvReplaceFile::qvReplaceFile(const fs::path& target) : target_(target) {
   std::error_code error;
   const fs::path real = fs::weakly_canonical(target, error);
   if (!error) target_ = real;
-  if (!OpenUnnamed()) error_ = MakeTemporary();
-  if (error_) return;
+  // The system knows what its folder and this process let others do with a new file. One that takes
+  // the place of an old one is nobody else's until it has the mode of that.
+  const unsigned mode = exists ? 0600 : 0666;
+  if (!OpenUnnamed(mode)) error_ = MakeTemporary(mode);
+  if (error_ || !exists) return;
   const int descriptor = file_.Descriptor();
-  if (exists) {
-    // Without the right to give files away the new one stays ours, with the old mode.
-    if (fchown(descriptor, old.st_uid, old.st_gid) != 0) errno = 0;
-    fchmod(descriptor, old.st_mode & 07777);
-  } else {
-    const mode_t mask = umask(0);
-    umask(mask);
-    fchmod(descriptor, 0666 & ~mask);
-  }
+  // Without the right to give files away the new one stays ours, with the old mode.
+  if (fchown(descriptor, old.st_uid, old.st_gid) != 0) errno = 0;
+  fchmod(descriptor, old.st_mode & 07777);
 }
 
 qvReplaceFile::~qvReplaceFile() {
@@ -259,29 +256,27 @@ qvReplaceFile::~qvReplaceFile() {
 }
 
 // A file that has no name yet goes with the process, however that ends.
-bool qvReplaceFile::OpenUnnamed() {
+bool qvReplaceFile::OpenUnnamed(unsigned mode) {
   const fs::path folder = target_.has_parent_path() ? target_.parent_path() : fs::path(".");
-  qvFile file(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
+  qvFile file(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, mode));
   if (!file.IsOpen() || access(NameByDescriptor(file).c_str(), F_OK) != 0) return false;
   file_ = std::move(file);
   return true;
 }
 
-int qvReplaceFile::MakeTemporary() {
-  std::string pattern = target_.string() + ".XXXXXX";
-  const int descriptor = mkostemp(pattern.data(), O_CLOEXEC);
-  if (descriptor < 0) return qvFileError(errno);
-  temporary_ = pattern;
-  file_ = qvFile(descriptor);
-  return 0;
+int qvReplaceFile::MakeTemporary(unsigned mode) {
+  return NameTemporary([&](const char* name) {
+    file_ = qvFile(open(name, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    return file_.IsOpen();
+  });
 }
 
-// Gives the unnamed file a name beside the target: only such a one can take another's place.
-int qvReplaceFile::NameTemporary() {
+// Finds a free name beside the target: only what stands there can take its place. It isn't made of
+// the target's, which may be as long as names can be.
+int qvReplaceFile::NameTemporary(const std::function<bool(const char*)>& make) {
   for (int attempt = 0; attempt < 100; ++attempt) {
-    const std::string name = target_.string() + "." + RandomLetters();
-    if (linkat(AT_FDCWD, NameByDescriptor(file_).c_str(), AT_FDCWD, name.c_str(),
-               AT_SYMLINK_FOLLOW) == 0) {
+    const fs::path name = target_.parent_path() / ("qvf" + RandomLetters());
+    if (make(name.c_str())) {
       temporary_ = name;
       return 0;
     }
@@ -293,7 +288,12 @@ int qvReplaceFile::NameTemporary() {
 int qvReplaceFile::Finish() {
   if (error_ || !file_.IsOpen()) return error_;
   if (!direct_ && fsync(file_.Descriptor()) != 0) error_ = qvFileError(errno);
-  if (!direct_ && !error_ && temporary_.empty()) error_ = NameTemporary();
+  if (!direct_ && !error_ && temporary_.empty()) {
+    error_ = NameTemporary([&](const char* name) {
+      return linkat(AT_FDCWD, NameByDescriptor(file_).c_str(), AT_FDCWD, name,
+                    AT_SYMLINK_FOLLOW) == 0;
+    });
+  }
   if (!file_.Close() && !error_) error_ = qvFileError(errno);
   return error_;
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -98,9 +99,9 @@ class qvReplaceFile {
   int Commit();
 
  private:
-  bool OpenUnnamed();
-  int MakeTemporary();
-  int NameTemporary();
+  bool OpenUnnamed(unsigned mode);
+  int MakeTemporary(unsigned mode);
+  int NameTemporary(const std::function<bool(const char*)>& make);
 
   std::filesystem::path target_;
   std::filesystem::path temporary_;  // empty as long as the new file has no name
