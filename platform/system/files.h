@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <filesystem>
-#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -99,9 +98,9 @@ class qvReplaceFile {
   int Commit();
 
  private:
-  bool OpenUnnamed(unsigned mode);
-  int MakeTemporary(unsigned mode);
-  int NameTemporary(const std::function<bool(const char*)>& make);
+  bool OpenUnnamed();
+  int MakeTemporary();
+  int NameTemporary();
 
   std::filesystem::path target_;
   std::filesystem::path temporary_;  // empty as long as the new file has no name

@@ -5,6 +5,7 @@
 #include "pdf/document/catalog.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field_lists.h"
 #include "report/fields/form.h"
@@ -112,6 +113,7 @@ void qvForm::Forget(Keys& top) {
 
 // Links it, with the fields that it says are above it, to the tree.
 void qvForm::Adopt(Keys& keys) {
+  const qvLostReads lost(keys.GetSource());
   std::unordered_set<const Keys*> met;
   std::vector<Keys*> way;
   for (Keys* next = &keys; next && !in_tree_.contains(next); next = next->Parent.Get()) {
@@ -121,6 +123,7 @@ void qvForm::Adopt(Keys& keys) {
     }
     way.push_back(next);
   }
+  if (lost) return;  // one above it is missing, and would lose it
   for (auto one = way.rbegin(); one != way.rend(); ++one) {
     if (in_tree_.contains(*one)) continue;
     // A widget that is its own field has no room for kids.
@@ -133,8 +136,23 @@ void qvForm::Adopt(Keys& keys) {
   }
 }
 
+// A tree that is mended without some of its parts is another one, even when these can be read
+// again.
+class qvForm::Mending {
+ public:
+  explicit Mending(qvReportDoc& document) : document_(document), before_(Count()) {}
+  ~Mending() { document_.File().lacks_parts |= Count() != before_; }
+
+ private:
+  std::uint32_t Count() const { return document_.HasPdf() ? document_.Pdf().CountLostReads() : 0; }
+
+  qvReportDoc& document_;
+  std::uint32_t before_;
+};
+
 void qvForm::ReadTree() {
   if (std::exchange(is_tree_read_, true)) return;
+  const Mending mending(document_);
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return;
   // Some programs list kids here too, or only them.
@@ -156,7 +174,11 @@ void qvForm::ReadTree() {
 
 void qvForm::ReadPages() {
   ReadTree();
-  if (std::exchange(are_pages_read_, true)) return;
+  if (!document_.HasPdf()) return;
+  const qvPDFCatalog& catalog = document_.Pdf().GetCatalog();
+  if (are_pages_read_.IsThere(catalog)) return;
+  are_pages_read_.SetThere();
+  const qvLostReads lost(catalog.GetSource());
   for (std::size_t index = 0; index < document_.GetPageCount(); ++index) {
     const qvPageWork work;
     qvPDFPage* const page = document_.Pdf().GetPagePtr(index);
@@ -172,6 +194,9 @@ void qvForm::ReadPages() {
     const qvReportDoc::PageReading reading(document_, static_cast<std::int32_t>(index));
     ReportTooMuch();
   }
+  if (!lost) return;
+  are_pages_read_.SetThere(true);
+  list_.reset();
 }
 
 void qvForm::ReadAgain() {
@@ -179,7 +204,8 @@ void qvForm::ReadAgain() {
   in_tree_.clear();
   names_.clear();
   list_.reset();
-  is_tree_read_ = are_pages_read_ = needed_appearances_ = false;
+  is_tree_read_ = needed_appearances_ = false;
+  are_pages_read_.Reset();
   if (!fields_.empty()) ReadTree();  // names may have changed
 }
 
@@ -196,7 +222,12 @@ qvFieldEx& qvForm::GetField(Keys& keys) {
 }
 
 qvFieldEx* qvForm::ReadFieldOf(Keys& widget) {
-  if (!is_tree_read_ && !IsLinkedUp(widget)) ReadTree();
+  if (!is_tree_read_) {
+    const qvLostReads lost(widget.GetSource());
+    const bool is_linked_up = IsLinkedUp(widget);
+    if (lost) return nullptr;  // whoever asks next may find its field
+    if (!is_linked_up) ReadTree();
+  }
   if (!widget.FindNamed()) return nullptr;
   if (is_tree_read_) Adopt(widget);
   qvFieldEx& field = GetField(widget);
