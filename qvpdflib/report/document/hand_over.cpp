@@ -102,7 +102,9 @@ qvUnreadParts::qvUnreadParts(qvReportDoc& document) : document_(&document.topDoc
 }
 
 HRESULT qvUnreadParts::Refuse() const {
-  document_->File().lacks_change = true;
+  qvDocumentFile& file = document_->File();
+  file.lacks_change = true;
+  if (file.call_begin) file.call_begin->changes = document_->GetChangeCount();  // there was none
   return E_FAIL;
 }
 

@@ -1,6 +1,7 @@
 // The form as a file has it: finding fields, and mending what is wrong with their tree.
 #include <algorithm>
 
+#include "core/streams/kept_stream.h"
 #include "pdf/document/annotations/unread_annots.h"
 #include "pdf/document/catalog.h"
 #include "platform/page_work.h"
@@ -225,7 +226,9 @@ qvFieldEx* qvForm::ReadFieldOf(Keys& widget) {
   if (!is_tree_read_) {
     const qvLostReads lost(widget.GetSource());
     const bool is_linked_up = IsLinkedUp(widget);
-    if (lost) return nullptr;  // whoever asks next may find its field
+    // Whoever asks next may find its field, unless a block of the file can't be read at all.
+    if (lost && !qvKeptStream::StaysFailed(widget.GetSource()->GetMainStream().GetStream()))
+      return nullptr;
     if (!is_linked_up) ReadTree();
   }
   if (!widget.FindNamed()) return nullptr;

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/streams/kept_stream.h"
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/navigation/hyperlink.h"
@@ -182,7 +183,8 @@ void qvReportPage::ReadAnnotations() {
     const qvLostReads lost_field(pdf_->GetSource());
     const qvRef<qvPDFObject> object =
         is_done ? nullptr : qvMakeAnnotationObject(*annotation, *pdf_.get(), *GetDocument());
-    if (lost_field) continue;
+    if (lost_field && !qvKeptStream::StaysFailed(pdf_->GetSource()->GetMainStream().GetStream()))
+      continue;
     read.push_back(annotation);
     if (is_done) continue;
     object->SetPage(index);
