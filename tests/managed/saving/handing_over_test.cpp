@@ -451,7 +451,8 @@ std::string MakeBlocks() {
       "<</Type/Annot/Subtype/Widget/FT/Tx/T(town)/V(Bern)/Rect[30 60 200 80]>>",
       "[10 0 R 11 0 R]",
       "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
-      "<</Title(Prices)/Author(Ada)>>"};
+      "<</Title(Prices)/Author(Ada)>>",
+      "null"};
   for (std::string& object : objects)
     object += "\n%" + std::string(8192, '-');
   return MakePDF(objects, "/Info 14 0 R");
@@ -494,7 +495,10 @@ TEST(HandingOver, WhatWasChangedWithoutAPartIsNotSaved) {
       {8, [](IqvDocument& d) { d.AddLayer("Notes"); }},
       {9, [](IqvDocument& d) { d.ObjectByName("name").Attribute("Value").SetValue("Eve"); }},
       {11, [](IqvDocument& d) { d.Attribute("FormFields").Value(); }},  // mends the form
-      {14, [](IqvDocument& d) { d.Attribute("Title").SetValue("Spring"); }}};
+      {14, [](IqvDocument& d) {
+         PngOf(d);  // what was read last is still at hand
+         d.Attribute("Title").SetValue("Spring");
+       }}};
   for (const auto& [lost, change] : changes) {
     const auto stream =
         std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
@@ -506,6 +510,7 @@ TEST(HandingOver, WhatWasChangedWithoutAPartIsNotSaved) {
     IqvMemoryStream file;
     EXPECT_FALSE(document.Save(file)) << lost;
     EXPECT_THAT(document.SaveErrorText(), HasSubstr("could not be read")) << lost;
+    stream->SetPosition(0);
     ASSERT_TRUE(document.OpenEx(stream));
     EXPECT_TRUE(document.Save(file)) << lost;
   }
