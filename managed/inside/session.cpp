@@ -6,6 +6,7 @@
 #include "managed/library.h"
 #include "pdf/document/encryption/encryption.h"
 #include "report/document/engine_state.h"
+#include "report/document/hand_over.h"
 #include "report/document/saving/save_job.h"
 #include "report/document/showing/report_view.h"
 
@@ -56,6 +57,7 @@ void Session::RunPlain(const std::function<void()>& work) {
 // What scripts make of one call is taken back with it.
 void Session::RunOutermost(const std::function<void()>& work) {
   document_->BeginHostCall();
+  const qvHostCall lost_parts(*document_);
   qvUndoManager::Step step(&undo_);
   work();
   if (!document_->HaveScriptsRun()) step.KeepLevelsApart();

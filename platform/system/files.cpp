@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -206,12 +207,44 @@ std::string NameByDescriptor(const qvFile& file) {
   return "/proc/self/fd/" + std::to_string(file.Descriptor());
 }
 
+// The list of who else may use it; the file may have got another one from its folder.
+void CopyAccessList(const fs::path& from, int to) {
+  constexpr const char* name = "system.posix_acl_access";
+  char list[65536];  // no value is longer
+  const ssize_t size = getxattr(from.c_str(), name, list, sizeof list);
+  if (size > 0)
+    fsetxattr(to, name, list, static_cast<std::size_t>(size), 0);
+  else
+    fremovexattr(to, name);
+}
+
 std::string RandomLetters() {
   std::random_device random;
   std::string letters(6, ' ');
   for (char& letter : letters)
     letter = static_cast<char>('a' + random() % 26);
   return letters;
+}
+
+// The system knows what its folder and this process let others do with a new file. One that takes
+// the place of another is nobody else's until it has the mode of that.
+mode_t FirstMode(const fs::path& target) {
+  return access(target.c_str(), F_OK) == 0 ? 0600 : 0666;
+}
+
+// Has a file made beside the target: only what stands there can take its place. The name isn't made
+// of the target's, which may be as long as names can be. 0, or the error.
+template <class Make>
+int TakeFreeName(const fs::path& target, fs::path& taken, const Make& make) {
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    const fs::path name = target.parent_path() / ("qvf" + RandomLetters());
+    if (make(name.c_str())) {
+      taken = name;
+      return 0;
+    }
+    if (errno != EEXIST) break;
+  }
+  return qvFileError(errno);
 }
 }  // namespace
 
@@ -240,17 +273,12 @@ qvReplaceFile::qvReplaceFile(const fs::path& target) : target_(target) {
   const fs::path real = fs::weakly_canonical(target, error);
   if (!error) target_ = real;
   if (!OpenUnnamed()) error_ = MakeTemporary();
-  if (error_) return;
+  if (error_ || !exists) return;
   const int descriptor = file_.Descriptor();
-  if (exists) {
-    // Without the right to give files away the new one stays ours, with the old mode.
-    if (fchown(descriptor, old.st_uid, old.st_gid) != 0) errno = 0;
-    fchmod(descriptor, old.st_mode & 07777);
-  } else {
-    const mode_t mask = umask(0);
-    umask(mask);
-    fchmod(descriptor, 0666 & ~mask);
-  }
+  // Without the right to give files away the new one stays ours, with the old mode.
+  if (fchown(descriptor, old.st_uid, old.st_gid) != 0) errno = 0;
+  CopyAccessList(target_, descriptor);
+  fchmod(descriptor, old.st_mode & 07777);
 }
 
 qvReplaceFile::~qvReplaceFile() {
@@ -261,33 +289,25 @@ qvReplaceFile::~qvReplaceFile() {
 // A file that has no name yet goes with the process, however that ends.
 bool qvReplaceFile::OpenUnnamed() {
   const fs::path folder = target_.has_parent_path() ? target_.parent_path() : fs::path(".");
-  qvFile file(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
+  qvFile file(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, FirstMode(target_)));
   if (!file.IsOpen() || access(NameByDescriptor(file).c_str(), F_OK) != 0) return false;
   file_ = std::move(file);
   return true;
 }
 
 int qvReplaceFile::MakeTemporary() {
-  std::string pattern = target_.string() + ".XXXXXX";
-  const int descriptor = mkostemp(pattern.data(), O_CLOEXEC);
-  if (descriptor < 0) return qvFileError(errno);
-  temporary_ = pattern;
-  file_ = qvFile(descriptor);
-  return 0;
+  const mode_t mode = FirstMode(target_);
+  return TakeFreeName(target_, temporary_, [&](const char* name) {
+    file_ = qvFile(open(name, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    return file_.IsOpen();
+  });
 }
 
-// Gives the unnamed file a name beside the target: only such a one can take another's place.
 int qvReplaceFile::NameTemporary() {
-  for (int attempt = 0; attempt < 100; ++attempt) {
-    const std::string name = target_.string() + "." + RandomLetters();
-    if (linkat(AT_FDCWD, NameByDescriptor(file_).c_str(), AT_FDCWD, name.c_str(),
-               AT_SYMLINK_FOLLOW) == 0) {
-      temporary_ = name;
-      return 0;
-    }
-    if (errno != EEXIST) break;
-  }
-  return qvFileError(errno);
+  return TakeFreeName(target_, temporary_, [&](const char* name) {
+    return linkat(AT_FDCWD, NameByDescriptor(file_).c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) ==
+           0;
+  });
 }
 
 int qvReplaceFile::Finish() {

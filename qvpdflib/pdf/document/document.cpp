@@ -74,8 +74,11 @@ void qvPDFDocument::SetFileIdentifier(std::string_view first, std::string_view s
 // An object of its own, whoever else the file leads to it: some have one object for this dictionary
 // and the form.
 qvPDFCoreObject& qvPDFDocument::GetInfo() {
-  if (info_) return *info_;
-  info_ = GetClassTable().Create(GetClassTable().Knows("DocInfo") ? "DocInfo" : "PDFCoreObject");
+  // One that its file has failed to give is asked for again.
+  const bool is_complete = info_ && (info_->GetSource() || CountLostReads() == 0);
+  if (is_complete) return *info_;
+  if (!info_)
+    info_ = GetClassTable().Create(GetClassTable().Knows("DocInfo") ? "DocInfo" : "PDFCoreObject");
   qvReadSavedInfo(*this, *info_);
   return *info_;
 }

@@ -18,19 +18,21 @@ void qvPDFTree::SetTreeName(std::string_view tree_name) {
 void qvPDFTree::Clear() {
   qvPDFCoreObject::Clear();
   entries_.clear();
-  is_read_ = is_changed_ = false;
+  is_read_.Reset();
+  is_changed_ = false;
 }
 
 // ---- Reading ---------------------------------------------------------------------------
 
 const qvPDFTree::Entries& qvPDFTree::GetEntries() {
-  if (!is_read_) ReadNodes();
+  if (!is_read_.IsThere(*this)) ReadNodes();
   return entries_;
 }
 
+// What is there already stays, so that this may go on where the file has failed.
 void qvPDFTree::ReadNodes() {
-  is_read_ = true;
   qvPDFSource* const source = GetSource();
+  const qvLostReads lost(source);
   const auto resolve = [&](const qvVariant& value, qvVariant& room) -> const qvVariant& {
     return source ? source->Resolve(value, room) : value;
   };
@@ -63,6 +65,7 @@ void qvPDFTree::ReadNodes() {
       nodes.insert(nodes.end(), std::reverse_iterator(kids->end()),
                    std::reverse_iterator(kids->begin()));
   }
+  is_read_.SetThere(bool(lost));
 }
 
 std::vector<qvPDFTree::Key> qvPDFTree::GetKeys() {
@@ -156,6 +159,7 @@ class Leaf : public qvPDFCoreObject {
 
 bool qvPDFTree::WriteContent(StreamWrapper& stream) {
   if (!is_changed_) return qvPDFCoreObject::WriteContent(stream);
+  GetEntries();  // with those that the file has failed to give before
   stream.WriteString("<<\n");
   if (entries_.size() <= entries_per_node) {
     if (!WriteEntries(entries_.begin(), entries_.end(), GetSource(), stream)) return false;
@@ -195,7 +199,12 @@ std::span<const DictionaryEntries> qvPDFNamesDict::GetKeyTable() const {
 }
 
 qvPDFTree& qvPDFNamesDict::GetTree(qvPDFLink<qvPDFTree>& link, std::string_view tree_name) {
-  if (!link.Get()) link.Set(qvMakeRef<qvPDFTree>());
+  const qvLostReads lost(link.GetSource());
+  if (!link.Get()) {
+    if (lost && !stand_in_) stand_in_ = qvMakeRef<qvPDFTree>(tree_name);
+    if (lost) return *stand_in_;
+    link.Set(qvMakeRef<qvPDFTree>());
+  }
   link->SetTreeName(tree_name);
   return *link.Get();
 }

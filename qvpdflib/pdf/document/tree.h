@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pdf/syntax/objects/core_object.h"
+#include "pdf/syntax/reading/made_once.h"
 
 class qvPDFTree : public qvPDFCoreObject {
  public:
@@ -52,7 +53,7 @@ class qvPDFTree : public qvPDFCoreObject {
 
   std::string_view tree_name_ = "PDFCoreObject";
   Entries entries_;
-  bool is_read_ = false;
+  qvMadeOnce is_read_;
   bool is_changed_ = false;
 };
 
@@ -76,5 +77,7 @@ class qvPDFNamesDict : public qvPDFCoreObject {
   qvPDFLink<qvPDFTree> Pages;  // that scripts take as templates
 
  private:
-  static qvPDFTree& GetTree(qvPDFLink<qvPDFTree>& link, std::string_view tree_name);
+  qvPDFTree& GetTree(qvPDFLink<qvPDFTree>& link, std::string_view tree_name);
+
+  qvRef<qvPDFTree> stand_in_;  // for one that the file fails to give
 };

@@ -1,15 +1,16 @@
 #include "report/document/hand_over.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "core/streams/kept_stream.h"
 #include "pdf/syntax/reading/source.h"
 #include "report/document/files/document_file.h"
+#include "report/pages/report_page.h"
 
-// A network may be there again, and nothing was kept that was made without it. Only what opening
-// has missed stays away.
+// A network may be there again, and nothing was kept that was made without it.
 static void TryAgain(qvReportDoc& document) {
-  if (!document.HasPdf() || document.File().lacks_parts) return;
+  if (!document.HasPdf()) return;
   for (const auto& source : document.Pdf().GetSources()) {
     qvIOBasic& stream = source->GetMainStream().GetStream();
     // Asked first: what was written over must not be read in place of the document.
@@ -48,13 +49,62 @@ std::string qvHandOver::DescribeLoss() const {
   return qvDescribeLostBytes(*document_, template_.get());
 }
 
+// One that takes long to say that it still fails, as a network may, isn't asked at every click.
+static void TryAgainNowAndThen(qvReportDoc& document) {
+  using Clock = std::chrono::steady_clock;
+  qvDocumentFile& file = document.File();
+  const Clock::time_point begin = Clock::now();
+  if (begin < file.next_try) return;
+  TryAgain(document);
+  const Clock::time_point end = Clock::now();
+  if (end - begin > std::chrono::milliseconds(100)) file.next_try = end + 50 * (end - begin);
+}
+
+// Pages are read anew once their files give everything, but for those that somebody has changed, or
+// of which a host holds an object.
+static void ReadPagesAnew(qvReportDoc& document) {
+  if (!qvDescribeLostBytes(document).empty()) return;
+  std::erase_if(document.File().pages_without_parts, [](const qvWeak<qvReportPage>& page) {
+    return !page || !page->IsInterpreted() || page->ReleaseContent();
+  });
+}
+
+qvHostCall::qvHostCall(qvReportDoc& document) : document_(document) {
+  const std::uint32_t lost_reads = document.Pdf().CountLostReads();
+  if (lost_reads != 0) {
+    TryAgainNowAndThen(document);
+    ReadPagesAnew(document);
+  }
+  document.File().call_begin = {document.GetChangeCount(), lost_reads};
+}
+
+qvHostCall::~qvHostCall() {
+  qvLacksParts(document_);
+  document_.File().call_begin.reset();
+}
+
+// A document that was opened in this call knows of no beginning.
+bool qvLacksParts(qvReportDoc& document) {
+  qvDocumentFile& file = document.File();
+  const auto is_read = [](const qvWeak<qvReportPage>& page) {
+    return page && page->IsInterpreted();
+  };
+  if (file.call_begin && document.GetChangeCount() != file.call_begin->changes) {
+    file.lacks_parts |= document.Pdf().CountLostReads() != file.call_begin->lost_reads ||
+                        std::ranges::any_of(file.pages_without_parts, is_read);
+  }
+  return file.lacks_parts;
+}
+
 qvUnreadParts::qvUnreadParts(qvReportDoc& document) : document_(&document.topDocument()) {
   TryAgain(*document_);
   if (qvReportDoc* const below = document_->GetTemplateDocument()) TryAgain(*below);
 }
 
 HRESULT qvUnreadParts::Refuse() const {
-  document_->File().lacks_change = true;
+  qvDocumentFile& file = document_->File();
+  file.lacks_change = true;
+  if (file.call_begin) file.call_begin->changes = document_->GetChangeCount();  // there was none
   return E_FAIL;
 }
 
@@ -62,7 +112,7 @@ qvUnreadParts::operator bool() const {
   return !qvDescribeLostBytes(*document_, document_->GetTemplateDocument()).empty();
 }
 
-std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below) {
+std::string qvDescribeLostBytes(qvReportDoc& document, qvReportDoc* below) {
   if (document.HasPdf()) {
     for (const auto& source : document.Pdf().GetSources()) {
       qvIOBasic& stream = source->GetMainStream().GetStream();
@@ -70,6 +120,8 @@ std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* 
         return "something has written over the document's own file";
       if (stream.Failed()) return "the document's own file cannot be read any more";
     }
+    if (qvLacksParts(document))
+      return "parts of the document's own file could not be read when they were needed";
   }
   return below ? qvDescribeLostBytes(*below) : std::string();
 }

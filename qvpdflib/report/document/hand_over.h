@@ -44,6 +44,24 @@ class qvHandOver {
   bool goes_on_ = true;
 };
 
+// Each outermost call of a host. What it changes after a file has failed to give what it asked for
+// may lack anything, so no file is made of the document any more. What was only looked at is read
+// anew once its file can be read again, which is asked at the beginning.
+class qvHostCall {
+ public:
+  explicit qvHostCall(qvReportDoc& document);
+  ~qvHostCall();
+  qvHostCall(const qvHostCall&) = delete;
+  qvHostCall& operator=(const qvHostCall&) = delete;
+
+ private:
+  qvReportDoc& document_;
+};
+
+// Was something changed without parts that a file failed to give, in this call or before? Then
+// nobody knows what the document lacks.
+bool qvLacksParts(qvReportDoc& document);
+
 // For changes that put what they have read in place of what is there, or into another document: is
 // a part of the document missing, or of a template below it? A file that failed to give its bytes
 // is asked once more when this is made.
@@ -61,6 +79,6 @@ class qvUnreadParts {
 
 // Why parts of the document, or of a template below it, can't be read any more; empty as long as
 // all can.
-std::string qvDescribeLostBytes(const qvReportDoc& document, const qvReportDoc* below = nullptr);
+std::string qvDescribeLostBytes(qvReportDoc& document, qvReportDoc* below = nullptr);
 // Has something written over a file from which the document or its template is shown?
 bool qvIsOverwritten(const qvReportDoc& document);

@@ -15,6 +15,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "pdf/syntax/reading/made_once.h"
 #include "report/fields/field.h"
 
 class qvFDFDocument;
@@ -146,6 +147,7 @@ class qvForm : public qvWeakTarget {
   qvPDFObjArray<Keys>& GetSiblings(const Keys& keys);
 
   std::vector<qvRef<qvFieldEx>> ListNamesakes(const qvFieldEx& field, std::size_t most);
+  class Mending;
   void ReadPages();
   void ReportTooMuch();  // once for what is worked on
   void Adopt(Keys& keys);
@@ -180,7 +182,7 @@ class qvForm : public qvWeakTarget {
   std::unordered_map<qvFieldEx*, qvRef<qvFieldEx>> named_later_;
   bool is_tree_read_ = false;
   bool had_fields_ = false;  // when it was read
-  bool are_pages_read_ = false;
+  qvMadeOnce are_pages_read_;
   bool is_calculating_ = false;
   bool is_changed_ = false;
   bool is_xfa_outdated_ = false;

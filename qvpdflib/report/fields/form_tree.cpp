@@ -1,10 +1,12 @@
 // The form as a file has it: finding fields, and mending what is wrong with their tree.
 #include <algorithm>
 
+#include "core/streams/kept_stream.h"
 #include "pdf/document/annotations/unread_annots.h"
 #include "pdf/document/catalog.h"
 #include "platform/page_work.h"
 #include "platform/text.h"
+#include "report/document/files/document_file.h"
 #include "report/document/report_doc.h"
 #include "report/fields/field_lists.h"
 #include "report/fields/form.h"
@@ -112,6 +114,7 @@ void qvForm::Forget(Keys& top) {
 
 // Links it, with the fields that it says are above it, to the tree.
 void qvForm::Adopt(Keys& keys) {
+  const qvLostReads lost(keys.GetSource());
   std::unordered_set<const Keys*> met;
   std::vector<Keys*> way;
   for (Keys* next = &keys; next && !in_tree_.contains(next); next = next->Parent.Get()) {
@@ -121,6 +124,7 @@ void qvForm::Adopt(Keys& keys) {
     }
     way.push_back(next);
   }
+  if (lost) return;  // one above it is missing, and would lose it
   for (auto one = way.rbegin(); one != way.rend(); ++one) {
     if (in_tree_.contains(*one)) continue;
     // A widget that is its own field has no room for kids.
@@ -133,8 +137,23 @@ void qvForm::Adopt(Keys& keys) {
   }
 }
 
+// A tree that is mended without some of its parts is another one, even when these can be read
+// again.
+class qvForm::Mending {
+ public:
+  explicit Mending(qvReportDoc& document) : document_(document), before_(Count()) {}
+  ~Mending() { document_.File().lacks_parts |= Count() != before_; }
+
+ private:
+  std::uint32_t Count() const { return document_.HasPdf() ? document_.Pdf().CountLostReads() : 0; }
+
+  qvReportDoc& document_;
+  std::uint32_t before_;
+};
+
 void qvForm::ReadTree() {
   if (std::exchange(is_tree_read_, true)) return;
+  const Mending mending(document_);
   qvPDFAcroFormDictionary* const form = FindDictionary();
   if (!form) return;
   had_fields_ = had_fields_ || !form->Fields.IsEmpty();
@@ -157,7 +176,11 @@ void qvForm::ReadTree() {
 
 void qvForm::ReadPages() {
   ReadTree();
-  if (std::exchange(are_pages_read_, true)) return;
+  if (!document_.HasPdf()) return;
+  const qvPDFCatalog& catalog = document_.Pdf().GetCatalog();
+  if (are_pages_read_.IsThere(catalog)) return;
+  are_pages_read_.SetThere();
+  const qvLostReads lost(catalog.GetSource());
   for (std::size_t index = 0; index < document_.GetPageCount(); ++index) {
     const qvPageWork work;
     qvPDFPage* const page = document_.Pdf().GetPagePtr(index);
@@ -173,6 +196,9 @@ void qvForm::ReadPages() {
     const qvReportDoc::PageReading reading(document_, static_cast<std::int32_t>(index));
     ReportTooMuch();
   }
+  if (!lost) return;
+  are_pages_read_.SetThere(true);
+  list_.reset();
 }
 
 void qvForm::ReadAgain() {
@@ -180,7 +206,8 @@ void qvForm::ReadAgain() {
   in_tree_.clear();
   names_.clear();
   list_.reset();
-  is_tree_read_ = are_pages_read_ = needed_appearances_ = false;
+  is_tree_read_ = needed_appearances_ = false;
+  are_pages_read_.Reset();
   if (!fields_.empty()) ReadTree();  // names may have changed
 }
 
@@ -197,7 +224,14 @@ qvFieldEx& qvForm::GetField(Keys& keys) {
 }
 
 qvFieldEx* qvForm::ReadFieldOf(Keys& widget) {
-  if (!is_tree_read_ && !IsLinkedUp(widget)) ReadTree();
+  if (!is_tree_read_) {
+    const qvLostReads lost(widget.GetSource());
+    const bool is_linked_up = IsLinkedUp(widget);
+    // Whoever asks next may find its field, unless a block of the file can't be read at all.
+    if (lost && !qvKeptStream::StaysFailed(widget.GetSource()->GetMainStream().GetStream()))
+      return nullptr;
+    if (!is_linked_up) ReadTree();
+  }
   if (!widget.FindNamed()) return nullptr;
   if (is_tree_read_) Adopt(widget);
   qvFieldEx& field = GetField(widget);

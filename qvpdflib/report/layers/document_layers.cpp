@@ -241,10 +241,8 @@ qvDocumentLayers& qvReportDoc::GetLayers() {
   // A template has a parent, but a file of its own.
   qvReportDoc* const parent = GetParentDocument();
   if (parent && usage_ != DocumentUsage::Top) return parent->GetLayers();
-  if (!layers_) {
-    layers_ = std::make_unique<qvDocumentLayers>(*this);
-    layers_->Read();
-  }
+  if (!layers_) layers_ = std::make_unique<qvDocumentLayers>(*this);
+  layers_->ReadOnce();
   return *layers_;
 }
 

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "pdf/document/layers/optional_content.h"
+#include "pdf/syntax/reading/made_once.h"
 #include "report/layers/layer.h"
 #include "report/layers/layer_config.h"
 #include "report/objects/visibility.h"
@@ -23,6 +24,8 @@ class qvDocumentLayers {
 
   // Takes in the groups that the catalog has gained; configurations are read anew.
   void Read();
+  // Until all of them could be read.
+  void ReadOnce();
   void Write();
 
   AttributeValue::Objects ListLayers() const;
@@ -129,6 +132,8 @@ class qvDocumentLayers {
   std::unordered_map<const qvPDFProperties*, qvString> id_of_condition_;
   std::unordered_map<std::u16string, qvString> joined_ids_;
   std::vector<std::pair<qvVisibility, qvRef<qvPDFProperties>>> visibility_groups_;
+  qvMadeOnce is_read_;
+  bool lacks_parts_ = false;
   int ids_made_ = 0;
   bool shows_all_ = false;
 };

@@ -142,10 +142,20 @@ std::string QuotedTitle(const qvString& title) {
 
 // ---- Reading ----
 
+void qvDocumentLayers::ReadOnce() {
+  const qvPDFCatalog& catalog = document_.Pdf().GetCatalog();
+  if (is_read_.IsThere(catalog)) return;
+  is_read_.SetThere();  // reading asks for them, too
+  const qvLostReads lost(catalog.GetSource());
+  Read();
+  lacks_parts_ = bool(lost);
+  is_read_.SetThere(lacks_parts_);
+}
+
 void qvDocumentLayers::Read() {
   const auto* const all = document_.Pdf().GetCatalog().OCProperties.Get();
   if (!all) return;
-  const std::size_t known = layers_.size();
+  const std::size_t known = lacks_parts_ ? 0 : layers_.size();
   for (std::size_t i = 0; i < all->OCGs.GetCount(); ++i) {
     qvPDFProperties* const group = all->OCGs.Get(i);
     if (!group || FindEntry(group)) continue;
@@ -275,6 +285,8 @@ std::string qvDocumentLayers::TextOfApplications(const Configuration& dictionary
 // ---- Writing ----
 
 void qvDocumentLayers::Write() {
+  ReadOnce();
+  if (lacks_parts_) return;  // no file is made without them
   DropUnusedGroups();
   WriteLayers();
   // The lists that hosts see know nothing of these groups.

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/streams/kept_stream.h"
 #include "pdf/document/annotations/annot_ex.h"
 #include "pdf/document/document.h"
 #include "pdf/document/navigation/hyperlink.h"
@@ -95,6 +96,30 @@ bool Holds(const Annotations& listed, const Annotations& wanted, const Annotatio
   return missing.empty() && order == of_objects;
 }
 
+// Puts those that were missing among the others, as the page lists them.
+qvReportPage::Objects Merge(const qvReportPage::Objects& known,
+                            const qvReportPage::Objects& missing, const Annotations& list) {
+  std::unordered_map<const qvPDFAnnot*, std::size_t> places;
+  for (std::size_t i = 0; i < list.size(); ++i)
+    places.emplace(list[i].get(), i);
+  const auto place_of = [&](const qvRef<qvPDFObject>& object) {
+    const auto place = places.find(object->GetSourceAnnotation().get());
+    return object->IsAnnotation() && place != places.end() ? place->second : 0;
+  };
+  qvReportPage::Objects merged;
+  auto next = missing.begin();
+  for (const qvRef<qvPDFObject>& object : known) {
+    for (const std::size_t place = place_of(object);
+         next != missing.end() && place_of(*next) < place; ++next)
+      merged.push_back(*next);
+    merged.push_back(object);
+  }
+  merged.insert(merged.end(), next, missing.end());
+  return merged;
+}
+
+constexpr std::size_t not_whole = std::numeric_limits<std::size_t>::max();  // which no page has
+
 }  // namespace
 
 // Links and merged pages come and go in the list itself; every such change alters its length or
@@ -122,6 +147,7 @@ void qvReportPage::NoteAnnotations(Annotations list) {
 void qvReportPage::ReadAnnotations() {
   if (!pdf_ || !pdf_->GetDocument() || !GetDocument() || KnowsAnnotations()) return;
   const qvLostReads lost(pdf_->GetSource());
+  const bool was_whole = listed_count_ != not_whole;
   const Annotations list = ListOf(*pdf_.get());
   if (qvPageWork::IsOver()) return;
   const AnnotationSet before = SetOf(listed_);
@@ -154,10 +180,13 @@ void qvReportPage::ReadAnnotations() {
       replies.push_back(annotation);
       continue;
     }
+    const qvLostReads lost_field(pdf_->GetSource());
+    const qvRef<qvPDFObject> object =
+        is_done ? nullptr : qvMakeAnnotationObject(*annotation, *pdf_.get(), *GetDocument());
+    if (lost_field && !qvKeptStream::StaysFailed(pdf_->GetSource()->GetMainStream().GetStream()))
+      continue;
     read.push_back(annotation);
     if (is_done) continue;
-    const qvRef<qvPDFObject> object =
-        qvMakeAnnotationObject(*annotation, *pdf_.get(), *GetDocument());
     object->SetPage(index);
     object->ReadFromPDFAnnotation(*annotation);
     sources.emplace(annotation.get(), object->GetAnnotationSource());
@@ -173,10 +202,14 @@ void qvReportPage::ReadAnnotations() {
   }
   if (!is_whole) {
     listed_ = std::move(read);
-    listed_count_ = std::numeric_limits<std::size_t>::max();  // which no page has
+    listed_count_ = not_whole;
   }
   // What the file had lies below the annotations that were put on the page before it was read.
   Objects& all = objects_.All();
+  if (!was_whole && !before.empty()) {
+    all = Merge(all, made, list);
+    return;
+  }
   const auto place =
       before.empty() ? std::ranges::find_if(all, &qvPDFObject::IsAnnotation) : all.end();
   all.insert(place, made.begin(), made.end());

@@ -9,6 +9,7 @@
 #include "report/content/writing/editable_content.h"
 #include "report/content/writing/hidden_content.h"
 #include "report/document/editing/undo_manager.h"
+#include "report/document/files/document_file.h"
 #include "report/document/host/external_document.h"
 #include "report/document/report_doc.h"
 #include "report/model/attributes/dynamic_attribute.h"
@@ -96,6 +97,9 @@ void qvReportPage::Interpret() {
   if (lost) {
     content_ = nullptr;
     interpreted_ = false;  // by whoever asks next
+    std::vector<qvWeak<qvReportPage>>& pages =
+        GetDocument()->topDocument().File().pages_without_parts;
+    if (std::ranges::find(pages, qvWeak(this)) == pages.end()) pages.emplace_back(this);
     return;
   }
   TakeNamesBack(content);

@@ -364,7 +364,9 @@ class FailingStream : public IqvMemoryStream {
   using IqvMemoryStream::IqvMemoryStream;
   std::optional<std::size_t> Read(std::span<std::uint8_t> buffer) override {
     if (failures > 0 && failures--) return std::nullopt;
-    if (position_ <= lost_place && lost_place < position_ + buffer.size()) return std::nullopt;
+    if (position_ == lost_place) return std::nullopt;
+    if (position_ < lost_place)
+      buffer = buffer.first(std::min(buffer.size(), lost_place - position_));
     return IqvMemoryStream::Read(buffer);
   }
   int failures = 0;
@@ -429,6 +431,89 @@ TEST(HandingOver, APageThatANetworkFailedToGiveIsWholeOnceItWorks) {
   stream->failures = 0;
   EXPECT_EQ(document.GetPage(2).Objects().size(), 1u);
   EXPECT_THAT(SavedFile(document).Texts(), ElementsAre("The end", "The end"));
+}
+
+// Each of its objects stands in a block of its own.
+std::string MakeBlocks() {
+  std::vector<std::string> objects{
+      "<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R/OCProperties<</OCGs[7 0 R]/D 8 0 R>>"
+      "/AcroForm 9 0 R>>",
+      "<</Type/Pages/Count 1/MediaBox[0 0 300 300]/Kids[3 0 R]>>",
+      "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots 12 0 R/Resources<</Font<</F 13 0 R>>"
+      "/Properties<</L 7 0 R>>>>>>",
+      MakeStream("/OC /L BDC BT /F 12 Tf 50 50 Td (12,00) Tj ET EMC"),
+      "<</Type/Outlines/First 6 0 R/Last 6 0 R/Count 1>>",
+      "<</Title(One)/Parent 5 0 R/Dest[3 0 R/Fit]>>",
+      "<</Type/OCG/Name(Price)>>",
+      "<</OFF[7 0 R]/Order[7 0 R]>>",
+      "<</Fields[10 0 R 11 0 R]/DA(/F 10 Tf 0 g)/DR<</Font<</F 13 0 R>>>>>>",
+      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(Ada)/Rect[30 100 200 120]>>",
+      "<</Type/Annot/Subtype/Widget/FT/Tx/T(town)/V(Bern)/Rect[30 60 200 80]>>",
+      "[10 0 R 11 0 R]",
+      "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+      "<</Title(Prices)/Author(Ada)>>",
+      "null"};
+  for (std::string& object : objects)
+    object += "\n%" + std::string(8192, '-');
+  return MakePDF(objects, "/Info 14 0 R");
+}
+
+void LookAtAll(IqvDocument& document) {
+  PngOf(document);
+  document.Title();
+  PlacesOf(document);
+  document.GetPage(1).Objects();
+}
+
+TEST(HandingOver, WhatWasLookedAtWithoutAPartIsSavedWhole) {
+  const std::string bytes = MakeBlocks();
+  const auto save = [&](int lost, const std::filesystem::path& file) {
+    const auto stream =
+        std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+    IqvDocument document;
+    EXPECT_TRUE(document.OpenEx(stream));
+    if (lost) stream->lost_place = bytes.find('\n' + std::to_string(lost) + " 0 obj") + 1;
+    LookAtAll(document);
+    stream->lost_place = std::string::npos;
+    document.RootBookmark().InsertChild(1, "Two");
+    EXPECT_TRUE(document.Save(file)) << lost;
+  };
+  const TemporaryFolder folder;
+  save(0, folder / "good.pdf");
+  for (int lost = 3; lost <= 14; ++lost) {
+    save(lost, folder / "saved.pdf");
+    EXPECT_THAT(ComparePDF({folder / "good.pdf"}, {folder / "saved.pdf"}), testing::IsEmpty())
+        << lost;
+  }
+}
+
+TEST(HandingOver, WhatWasChangedWithoutAPartIsNotSaved) {
+  const std::string bytes = MakeBlocks();
+  const std::pair<int, std::function<void(IqvDocument&)>> changes[] = {
+      {5, [](IqvDocument& d) { d.RootBookmark().InsertChild(1, "Two"); }},
+      {6, [](IqvDocument& d) { d.RootBookmark().InsertChild(1, "Two"); }},
+      {8, [](IqvDocument& d) { d.AddLayer("Notes"); }},
+      {9, [](IqvDocument& d) { d.ObjectByName("name").Attribute("Value").SetValue("Eve"); }},
+      {11, [](IqvDocument& d) { d.Attribute("FormFields").Value(); }},  // mends the form
+      {14, [](IqvDocument& d) {
+         PngOf(d);  // what was read last is still at hand
+         d.Attribute("Title").SetValue("Spring");
+       }}};
+  for (const auto& [lost, change] : changes) {
+    const auto stream =
+        std::make_shared<FailingStream>(std::vector<std::uint8_t>(bytes.begin(), bytes.end()));
+    IqvDocument document;
+    ASSERT_TRUE(document.OpenEx(stream));
+    stream->lost_place = bytes.find('\n' + std::to_string(lost) + " 0 obj") + 1;
+    change(document);
+    stream->lost_place = std::string::npos;
+    IqvMemoryStream file;
+    EXPECT_FALSE(document.Save(file)) << lost;
+    EXPECT_THAT(document.SaveErrorText(), HasSubstr("could not be read")) << lost;
+    stream->SetPosition(0);
+    ASSERT_TRUE(document.OpenEx(stream));
+    EXPECT_TRUE(document.Save(file)) << lost;
+  }
 }
 
 bool CopyIntoAnother(IqvDocument& document) {

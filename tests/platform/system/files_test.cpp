@@ -4,8 +4,10 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <cstring>
 #include <fstream>
 #include <thread>
+#include <vector>
 
 #include "tests/support/files.h"
 
@@ -50,6 +52,36 @@ TEST(ReplaceFile, KeepsTheOldFileUntilTheNewOneIsComplete) {
   EXPECT_TRUE(fs::is_symlink(folder / "link"));
   EXPECT_EQ(fs::status(target).permissions(), fs::perms(0640));
   EXPECT_EQ(CountFiles(folder.Path()), 2);
+}
+
+TEST(ReplaceFile, LetsOthersDoWithNewFilesWhatTheProcessSays) {
+  TemporaryFolder folder;
+  const mode_t usual = umask(077);
+  {
+    std::vector<std::jthread> threads;
+    for (int thread = 0; thread < 4; ++thread) {
+      threads.emplace_back([&, thread] {
+        for (int i = 0; i < 50; ++i)
+          qvReplaceFile(folder / (std::to_string(thread) + '-' + std::to_string(i))).Commit();
+      });
+    }
+  }
+  umask(usual);
+  EXPECT_EQ(CountFiles(folder.Path()), 200);
+  for (const fs::directory_entry& file : fs::directory_iterator(folder.Path()))
+    EXPECT_EQ(file.status().permissions(), fs::perms(0600)) << file;
+}
+
+TEST(ReplaceFile, TakesTheLongestNames) {
+  TemporaryFolder folder;
+  const fs::path target = folder / std::string(255, 'n');
+  for (const char* const content : {"new", "newer"}) {
+    qvReplaceFile replace(target);
+    replace.File().Append(content, std::strlen(content));
+    EXPECT_EQ(replace.Commit(), 0);
+    EXPECT_EQ(Content(target), content);
+  }
+  EXPECT_EQ(CountFiles(folder.Path()), 1);
 }
 
 TEST(ReplaceFile, WritesAPipeDirectlyAndNamesErrors) {

@@ -21,9 +21,9 @@ class AESEncoder final : public Encoder {
     const std::size_t ready = held_.size() / vector_.size() * vector_.size();
     const auto blocks = std::span(held_).first(ready);
     key_.EncryptChain(blocks, chain_);
-    if (ready != 0 && !next.Write(blocks)) return false;
+    const bool is_written = ready == 0 || next.Write(blocks);
     held_.erase(held_.begin(), held_.begin() + static_cast<std::ptrdiff_t>(ready));
-    return true;
+    return is_written;
   }
 
   bool Finish(ByteSink& next) override {

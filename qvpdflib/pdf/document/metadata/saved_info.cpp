@@ -7,7 +7,20 @@ void qvReadSavedInfo(qvPDFDocument& document, qvPDFCoreObject& info) {
   const qvVariant& value = document.GetTrailer()["Info"];
   qvPDFSource* const source = document.GetSource();
   // A damaged file may have anything else there, which tells nothing.
-  if (value.IsReference() && source && source->Resolve(value).GetDictionary())
+  const bool is_there = value.IsReference() && source && source->Resolve(value).GetDictionary();
+  if (!is_there && !value.GetDictionary()) return;
+  const qvPDFContent set = info.CopyContent();
+  if (is_there)
     info.Read(*source, value.GetNumber());
-  if (value.GetDictionary()) info.ReadValue(value, source);
+  else
+    info.ReadValue(value, source);
+  const qvDictionary* const keys = set.value.GetDictionary();
+  if (!keys || keys->IsEmpty()) return;
+  qvPDFContent both = info.CopyContent();
+  for (const auto& [name, own] : *keys)
+    both.value.GetDictionary()->Set(name, own);
+  if (is_there)
+    info.Read(std::move(both), *source, value.GetNumber());
+  else
+    info.ReadValue(std::move(both.value), source);
 }

@@ -5,5 +5,5 @@
 class qvPDFCoreObject;
 class qvPDFDocument;
 
-// The object stays as it is when the file has none.
+// The object stays as it is when the file has none, or fails to give it. What was set there stays.
 void qvReadSavedInfo(qvPDFDocument& document, qvPDFCoreObject& info);

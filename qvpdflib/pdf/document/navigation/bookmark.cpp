@@ -66,9 +66,11 @@ void qvPDFBookmark::TakeIn() const {
 
 void qvPDFBookmark::ReadChildren() {
   qvPDFSource* const source = GetSource();
-  if (has_children_ || !source || level_ == source->GetOwner().GetLimits().Get().nesting) return;
-  has_children_ = is_placed_ = true;
-  std::uint32_t number = links_["First"].GetNumber();
+  if (!source || has_children_.IsThere(*this)) return;
+  if (level_ == source->GetOwner().GetLimits().Get().nesting) return;
+  is_placed_ = true;
+  const qvLostReads lost(source);
+  std::uint32_t number = unread_ != 0 ? unread_ : links_["First"].GetNumber();
   while (number != 0) {
     qvRef<qvPDFBookmark> child = source->Load<qvPDFBookmark>(number, "Bookmark");
     // One that has its place already closes a ring.
@@ -77,6 +79,8 @@ void qvPDFBookmark::ReadChildren() {
     Adopt(*child);
     children_.push_back(std::move(child));
   }
+  has_children_.SetThere(bool(lost));
+  unread_ = lost ? number : 0;
 }
 
 void qvPDFBookmark::Adopt(qvPDFBookmark& child) {
@@ -96,7 +100,7 @@ std::size_t qvPDFBookmark::FindPlace() const {
 
 // From here on, the links between the items are made anew; those above count the items below.
 void qvPDFBookmark::MarkChanged() {
-  has_children_ = true;
+  if (unread_ == 0) has_children_.SetThere();
   for (qvPDFBookmark* item = this; item; item = item->parent_.get())
     item->is_changed_ = true;
 }
@@ -147,7 +151,9 @@ void qvPDFBookmark::Clear() {
   children_.clear();
   put_in_front_.clear();
   placed_ = 0;
-  has_children_ = is_changed_ = false;
+  has_children_.Reset();
+  unread_ = 0;
+  is_changed_ = false;
 }
 
 bool qvPDFBookmark::ReadSpecialKey(const DictionaryEntries& key, qvVariant& value) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pdf/document/navigation/actions.h"
+#include "pdf/syntax/reading/made_once.h"
 
 class qvPDFBookmark : public qvPDFCoreObject {
  public:
@@ -60,8 +61,9 @@ class qvPDFBookmark : public qvPDFCoreObject {
   int level_ = 0;
   bool is_placed_ = false;
   bool is_open_ = false;
-  bool has_children_ = false;  // the list was filled
-  bool is_changed_ = false;    // it holds now, not the links
+  qvMadeOnce has_children_;   // the list was filled
+  std::uint32_t unread_ = 0;  // the child with which its file failed
+  bool is_changed_ = false;   // it holds now, not the links
   mutable std::vector<qvRef<qvPDFBookmark>> children_;
   // The newest last. Moving all others aside for each of them would take longer with each, so they
   // join the children when somebody looks.

@@ -446,6 +446,11 @@ qvResourceMap& qvPDFPage::GetResourceMap() {
 
 std::size_t qvPDFPage::GetAnnotCount() {
   if (keys_["Annots"].IsEmpty()) return 0;
+  if (keys_["Annots"].IsReference()) {
+    const qvLostReads lost(GetSource());
+    Resolve("Annots");
+    if (lost) return 0;  // the next who asks may get them
+  }
   const CVariantArray* annotations = MakeOwn("Annots").GetArray();
   return annotations ? annotations->GetCount() : 0;
 }

@@ -522,7 +522,8 @@ std::string qvPackObjects(std::span<qvPDFObject* const> objects) {
     records.Write(entries[i]);
   PackLayers(objects, document, records);
   std::string parcel = qvPackRecords(records, document);
-  return unread ? std::string() : parcel;
+  if (unread) parcel.clear();  // it may be large, and isn't copied
+  return parcel;
 }
 
 qvReportPage::Objects qvUnpackObjects(std::string_view parcel, qvReportPage& page) {

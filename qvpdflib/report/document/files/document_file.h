@@ -3,10 +3,14 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "report/model/attributes/attribute_value.h"
 
@@ -14,6 +18,7 @@ class qvDocumentSignatures;
 class IqvDocumentPrinter;
 class qvPageRecognizer;
 class qvPDFPlacesOnPages;
+class qvReportPage;
 class zwDocxSettings;
 struct qvWrappedDocument;
 
@@ -25,10 +30,21 @@ struct qvDocumentFile {
   bool is_loading = false;
   std::atomic<bool> is_cancelled = false;
   std::size_t pages_received = 0;
-  std::string failure;       // why a conversion ended early; what it had made by then stays
-  bool lacks_parts = false;  // they couldn't be read at opening, so nobody knows what is missing
-
+  std::string failure;  // why a conversion ended early; what it had made by then stays
+  // They couldn't be read at opening, or when the document was changed: nobody knows what is
+  // missing.
+  bool lacks_parts = false;
   bool lacks_change = false;  // one was refused for lack of its parts; the next save says so
+  // The document's counts when the host's call began that is going on.
+  struct CallBegin {
+    std::uint32_t changes = 0;
+    std::uint32_t lost_reads = 0;
+  };
+  std::optional<CallBegin> call_begin;
+  // Their objects were made while something of them couldn't be read, as a font.
+  std::vector<qvWeak<qvReportPage>> pages_without_parts;
+  std::chrono::steady_clock::time_point
+      next_try;  // for a file that fails, and takes long to say so
 
   bool has_page_links = false;  // an object's "HyperLink" names a page by its number
   bool awaits_pages = false;    // a bookmark does, and the page isn't there yet

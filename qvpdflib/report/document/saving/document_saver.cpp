@@ -208,7 +208,8 @@ qvPDFSaveResult qvDocumentSaver::SaveWith(const Step& choose, const Step& write,
   if (std::exchange(document_.File().lacks_change, false)) return {PDFSaveError::CannotRead};
   const qvRef<qvReportDoc> alive(&document_);
   std::optional<qvHandOver> hand_over(std::in_place, document_, event);
-  const qvPDFSaveResult result = Write(choose, write);
+  const qvPDFSaveResult result =
+      qvLacksParts(document_) ? qvPDFSaveResult{PDFSaveError::CannotRead} : Write(choose, write);
   hand_over.reset();
   if (!result) return result;
   document_.SetModified(false);
@@ -222,6 +223,7 @@ qvPDFSaveResult qvDocumentSaver::Save(const Step& write) {
 
 std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   const qvHandOver hand_over(document_);
+  if (qvLacksParts(document_)) return nullptr;
   if (document_.Pdf().AreAttachmentsLocked() || !document_.PrepareSave()) return nullptr;
   document_.File().saves_design = true;
   qvPDFSaveSettings request;

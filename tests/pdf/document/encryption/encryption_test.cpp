@@ -163,6 +163,21 @@ TEST(Encryption, IsSetUpAndTakenAway) {
   }
 }
 
+TEST(Encryption, SaysThatTheDiskIsFull) {
+  std::string noise(300'000, ' ');
+  std::uint32_t number = 1;
+  for (char& letter : noise)
+    letter = static_cast<char>((number = number * 1664525 + 1013904223) >> 24);
+  OpenedPDF document(MakePDF({"<</Type/Catalog/Pages 2 0 R/Own 3 0 R>>",
+                              "<</Type/Pages/Count 0/Kids[]>>", MakeStream(noise)}));
+  for (const int length : {40, 128, 256}) {
+    ASSERT_TRUE(document.EncryptInit("owner", "user", 0, length));
+    const qvPDFSaveResult result = document.Save("/dev/full");
+    EXPECT_EQ(result.error, PDFSaveError::CannotWrite);
+    EXPECT_EQ(result.system_error, 112);
+  }
+}
+
 TEST(Encryption, TakesPasswordsAsAllProgramsEncodeThem) {
   const char* const password = "a\xE2\x82\xAC\xE2\x80\x93";  // a€–
   TemporaryFolder folder;
