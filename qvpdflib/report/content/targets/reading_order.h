@@ -21,6 +21,6 @@ struct qvDrawnGlyph {
 bool qvGoesOnInLine(const qvGlyphPlace& last, const qvGlyphPlace& next);
 
 // The indexes of the glyphs as they are read, without blanks before the first one. That is the
-// order of the drawing, but for what was drawn later and stands directly beside an end of what is
-// there. Lines that are read from the right may be drawn so, word by word.
+// order of the drawing, but for what was drawn later and stands in a gap or directly beside an end
+// of what is there. Lines that are read from the right may be drawn so, word by word.
 std::vector<std::size_t> qvReadingOrderOf(std::span<const qvDrawnGlyph> glyphs);

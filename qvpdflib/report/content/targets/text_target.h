@@ -1,5 +1,6 @@
 // Collects the text of a page: a blank where there is a gap, a new line where the baseline changes.
-// Its order is that of the drawing, but for the letters of a word, which may be drawn in any.
+// Its order is that of the drawing, but for the letters of a word, which may be drawn in any, and
+// for what is drawn into the gaps of a line.
 // Objects draw themselves on it like on any device; what lies outside of its visible area is left
 // out.
 #pragma once
