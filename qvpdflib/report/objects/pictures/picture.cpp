@@ -93,7 +93,7 @@ qvPicture::~qvPicture() = default;
 // ---- Pixels ----
 
 const qvResourceMap& qvPicture::GetResources() const {
-  static const qvResourceMap none;
+  static const qvResourceMap none{};
   // They went with their page.
   return pixels_.context && pixels_.context->GetPage() ? *pixels_.resources : none;
 }
