@@ -352,7 +352,7 @@ class RtfInWordProcessor : public testing::Test {
 // Each colour stands for one way into the file.
 const SamplePage drawings{
     .content = "0 1 0 rg 0 70 200 30 re f 0 g " + SampleText(10, 80, "(Over green) Tj") +
-               "1 0 0 RG 6 w 10 10 m 40 40 l S 102 50 m 138 50 l S "
+               "1 0 0 RG 6 w 10 10 m 40 40 l S "
                "q 50 10 m 90 10 l 50 50 l W n 0 0 1 rg 50 10 40 40 re f Q "
                "q 40 0 0 20 100 40 cm /I Do Q "
                "q 0 30 -20 0 120 5 cm /I Do Q "
@@ -432,6 +432,8 @@ TEST_F(RtfInWordProcessor, ShowsWordsPagesDrawingsAndTables) {
                                   HasSubstr("left"), HasSubstr("right")),
                             "Page 2"));
   }
+  // Behind text, the first page's lines would lie over the metafiles that cover them.
+  EXPECT_THAT(ReadFileText(folder / "drawn0.rtf"), HasSubstr("\\fs2 {\\shp"));
   EXPECT_THAT(ReadFileText(folder / "drawn2.rtf"), Not(HasSubstr("\\shp")));
   EXPECT_THAT(Converted("program").Texts().at(0),
               AllOf(HasSubstr("whole"), HasSubstr("upwards"), Not(HasSubstr("scanned"))));
