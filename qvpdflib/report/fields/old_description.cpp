@@ -11,6 +11,7 @@
 #include "pdf/document/saving/second_copies.h"
 #include "pdf/syntax/reading/source.h"
 #include "platform/page_work.h"
+#include "platform/text.h"
 #include "report/content/reading/page_content.h"
 #include "report/content/targets/text_target.h"
 #include "report/document/report_doc.h"
@@ -26,7 +27,7 @@ constexpr bool IsIdeograph(char16_t letter) {
 }
 
 constexpr bool IsInWord(char16_t letter) {
-  if (letter < 0x80) return (letter >= '0' && letter <= '9') || (letter | 32) - 'a' < 26u;
+  if (letter < 0x80) return qvIsAsciiDigit(letter) || qvIsAsciiLetter(letter);
   return letter > 0xBF && (letter < 0x2000 || letter > 0x206F) &&
          (letter < 0x3000 || letter > 0x303F);
 }
