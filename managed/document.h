@@ -543,9 +543,9 @@ class FOLVANE_API IqvDocument : public IqvObject,
   // Removes for good what lies in a rectangle of the current page, and fills that with the colour,
   // unless it is IqvNoColor. A text that crosses the edge loses the characters inside, a picture
   // those pixels; a field or an annotation that shows text there goes whole, and "Errors" names it.
-  // What the template has there goes too, from all pages beneath which it lies. No undo reaches back
-  // beyond it. False, and nothing has changed, when something there can't be read, for an empty
-  // rectangle, and when CanModify is false.
+  // What the template has there goes too, from all pages beneath which it lies. No undo reaches
+  // back beyond it. False, and nothing has changed, when something there can't be read, for an
+  // empty rectangle, and when CanModify is false.
   bool Redact(int left, int top, int right, int bottom,
               IqvRedactOptions options = IqvRedactOptions::qvRedactOptionAllObjects, int color = 0);
   // Any number of rectangles at the cost of one.

@@ -43,8 +43,8 @@ struct qvDocumentFile {
   std::optional<CallBegin> call_begin;
   // Their objects were made while something of them couldn't be read, as a font.
   std::vector<qvWeak<qvReportPage>> pages_without_parts;
-  std::chrono::steady_clock::time_point
-      next_try;  // for a file that fails, and takes long to say so
+  // When a file that fails, and takes long to say so, is asked again.
+  std::chrono::steady_clock::time_point next_try;
 
   bool has_page_links = false;  // an object's "HyperLink" names a page by its number
   bool awaits_pages = false;    // a bookmark does, and the page isn't there yet
