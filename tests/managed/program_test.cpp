@@ -253,7 +253,9 @@ TEST(Program, SaysWhichPagesNeedACharacterMapThatIsMissing) {
         RunCommand("XDG_CONFIG_HOME=" + ShellQuote(folder.Path()) + " " +
                    ShellQuote(FOLVANE_PROGRAM) + " find " + ShellQuote(folder / "a.pdf") + " x");
     EXPECT_EQ(result.status, is_readable ? 1 : 2) << encoding << ' ' << result.output;
-    if (!is_readable) EXPECT_THAT(result.output, HasSubstr("character map"));
+    if (!is_readable) {
+      EXPECT_THAT(result.output, HasSubstr("character map"));
+    }
   }
 }
 

@@ -1,6 +1,5 @@
 // The editor, as a user works with it.
 #include <random>
-#include <regex>
 
 #include "tests/managed/sample_page.h"
 #include "tests/managed/view/shown_document.h"
@@ -185,7 +184,9 @@ IqvDocument OpenLine(const std::string& line, bool is_from_right) {
 
 // Without the signs that say from which side they are read.
 std::string WordsOf(IqvDocument document) {
-  return std::regex_replace(document.GetPageText(1), std::regex("\u202A|\u202B|\u202C|\n"), "");
+  std::u16string text = UTF8ToWide(document.GetPageText(1));
+  std::erase_if(text, [](char16_t c) { return c == u'\n' || (c >= 0x202A && c <= 0x202C); });
+  return WideToUTF8(text);
 }
 
 // A page has such lines as they are seen; "{Left}" goes where it points.

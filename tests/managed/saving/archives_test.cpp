@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "tests/managed/sample_page.h"
+#include "tests/managed/saving/written_objects.h"
 
 namespace {
 
@@ -14,10 +15,6 @@ SavedFile SaveArchive(IqvDocument& document, int part) {
   IqvMemoryStream stream;
   EXPECT_TRUE(document.Save(stream, qvFileSavePDFA)) << document.SaveErrorText();
   return SavedFile(stream);
-}
-
-std::string ReadObjects(const SavedFile& file) {
-  return file.Ask("qpdf --qdf --object-streams=disable {} - | strings");
 }
 
 std::string ReadMetadata(const SavedFile& file) {
@@ -51,7 +48,7 @@ TEST(Archive, KeepsWhatItClaimsOfACommonDocument) {
     SCOPED_TRACE(part);
     const SavedFile archive = SaveArchive(document, part);
     EXPECT_THAT(ReadMetadata(archive), HasSubstr("pdfaid:part>" + std::to_string(part)));
-    const std::string objects = ReadObjects(archive);
+    const std::string objects = ReadWrittenObjects(archive);
     EXPECT_THAT(objects, HasSubstr("/DefaultCMYK"));
     for (const char* const forbidden :
          {"/Interpolate true", "/I true", "LZW", "/TR", "/XFA", "/NeedAppearances"})
@@ -70,7 +67,7 @@ TEST(Archive, KeepsWhatItClaimsOfACommonDocument) {
   // The document has what it had.
   IqvMemoryStream stream;
   ASSERT_TRUE(document.Save(stream, qvFileSaveView));
-  EXPECT_THAT(ReadObjects(SavedFile(stream)),
+  EXPECT_THAT(ReadWrittenObjects(SavedFile(stream)),
               AllOf(HasSubstr("/Interpolate true"), HasSubstr("/XFA"), Not(HasSubstr("/AP"))));
 }
 
@@ -158,7 +155,7 @@ TEST(Archive, TellsWhatItsDocumentLeftOpen) {
                       "<</Type/Filespec/F(a.x)/EF<</F 14 0 R>>>>", MakeStream("text"),
                       "<</Type/OCG/Name(layer)>>", "<</S/JavaScript/JS(1)>>"}}
           .Open();
-  const std::string objects = ReadObjects(SaveArchive(document, 3));
+  const std::string objects = ReadWrittenObjects(SaveArchive(document, 3));
   EXPECT_THAT(objects, AllOf(HasSubstr("/AFRelationship /Unspecified"), HasSubstr("/ModDate"),
                              HasSubstr("/UF (a.x)"), HasSubstr("octet-stream"),
                              testing::ContainsRegex("/AF .\n +[0-9]+ 0 R\n  /AcroForm"),
@@ -179,7 +176,7 @@ TEST(Archive, SatisfiesStrictValidators) {
   bytes.insert(bytes.rfind("/Root"), "/Info 13 0 R");
   IqvDocument document = OpenBytes(bytes);
   const SavedFile archive = SaveArchive(document, 1);
-  const std::string objects = ReadObjects(archive);
+  const std::string objects = ReadWrittenObjects(archive);
   EXPECT_THAT(objects, AllOf(Not(HasSubstr("/Title")), HasSubstr("(Ada)"),
                              testing::ContainsRegex("/N <<\n +/On [0-9]+ 0 R")));
   EXPECT_THAT(ReadMetadata(archive), HasSubstr("CreateDate>2020-06-20T09:25:07<"));
@@ -209,7 +206,7 @@ TEST(Archive, AgreesWithItself) {
   EXPECT_LT(MeanDifference(plain.Show(Reader::Poppler), archive.Show(Reader::Poppler)), 1);
   EXPECT_THAT(archive.Texts(), ElementsAre("AAA"));
   EXPECT_THAT(archive.Ask("pdffonts {}"), HasSubstr("+Own"));
-  const std::string objects = ReadObjects(archive);
+  const std::string objects = ReadWrittenObjects(archive);
   EXPECT_THAT(objects,
               AllOf(testing::ContainsRegex("/Separation\n +/Gold\n +[0-9]+ 0 R"),
                     testing::ContainsRegex("/Count -1"), HasSubstr("/Prev"), HasSubstr("/Last")));
@@ -281,7 +278,7 @@ TEST(Archive, KeepsTheInksThatItsColoursAreMadeFor) {
           "/DestOutputProfile 10 0 R>>]",
       .objects = {MakeStream(
           profile, "/N 4")}}.Open();
-  const std::string objects = ReadObjects(SaveArchive(document, 2));
+  const std::string objects = ReadWrittenObjects(SaveArchive(document, 2));
   EXPECT_THAT(objects, AllOf(HasSubstr("(Press)"), HasSubstr("/GTS_PDFA1"),
                              HasSubstr("/DefaultRGB"), Not(HasSubstr("/DefaultCMYK"))));
 }

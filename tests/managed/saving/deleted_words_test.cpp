@@ -2,12 +2,9 @@
 #include <functional>
 
 #include "tests/managed/sample_page.h"
+#include "tests/managed/saving/written_objects.h"
 
 namespace {
-
-std::string Describe(IqvDocument& document) {
-  return SavedFile(document).Ask("qpdf --qdf --object-streams=disable {} - | strings");
-}
 
 using Job = std::function<void(IqvDocument&)>;
 
@@ -102,7 +99,7 @@ TEST(DeletedWords, AreNoLongerInTheStructure) {
     SCOPED_TRACE(name);
     IqvDocument document = MakeTagged();
     const auto expect = [&](const std::vector<std::string>& lost) {
-      const std::string saved = Describe(document);
+      const std::string saved = ReadWrittenObjects(document);
       for (const std::string& text : all)
         EXPECT_EQ(saved.find(text) == saved.npos, std::ranges::count(lost, text) > 0) << text;
     };
@@ -120,22 +117,24 @@ TEST(DeletedWords, AreInNoOtherFileOfThatDocument) {
   const auto by_pages = std::make_shared<IqvMemoryStream>();
   ASSERT_TRUE(document.StartSave(by_pages) && document.SavePageNumber(1) &&
               document.SavePageNumber(1) && document.EndSave());
-  EXPECT_THAT(SavedFile(*by_pages).Ask("qpdf --qdf --object-streams=disable {} - | strings"),
+  EXPECT_THAT(ReadWrittenObjects(SavedFile(*by_pages)),
               AllOf(Not(HasSubstr("price")), HasSubstr("shows picture")));
   IqvDocument other = MakePages(1);
   ASSERT_TRUE(other.Append(document));
-  EXPECT_THAT(Describe(other), AllOf(Not(HasSubstr("price")), HasSubstr("shows picture")));
+  EXPECT_THAT(ReadWrittenObjects(other),
+              AllOf(Not(HasSubstr("price")), HasSubstr("shows picture")));
   ASSERT_TRUE(document.DuplicatePage(1));
   document.GetPage(1).Clear();
-  EXPECT_THAT(Describe(document), AllOf(Not(HasSubstr("price")), HasSubstr("shows picture")));
+  EXPECT_THAT(ReadWrittenObjects(document),
+              AllOf(Not(HasSubstr("price")), HasSubstr("shows picture")));
   document.GetPage(2).Clear();
-  EXPECT_THAT(Describe(document), Not(HasSubstr("shows picture")));
+  EXPECT_THAT(ReadWrittenObjects(document), Not(HasSubstr("shows picture")));
 }
 
 // The same words and pictures once more: for readers of XFA, and as they were taken from the web.
 TEST(DeletedWords, AreInNoSecondCopyOfTheirPage) {
   const auto expect = [](IqvDocument& document, bool has_form, bool has_web) {
-    const std::string saved = Describe(document);
+    const std::string saved = ReadWrittenObjects(document);
     EXPECT_EQ(saved.find("/XFA") != saved.npos, has_form);
     for (const char* const key : {"/SpiderInfo", "/IDS", "/URLS"})
       EXPECT_EQ(saved.find(key) != saved.npos, has_web) << key;
@@ -196,11 +195,11 @@ TEST(DeletedWords, SoIsTheLookOfASignature) {
                              SampleForm("0 0 9 9 re f % by hand"), SampleForm("% an icon"),
                              SampleForm("/Icon Do", "/Resources<</XObject<</Icon 13 0 R>>>>")}}
           .Open();
-  EXPECT_THAT(Describe(document), HasSubstr("by hand"));
+  EXPECT_THAT(ReadWrittenObjects(document), HasSubstr("by hand"));
   document.ObjectByName("sign").Delete();
-  EXPECT_THAT(Describe(document), AllOf(Not(HasSubstr("by hand")), HasSubstr("an icon")));
+  EXPECT_THAT(ReadWrittenObjects(document), AllOf(Not(HasSubstr("by hand")), HasSubstr("an icon")));
   ASSERT_TRUE(document.Undo());
-  EXPECT_THAT(Describe(document), HasSubstr("by hand"));
+  EXPECT_THAT(ReadWrittenObjects(document), HasSubstr("by hand"));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // What leads to a page is left out of files that lack it, and comes back with the page.
 #include "tests/managed/sample_page.h"
+#include "tests/managed/saving/written_objects.h"
 
 namespace {
 
@@ -42,10 +43,6 @@ IqvDocument MakeLinked() {
       .Open();
 }
 
-std::string Describe(IqvDocument& document) {
-  return SavedFile(document).Ask("qpdf --qdf --object-streams=disable {} - | strings");
-}
-
 int Count(const std::string& text, const std::string& word) {
   int count = 0;
   for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
@@ -54,7 +51,7 @@ int Count(const std::string& text, const std::string& word) {
 }
 
 void ExpectWhole(IqvDocument& document) {
-  const std::string whole = Describe(document);
+  const std::string whole = ReadWrittenObjects(document);
   EXPECT_EQ(Count(whole, "/Fit"), 8);
   EXPECT_EQ(Count(whole, "/Bead"), 3);
   EXPECT_EQ(Count(whole, "/MCR"), 4);
@@ -63,7 +60,7 @@ void ExpectWhole(IqvDocument& document) {
 }
 
 void ExpectOnlyTheFirstPage(IqvDocument& document, int elements = 2) {
-  const std::string rest = Describe(document);
+  const std::string rest = ReadWrittenObjects(document);
   EXPECT_EQ(Count(rest, "/Fit"), 3);  // of (near) and (here), and (both) leads there now
   EXPECT_EQ(Count(rest, "/Bead"), 1);
   EXPECT_EQ(Count(rest, "/MCR"), 2);
@@ -114,8 +111,9 @@ TEST(LostPlaces, ACountedPageIsTheSameOneWhereverItStands) {
     EXPECT_EQ(each->CurrentPageNumber(), 3);
   }
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{2});
-  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(one)"), Not(HasSubstr("(two)")),
-                                        Not(HasSubstr("(others)")), Not(HasSubstr("/Dest"))));
+  EXPECT_THAT(ReadWrittenObjects(document),
+              AllOf(HasSubstr("(one)"), Not(HasSubstr("(two)")), Not(HasSubstr("(others)")),
+                    Not(HasSubstr("/Dest"))));
 }
 
 // Each page shows a layer of its own, beside one that both have.
@@ -137,18 +135,18 @@ TEST(LostPlaces, APartHasTheLayersOfItsPages) {
                              "<</Type/Annot/Subtype/Square/Rect[0 0 9 9]/OC 10 0 R>>"}}
           .Open();
   ASSERT_TRUE(document.Append(other));
-  EXPECT_THAT(Describe(document),
+  EXPECT_THAT(ReadWrittenObjects(document),
               AllOf(HasSubstr("(Ann)"), HasSubstr("(Bob)"), HasSubstr("(Dora)")));
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{1});
-  EXPECT_THAT(Describe(document),
+  EXPECT_THAT(ReadWrittenObjects(document),
               AllOf(HasSubstr("(both)"), HasSubstr("(Ann)"), HasSubstr("(clients)"),
                     Not(HasSubstr("(Bob)")), Not(HasSubstr("(Cy)")), Not(HasSubstr("(others)")),
                     Not(HasSubstr("(Dora)"))));
   document.Attribute("PageSequence").SetValue(IqvValue::Integers{});
   ASSERT_TRUE(document.DeletePage(1));
-  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(Dora)"), Not(HasSubstr("(Ann)"))));
+  EXPECT_THAT(ReadWrittenObjects(document), AllOf(HasSubstr("(Dora)"), Not(HasSubstr("(Ann)"))));
   ASSERT_TRUE(document.Undo());
-  EXPECT_THAT(Describe(document), AllOf(HasSubstr("(Ann)"), HasSubstr("(Dora)")));
+  EXPECT_THAT(ReadWrittenObjects(document), AllOf(HasSubstr("(Ann)"), HasSubstr("(Dora)")));
 }
 
 TEST(LostPlaces, AFileWithoutLayersOpensWithoutTheirList) {
@@ -162,10 +160,10 @@ TEST(LostPlaces, AFileWithoutLayersOpensWithoutTheirList) {
   for (const auto& [pages, has_layers] :
        {std::pair{IqvValue::Integers{1}, true}, {{2}, false}, {{}, true}}) {
     document.Attribute("PageSequence").SetValue(pages);
-    EXPECT_EQ(Describe(document).find("/UseOC") != std::string::npos, has_layers);
+    EXPECT_EQ(ReadWrittenObjects(document).find("/UseOC") != std::string::npos, has_layers);
   }
   document.DeleteAllLayers();
-  EXPECT_THAT(Describe(document), Not(HasSubstr("/UseOC")));
+  EXPECT_THAT(ReadWrittenObjects(document), Not(HasSubstr("/UseOC")));
 }
 
 }  // namespace

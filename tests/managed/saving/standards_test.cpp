@@ -1,6 +1,7 @@
 // Files that claim a standard keep it: what can't be there leaves the file, not the document, nor
 // the files after it.
 #include "tests/managed/sample_page.h"
+#include "tests/managed/saving/written_objects.h"
 #include "tests/support/compare_pdf.h"
 
 namespace {
@@ -109,7 +110,7 @@ TEST(ArchivalSave, LeavesOutWhatTheStandardForbidsAndSaysSo) {
   for (const auto option : {qvFileSavePDFA, qvFileSavePDF14}) {
     const SavedFile archive = SaveAs(document, option);
     EXPECT_THAT(
-        archive.Ask("qpdf --qdf --object-streams=disable {} - | strings"),
+        ReadWrittenObjects(archive),
         testing::AllOf(HasSubstr("(shown)"), HasSubstr("(formed)"), Not(HasSubstr("hidden")),
                        Not(HasSubstr("secret")), Not(HasSubstr("/OCProperties"))));
     EXPECT_THAT(LogOf(document),

@@ -82,7 +82,9 @@ TEST(OtherWritings, WordsAreFoundWholeAndNothingElse) {
     IqvDocument document = PageOfLines(lines).Open();
     EXPECT_EQ(ListPlaces(document, wanted), places);
     // The last look after a redaction may doubt, but isn't blind.
-    if (*places) EXPECT_FALSE(document.FindEverywhere(WideToUTF8(wanted)).empty());
+    if (*places) {
+      EXPECT_FALSE(document.FindEverywhere(WideToUTF8(wanted)).empty());
+    }
   }
 }
 
