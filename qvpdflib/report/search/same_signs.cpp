@@ -24,7 +24,7 @@ struct SameSigns {
 };
 constexpr SameSigns same_signs[] = {{u"\u2018\u2019\u201B\u02BC\u2032\u00B4\u05F3", u'\''},
                                     {u"\u201C\u201D\u201F\u2033\u05F4", u'"'},
-                                    {u"\u2010\u2011", u'-'},
+                                    {u"\u2010\u2011\u05BE", u'-'},
                                     {u"戶戸", u'户'},
                                     {u"靑", u'青'},
                                     {u"黃", u'黄'}};

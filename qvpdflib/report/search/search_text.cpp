@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fonts/arabic_forms.h"
 #include "fonts/codes/glyph_names.h"
 #include "platform/text.h"
 #include "report/search/same_signs.h"
@@ -26,6 +27,14 @@ char16_t ComposeAccented(char16_t letter, char16_t mark) {
   return text.size() == 1 ? text[0] : 0;
 }
 
+// Several vowel signs of one letter may be written in any order.
+void AppendVowelSign(std::u16string& text, char16_t sign, bool is_shown) {
+  const auto comes_first = [&](char16_t other) {
+    return !qvIsVowelSign(other) || (is_shown ? other <= sign : other >= sign);
+  };
+  text.insert(std::find_if(text.rbegin(), text.rend(), comes_first).base(), sign);
+}
+
 // It is spelled already.
 void AppendSearchUnit(std::u16string& text, char16_t unit) {
   if (unit > u' ' && unit < 0x7F) {
@@ -36,6 +45,15 @@ void AppendSearchUnit(std::u16string& text, char16_t unit) {
     text.back() = accented;
   } else {
     text += unit;
+  }
+}
+
+void AppendSpelled(std::u16string& text, std::u16string_view spelled, bool is_shown) {
+  for (const char16_t unit : spelled) {
+    if (qvIsVowelSign(unit))
+      AppendVowelSign(text, unit, is_shown);
+    else
+      AppendSearchUnit(text, unit);
   }
 }
 
@@ -181,13 +199,11 @@ void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
   std::u16string spelled = SpellSameSigns(text);
   if (spelled.size() > 1 && std::ranges::any_of(spelled, qvIsRightToLeft))
     spelled = qvInVisualOrder(std::move(spelled));
-  for (const char16_t unit : spelled)
-    AppendSearchUnit(search_text, unit);
+  AppendSpelled(search_text, spelled, true);
 }
 
 void qvAppendTypedText(std::u16string& search_text, std::u16string_view text) {
-  for (const char16_t unit : SpellSameSigns(text))
-    AppendSearchUnit(search_text, unit);
+  AppendSpelled(search_text, SpellSameSigns(text), false);
 }
 
 void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind) {
