@@ -12,19 +12,39 @@
 namespace {
 
 // The names of glyphs know which letters there are: "u" and "dieresis". 0 without one.
+char16_t LetterOfName(char16_t letter, std::string_view marks) {
+  const std::u16string text =
+      qvTextOfGlyphName(std::string(1, static_cast<char>(letter)).append(marks));
+  return text.size() == 1 ? text[0] : 0;
+}
+
+// Vietnamese letters have a second mark, and its dot may come first.
+char16_t ComposeSecondMark(char16_t letter, std::string_view mark) {
+  constexpr std::string_view dot = "dotbelow";
+  for (const char16_t vowel : std::u16string_view(u"aeouAEOU")) {
+    if (letter == LetterOfName(vowel, dot))
+      return LetterOfName(vowel, std::string(mark).append(dot));
+    for (const std::string_view first : {"circumflex", "breve", "horn"}) {
+      if (letter == LetterOfName(vowel, first))
+        return LetterOfName(vowel, std::string(first).append(mark));
+    }
+  }
+  return 0;
+}
+
 char16_t ComposeAccented(char16_t letter, char16_t mark) {
   constexpr std::u16string_view marks =
-      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327\u0328";
-  constexpr std::string_view names[] = {"grave", "acute",     "circumflex", "tilde", "macron",
-                                        "breve", "dotaccent", "dieresis",   "ring",  "hungarumlaut",
-                                        "caron", "cedilla",   "ogonek"};
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u0309\u030A\u030B\u030C\u031B\u0323\u0327"
+      u"\u0328";
+  constexpr std::string_view names[] = {
+      "grave",     "acute", "circumflex",   "tilde", "macron", "breve",    "dotaccent", "dieresis",
+      "hookabove", "ring",  "hungarumlaut", "caron", "horn",   "dotbelow", "cedilla",   "ogonek"};
   constexpr char16_t dotless_i = 0x0131;
   if (letter == dotless_i) letter = u'i';
   const std::size_t index = marks.find(mark);
-  if (index == marks.npos || letter > u'z' || ToUpper(letter) == ToLower(letter)) return 0;
-  const std::u16string text =
-      qvTextOfGlyphName(std::string(1, static_cast<char>(letter)).append(names[index]));
-  return text.size() == 1 ? text[0] : 0;
+  if (index == marks.npos || ToUpper(letter) == ToLower(letter)) return 0;
+  return letter > u'z' ? ComposeSecondMark(letter, names[index])
+                       : LetterOfName(letter, names[index]);
 }
 
 // Several vowel signs of one letter may be written in any order.
