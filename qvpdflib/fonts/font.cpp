@@ -359,8 +359,10 @@ float qvPDFFont::GetBoxEdge(std::size_t edge) const {
   return static_cast<float>(root.FontBBox[edge] * root.GetFontMatrix().d);
 }
 
+// The commas and brackets of upright columns are signs of their own.
 static bool IsEastAsian(char16_t sign) {
-  return (sign >= 0x2E80 && sign < 0xE000) || (sign > 0xFF00 && sign <= 0xFF60);
+  return (sign >= 0x2E80 && sign < 0xE000) || (sign >= 0xFE10 && sign < 0xFE20) ||
+         (sign >= 0xFE30 && sign < 0xFE50) || (sign > 0xFF00 && sign <= 0xFF60);
 }
 
 // An m is some 0.6 em wide, a Chinese sign a whole one, and any other glyph half an em. Codes

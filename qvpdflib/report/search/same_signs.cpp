@@ -24,10 +24,18 @@ struct SameSigns {
 };
 constexpr SameSigns same_signs[] = {{u"\u2018\u2019\u201B\u02BC\u2032\u00B4\u05F3", u'\''},
                                     {u"\u201C\u201D\u201F\u2033\u05F4", u'"'},
-                                    {u"\u2010\u2011", u'-'},
+                                    {u"\u2010\u2011\u05BE", u'-'},
                                     {u"戶戸", u'户'},
                                     {u"靑", u'青'},
                                     {u"黃", u'黄'}};
+
+// The commas and brackets of upright columns, as rows have them.
+struct UprightSigns {
+  char16_t first;
+  std::u16string_view signs;
+};
+constexpr UprightSigns upright_signs[] = {{0xFE10, u"，、。：；！？〖〗…"},
+                                          {0xFE35, u"（）｛｝〔〕【】《》〈〉「」『』"}};
 
 // The parts of Chinese signs that dictionaries are sorted by, from U+2E80 on. Many are signs
 // themselves; a blank stands for the others.
@@ -66,6 +74,8 @@ std::u16string qvSpellSameSign(char16_t unit) {
   if (IsOnlyForSetting(unit)) return {};
   for (const auto& [signs, written] : same_signs)
     if (signs.find(unit) != signs.npos) return {written};
+  for (const auto& [first, signs] : upright_signs)
+    if (unit >= first && unit < first + signs.size()) return {signs[unit - first]};
   if (unit >= first_radical && unit < first_radical + radicals.size()) {
     const char16_t sign = radicals[unit - first_radical];
     return {sign == u'\u3000' ? unit : sign};

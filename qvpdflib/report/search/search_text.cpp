@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "fonts/arabic_forms.h"
 #include "fonts/codes/glyph_names.h"
 #include "platform/text.h"
 #include "report/search/same_signs.h"
@@ -11,19 +12,47 @@
 namespace {
 
 // The names of glyphs know which letters there are: "u" and "dieresis". 0 without one.
+char16_t LetterOfName(char16_t letter, std::string_view marks) {
+  const std::u16string text =
+      qvTextOfGlyphName(std::string(1, static_cast<char>(letter)).append(marks));
+  return text.size() == 1 ? text[0] : 0;
+}
+
+// Vietnamese letters have a second mark, and its dot may come first.
+char16_t ComposeSecondMark(char16_t letter, std::string_view mark) {
+  constexpr std::string_view dot = "dotbelow";
+  for (const char16_t vowel : std::u16string_view(u"aeouAEOU")) {
+    if (letter == LetterOfName(vowel, dot))
+      return LetterOfName(vowel, std::string(mark).append(dot));
+    for (const std::string_view first : {"circumflex", "breve", "horn"}) {
+      if (letter == LetterOfName(vowel, first))
+        return LetterOfName(vowel, std::string(first).append(mark));
+    }
+  }
+  return 0;
+}
+
 char16_t ComposeAccented(char16_t letter, char16_t mark) {
   constexpr std::u16string_view marks =
-      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327\u0328";
-  constexpr std::string_view names[] = {"grave", "acute",     "circumflex", "tilde", "macron",
-                                        "breve", "dotaccent", "dieresis",   "ring",  "hungarumlaut",
-                                        "caron", "cedilla",   "ogonek"};
+      u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u0309\u030A\u030B\u030C\u031B\u0323\u0327"
+      u"\u0328";
+  constexpr std::string_view names[] = {
+      "grave",     "acute", "circumflex",   "tilde", "macron", "breve",    "dotaccent", "dieresis",
+      "hookabove", "ring",  "hungarumlaut", "caron", "horn",   "dotbelow", "cedilla",   "ogonek"};
   constexpr char16_t dotless_i = 0x0131;
   if (letter == dotless_i) letter = u'i';
   const std::size_t index = marks.find(mark);
-  if (index == marks.npos || letter > u'z' || ToUpper(letter) == ToLower(letter)) return 0;
-  const std::u16string text =
-      qvTextOfGlyphName(std::string(1, static_cast<char>(letter)).append(names[index]));
-  return text.size() == 1 ? text[0] : 0;
+  if (index == marks.npos || ToUpper(letter) == ToLower(letter)) return 0;
+  return letter > u'z' ? ComposeSecondMark(letter, names[index])
+                       : LetterOfName(letter, names[index]);
+}
+
+// Several vowel signs of one letter may be written in any order.
+void AppendVowelSign(std::u16string& text, char16_t sign, bool is_shown) {
+  const auto comes_first = [&](char16_t other) {
+    return !qvIsVowelSign(other) || (is_shown ? other <= sign : other >= sign);
+  };
+  text.insert(std::find_if(text.rbegin(), text.rend(), comes_first).base(), sign);
 }
 
 // It is spelled already.
@@ -36,6 +65,15 @@ void AppendSearchUnit(std::u16string& text, char16_t unit) {
     text.back() = accented;
   } else {
     text += unit;
+  }
+}
+
+void AppendSpelled(std::u16string& text, std::u16string_view spelled, bool is_shown) {
+  for (const char16_t unit : spelled) {
+    if (qvIsVowelSign(unit))
+      AppendVowelSign(text, unit, is_shown);
+    else
+      AppendSearchUnit(text, unit);
   }
 }
 
@@ -181,13 +219,11 @@ void qvAppendSearchText(std::u16string& search_text, std::u16string_view text) {
   std::u16string spelled = SpellSameSigns(text);
   if (spelled.size() > 1 && std::ranges::any_of(spelled, qvIsRightToLeft))
     spelled = qvInVisualOrder(std::move(spelled));
-  for (const char16_t unit : spelled)
-    AppendSearchUnit(search_text, unit);
+  AppendSpelled(search_text, spelled, true);
 }
 
 void qvAppendTypedText(std::u16string& search_text, std::u16string_view text) {
-  for (const char16_t unit : SpellSameSigns(text))
-    AppendSearchUnit(search_text, unit);
+  AppendSpelled(search_text, SpellSameSigns(text), false);
 }
 
 void qvAppendSearchBreak(std::u16string& search_text, qvSearchBreak kind) {

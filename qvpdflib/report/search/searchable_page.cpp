@@ -66,12 +66,17 @@ struct Wanted {
   // As a line that is read from the right shows it, where words and numbers follow each other from
   // the right; empty where that is the same.
   std::u16string shown_from_right;
+  // The same for a line that is read from the left.
+  std::u16string shown_from_left;
 
   explicit Wanted(std::u16string_view text) {
     qvAppendTypedText(typed, text);
     qvAppendSearchText(shown, text);
     shown_from_right = qvInVisualOrder(typed, true);
     if (shown_from_right == shown) shown_from_right.clear();
+    // A Latin letter before it has it read from the left.
+    shown_from_left = qvInVisualOrder(u'A' + typed).substr(1);
+    if (shown_from_left == shown) shown_from_left.clear();
   }
   bool IsEmpty() const { return typed.find_first_not_of(u' ') == typed.npos; }
 };
@@ -501,10 +506,14 @@ std::vector<qvSearchablePage::Reading::Ranges> qvSearchablePage::Reading::FindRa
   if (!turned_lines_) return found;
   std::ranges::move(turned_lines_->FindInTurnedLines(wanted.typed, case_sensitive),
                     std::back_inserter(found));
-  if (wanted.shown_from_right.empty()) return found;
-  std::ranges::copy_if(
-      find(wanted.shown_from_right), std::back_inserter(found),
-      [&](const Ranges& ranges) { return IsInLineFromRight(ranges.front().first); });
+  const auto find_in_lines = [&](std::u16string_view shown, bool are_from_right) {
+    if (shown.empty()) return;
+    std::ranges::copy_if(find(shown), std::back_inserter(found), [&](const Ranges& ranges) {
+      return IsInLineFromRight(ranges.front().first) == are_from_right;
+    });
+  };
+  find_in_lines(wanted.shown_from_right, true);
+  find_in_lines(wanted.shown_from_left, false);
   return found;
 }
 

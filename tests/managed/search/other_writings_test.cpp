@@ -71,10 +71,16 @@ TEST(OtherWritings, WordsAreFoundWholeAndNothingElse) {
             "0-3 0-2 0-3"},
            {u"Big " + turned(u"ראינו את") + u"\n" + turned(u"אתמול ") + u"Ben", u"Big Ben",
             "0-3 6-9"},
+           {u"See " + turned(u"דוד") + u" Ben now", u"דוד Ben", "4-11"},
+           // Vowel signs of one letter in either order.
+           {u"\u05DD\u05B8\u05C1\u05E9", u"\u05E9\u05B8\u05C1\u05DD", "0-4"},
+           {u"\u05DD\u05C1\u05B8\u05E9", u"\u05E9\u05B8\u05C1\u05DD", "0-4"},
            // Signs that look the same, and those that can't be seen.
            {u"O\u2019Brien, O'Brien", u"O\u2018Brien", "0-7; 9-16"},
            {u"555\u2011123, 555\u2010123", u"555-123", "0-7; 9-16"},
            {u"o\uFB00er", u"off", "0-2"},
+           {u"Nguy\u1EC5n", u"Nguye\u0302\u0303n", "0-6"},
+           {u"\u5C71\uFE11", u"\u5C71\u3001", "0-2"},
            {u"\uFEAE\u0640\uFEB3", u"\u200F\u0633\u0631", "0-3"},
            {u"\u2F08\u4EBA", u"人", "0-1; 1-2"},
            {u"\u092C\u0921\u093C, \u092C\u095C", u"\u092C\u095C", "0-3; 5-7"}}) {

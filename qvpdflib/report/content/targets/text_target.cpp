@@ -29,7 +29,8 @@ char16_t WideSignOf(std::u16string_view glyph) {
   const char16_t c = glyph.front();
   const bool is_wide =
       glyph.size() == 1 ? (c >= 0x2E80 && c < first_half) || (c >= 0xF900 && c < 0xFB00) ||
-                              (c >= 0xFE30 && c < 0xFE50) || (c > 0xFF00 && c < 0xFF61)
+                              (c >= 0xFE10 && c < 0xFE20) || (c >= 0xFE30 && c < 0xFE50) ||
+                              (c > 0xFF00 && c < 0xFF61)
                         : glyph.size() == 2 && c >= first_half_of_ideographs && c < first_private;
   return is_wide ? c : u'\0';
 }
