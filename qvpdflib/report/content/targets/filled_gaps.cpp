@@ -24,9 +24,11 @@ struct Word {
   std::optional<qvPointF> blank = {};
 };
 
+// Words that are read from the right end with it, and the next one was drawn at their left.
 std::optional<qvPointF> FindBlankBefore(std::span<const qvDrawnGlyph> glyphs,
                                         const qvDrawnGlyph& letter) {
-  if (&letter == &glyphs.front() || !(&letter)[-1].is_blank) return std::nullopt;
+  if (&letter == &glyphs.front() || !(&letter)[-1].is_blank || letter.is_from_right)
+    return std::nullopt;
   const qvGlyphPlace& blank = (&letter)[-1].place;
   const qvLineOffset off = qvOffsetInLine(blank.end, letter.place.start, blank.direction);
   constexpr float play = 0.1f;  // ems

@@ -101,6 +101,7 @@ qvFormatText::qvFormatText(const FString& text, const qvTextFont& font, const qv
     parts = make_parts(true);
     SpellLigatures(parts);
   }
+  if (font.own && !layout_.right_to_left && !layout_.orders_words) TurnBrackets(parts, *font.own);
   TakeParts(std::move(parts));
 }
 
@@ -134,6 +135,23 @@ void qvFormatText::SpellLigatures(const std::vector<qvTextPart>& parts) {
       if (!qvIsSignOfLigature(shown_[at])) continue;
       shown_[at] = text_[at];
       shown_[at + 1] = text_[at + 1];
+    }
+    start = end;
+  }
+}
+
+// The text has the brackets of Hebrew and Arabic lines as its own font calls them. Another one that
+// shows them may do otherwise.
+void qvFormatText::TurnBrackets(const std::vector<qvTextPart>& parts, const qvPDFFont& font) {
+  if (std::ranges::none_of(text_, qvIsRightToLeft) || !qvNamesBracketsAsTyped(font)) return;
+  std::size_t start = 0;
+  for (const qvTextPart& part : parts) {
+    const std::size_t end = std::min(start + part.length, shown_.size());
+    const bool turns = part.font && &part.font->GetRoot() != &font.GetRoot() &&
+                       !qvNamesBracketsAsTyped(*part.font);
+    for (std::size_t at = start; turns && at < end; ++at) {
+      if (GetCodesOf(part, at).empty())
+        shown_[at] = qvWithMirroredBrackets({shown_[at]}).front();
     }
     start = end;
   }

@@ -164,6 +164,7 @@ class qvFormatText {
   bool NeedsJoining(const qvTextFont& font) const;
   bool FindLigatures(const std::vector<qvTextPart>& parts, const qvPDFFont& font);
   void SpellLigatures(const std::vector<qvTextPart>& parts);
+  void TurnBrackets(const std::vector<qvTextPart>& parts, const qvPDFFont& font);
   void LayOut();
   void MeasureWithoutSoftHyphens();
   void ShowSoftHyphensAtLineEnds();

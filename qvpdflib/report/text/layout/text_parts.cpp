@@ -414,6 +414,20 @@ std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view
   return parts;
 }
 
+// A "(" reaches farthest to the left in its middle.
+bool qvNamesBracketsAsTyped(const qvPDFFont& font) {
+  const std::optional<char16_t> code = font.FindShownCode(u'(');
+  const qvPathRef shape =
+      code && font.GetFace() ? font.GetFace()->Outline(font.GetGlyphIndex(*code)) : nullptr;
+  if (!shape || shape->IsEmpty()) return false;
+  const qvRectF& box = shape->Bounds();
+  const auto [left, right] = std::ranges::minmax_element(shape->Points(), {}, &qvPointF::x);
+  const auto from_middle = [&](qvPointF point) {
+    return std::fabs(point.y - (box.top + box.bottom) / 2);
+  };
+  return from_middle(*left) > from_middle(*right);
+}
+
 qvLineHeights qvGetLineHeights(const qvPDFFont& font) {
   if (font.IsUpright()) return {0.5f, 0.5f};
   const float ascent = font.GetAscent();

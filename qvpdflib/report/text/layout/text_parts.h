@@ -81,6 +81,10 @@ float qvGetEmAlong(const FString& text, std::size_t index, std::int32_t key_size
 std::vector<qvTextPart> qvMakeTextParts(const FString& text, std::u16string_view characters,
                                         const qvTextFont& font);
 
+// Some files call the brackets of lines that are read from the right as they were typed: their "("
+// looks like a ")".
+bool qvNamesBracketsAsTyped(const qvPDFFont& font);
+
 // Above and below the line on which characters stand, in em. Those of an upright font hang on it
 // by their middle.
 struct qvLineHeights {

@@ -1,9 +1,7 @@
 #include "report/text/object/editable_text.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "fonts/font.h"
 #include "report/text/layout/visual_order.h"
 
 void qvEditableText::FollowLetters() {
@@ -78,17 +76,6 @@ std::u16string qvEditableText::ToReadingOrder(std::u16string own) const {
                    qvInReadingOrder);
 }
 
-// A "(" reaches farthest to the left in its middle.
 bool qvEditableText::NamesBracketsAsTyped() const {
-  const qvPDFFont* const own = IsAsSeen() ? font.own.get() : nullptr;
-  const std::optional<char16_t> code = own ? own->FindShownCode(u'(') : std::nullopt;
-  const qvPathRef shape =
-      code && own->GetFace() ? own->GetFace()->Outline(own->GetGlyphIndex(*code)) : nullptr;
-  if (!shape || shape->IsEmpty()) return false;
-  const qvRectF& box = shape->Bounds();
-  const auto [left, right] = std::ranges::minmax_element(shape->Points(), {}, &qvPointF::x);
-  const auto from_middle = [&](qvPointF point) {
-    return std::fabs(point.y - (box.top + box.bottom) / 2);
-  };
-  return from_middle(*left) > from_middle(*right);
+  return IsAsSeen() && font.own && qvNamesBracketsAsTyped(*font.own);
 }

@@ -25,7 +25,7 @@ struct qvEditableText {
   std::u16string ToOwnOrder(std::u16string typed) const;
   std::u16string ToReadingOrder(std::u16string own) const;
 
-  // Some files call the brackets of such lines as they were typed: their "(" looks like a ")".
+  // As its font does (text_parts.h).
   bool NamesBracketsAsTyped() const;
 
   // For a text that is to take the place of this one.
