@@ -422,15 +422,24 @@ void zwDocxParagraphSetting::CollectCells() {
       }
     }
   }
+  // Whatever ends at such a stop must have used it, or the next tab would lead there. What begins
+  // before it can't pass it: the numbers of a column that leans, as in a scan, share one.
+  constexpr int tolerance = 40, most_lean = 100;
+  for (Cell& cell : cells)
+    cell.is_value = cell.is_value && KeepsToTheRight(cell.box);
+  std::vector<DocxBox> values;
   for (const Cell& cell : cells) {
-    if (cell.is_value && KeepsToTheRight(cell.box)) ends.push_back(cell.box.right);
+    if (cell.is_value) values.push_back(cell.box);
   }
-  std::ranges::sort(ends);
+  std::ranges::sort(values, {}, &DocxBox::right);
+  for (const DocxBox& value : values) {
+    if (ends.empty() || (value.right > ends.back() + tolerance && value.left >= ends.back()))
+      ends.push_back(value.right);
+  }
   for (const Cell& cell : cells) {
-    // Whatever ends at such a stop must have used it, or the next tab would lead there.
-    constexpr int tolerance = 40;
-    const auto end = std::ranges::lower_bound(ends, cell.box.right - tolerance);
-    if (end != ends.end() && *end <= cell.box.right + tolerance) {
+    const auto distance = [&](int end) { return std::abs(end - cell.box.right); };
+    const auto end = std::ranges::min_element(ends, {}, distance);
+    if (end != ends.end() && distance(*end) <= (cell.is_value ? most_lean : tolerance)) {
       cells_[cell.run] = {*end, true};
     } else if (cell.follows_tab) {
       cells_[cell.run] = {cell.box.left};
