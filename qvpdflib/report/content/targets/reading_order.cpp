@@ -175,8 +175,8 @@ void JoinPieces(Letters letters, std::vector<Piece>& pieces) {
       const qvGlyphPlace& next = letters[pieces[other].first]->place;
       const qvLineOffset gap = qvOffsetInLine(last.end, next.start, last.direction);
       const bool is_apart = qvIsBlankGap(gap.along, last.em);
-      const bool goes_on_from_right =
-          i == last_of_line(other) + 1 && (pieces[i].is_from_right || pieces[other].is_from_right);
+      const bool goes_on_from_right = (i == other + 1 || i == last_of_line(other) + 1) &&
+                                      (pieces[i].is_from_right || pieces[other].is_from_right);
       const bool are_letters = pieces[i].IsOneGlyph() && pieces[other].IsOneGlyph();
       if (is_apart && !goes_on_from_right && !are_letters) return;
       const bool steps_on = qvOffsetInLine(last.start, next.start, last.direction).along > 0;
