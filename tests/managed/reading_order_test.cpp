@@ -48,6 +48,8 @@ TEST(ReadingOrder, SignsThatAreDrawnIntoGapsStandThere) {
   ExpectTexts({
       {"[(LLK) -900 (KLL) -900 (L)] TJ 15 0 Td (J) Tj 24 0 Td (J) Tj", "xx \u2612 xx\u2612x"},
       {"12 0 Td (KLL) Tj -9 0 Td (J) Tj", "\u2612 xx"},
+      // Before the line, whose letters their font lacks.
+      {"12 0 Td (L) Tj -12 0 Td [(GH) -600 (HG)] TJ", "\u202B\u05D1\u05E9x\u05E9\u05D1\u202C"},
       // Cells of other columns, and other lines.
       {"[(LL) -6000 (LL)] TJ 40 0 Td (LL) Tj", "xx xx\nxx"},
       {"[(LLK) -900 (KLL)] TJ 15 -3 Td (J) Tj", "xx xx\n\u2612"},

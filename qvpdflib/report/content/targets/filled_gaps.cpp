@@ -90,6 +90,20 @@ class Gaps {
     return found;
   }
 
+  // The same where the gaps are in the line that was drawn right behind its own: the signs come
+  // first where their font lacks the letters.
+  std::optional<std::size_t> FindInNextLine(std::size_t word) const {
+    constexpr std::size_t most = 64;  // words of both lines
+    const std::size_t end = std::min(words_.size(), word + most);
+    std::size_t behind = word + 1;
+    while (behind < end && words_[behind].goes_on)
+      ++behind;
+    for (++behind; behind < end && words_[behind].goes_on; ++behind) {
+      if (letters_[words_[behind].first]->is_from_right && HasRoom(behind, word)) return behind;
+    }
+    return std::nullopt;
+  }
+
   // The first word of a line that was there already and begins with a blank, where this one ends.
   std::optional<std::size_t> FindLineBehind(std::size_t word) const {
     const qvGlyphPlace& last = letters_[words_[word].end - 1]->place;
@@ -170,11 +184,17 @@ std::vector<qvFilledGap> qvFindFilledGaps(std::span<const qvDrawnGlyph> glyphs, 
     if (++texts % texts_between_looks == 0 && qvPageWork::IsOver()) break;
     // Words of a text that lies over another one may meet gaps by chance, but not all of them.
     std::vector<std::size_t> behind;
-    for (std::size_t word = first; word < end; ++word) {
-      const auto gap = gaps.FindAround(word);
-      if (!gap) break;
-      behind.push_back(*gap);
-    }
+    const auto find_all = [&](auto find) {
+      behind.clear();
+      for (std::size_t word = first; word < end; ++word) {
+        const std::optional<std::size_t> gap = find(word);
+        if (!gap) break;
+        behind.push_back(*gap);
+      }
+    };
+    find_all([&](std::size_t word) { return gaps.FindInNextLine(word); });
+    if (behind.size() < end - first)
+      find_all([&](std::size_t word) { return gaps.FindAround(word); });
     if (behind.empty()) {
       if (const auto line = gaps.FindLineBehind(end - 1)) behind.assign(end - first, *line);
     }

@@ -160,6 +160,13 @@ void JoinPieces(Letters letters, std::vector<Piece>& pieces) {
     std::size_t behind;
   };
   std::vector<Joint> joints;
+  // What fills their gaps parts lines, too.
+  const auto last_of_line = [&](std::size_t piece) {
+    constexpr int most = 64;
+    for (int i = 0; i < most && pieces[piece].behind; ++i)
+      piece = *pieces[piece].behind;
+    return piece;
+  };
   constexpr std::size_t pieces_between_looks = 256;
   for (std::size_t i = 0; i < pieces.size(); ++i) {
     if (i % pieces_between_looks == 0 && qvPageWork::IsOver()) return;  // as they were drawn
@@ -168,8 +175,8 @@ void JoinPieces(Letters letters, std::vector<Piece>& pieces) {
       const qvGlyphPlace& next = letters[pieces[other].first]->place;
       const qvLineOffset gap = qvOffsetInLine(last.end, next.start, last.direction);
       const bool is_apart = qvIsBlankGap(gap.along, last.em);
-      const bool goes_on_from_right =
-          i == other + 1 && (pieces[i].is_from_right || pieces[other].is_from_right);
+      const bool goes_on_from_right = (i == other + 1 || i == last_of_line(other) + 1) &&
+                                      (pieces[i].is_from_right || pieces[other].is_from_right);
       const bool are_letters = pieces[i].IsOneGlyph() && pieces[other].IsOneGlyph();
       if (is_apart && !goes_on_from_right && !are_letters) return;
       const bool steps_on = qvOffsetInLine(last.start, next.start, last.direction).along > 0;
