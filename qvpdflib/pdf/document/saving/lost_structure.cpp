@@ -217,6 +217,7 @@ class TextSearch {
 
   // For an element without content, which can only say where it is.
   bool HasLostPicture(const qvPDFStructTreeElement& element) const {
+    if (element.Alt.IsEmpty() && element.ActualText.IsEmpty()) return false;
     const qvLostTags* const lost = has_marks_ ? root_.lost_tags.Find(element.GetPage()) : nullptr;
     if (!lost || !lost->has_lost_unmarked) return false;
     const std::optional<qvRectF> box = FindBox(element);
