@@ -223,9 +223,10 @@ void qvReportPage::Clear() {
   for (const qvRef<qvPDFObject>& object : Objects(GetKnownObjects()))
     object->OnRemoved();
   if (qvUndoManager* const undo = document->GetUndoManager()) undo->ForgetPage(*this);
+  pdf_->Remove("Annots");
+  NoteAnnotations({});  // the structure may still name them
   ForgetObjects();
   RemoveContent();
-  pdf_->Remove("Annots");
   document->ObjectChanged(*this);
   document->RefreshContainerEx(qvReportDoc::Reason::qvRefreshSelectedObjectsDeleted);
 }

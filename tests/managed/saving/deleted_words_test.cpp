@@ -131,6 +131,40 @@ TEST(DeletedWords, AreInNoOtherFileOfThatDocument) {
   EXPECT_THAT(ReadWrittenObjects(document), Not(HasSubstr("shows picture")));
 }
 
+// As an office program writes them: the structure only says where each is. The page is turned.
+TEST(DeletedWords, AreGoneWithPicturesWithoutMarks) {
+  const auto figure = [](const std::string& says, const std::string& box) {
+    return "<</Type/StructElem/S/Figure/P 10 0 R/Pg 3 0 R/Alt(" + says + ")/A<</O/Layout/BBox[" +
+           box + "]>>>>";
+  };
+  const auto open = [&] {
+    return SamplePage{
+        .content = "/Artifact BMC q 20 0 0 20 10 40 cm /Im Do Q q 20 0 0 20 150 40 cm /Im Do Q EMC",
+        .resources = "/XObject<</Im 13 0 R>>",
+        .page_keys = "/StructParents 0/Rotate 90/Annots[14 0 R]",
+        .catalog_keys = "/MarkInfo<</Marked true>>/StructTreeRoot 10 0 R",
+        .objects =
+            {"<</Type/StructTreeRoot/K[11 0 R 12 0 R 15 0 R]/ParentTree<</Nums[1 15 0 R]>>>>",
+             figure("first", "10 40 30 60"), figure("second", "150 40 170 60"),
+             MakeStream("\x7F",
+                        "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                        "/ColorSpace/DeviceGray"),
+             "<</Type/Annot/Subtype/Link/Rect[10 40 30 60]/Contents(linked)/StructParent 1"
+             "/A<</S/URI/URI(http://www.example.org)>>>>",
+             "<</Type/StructElem/S/Link/P 10 0 R/Pg 3 0 R/K<</Type/OBJR/Obj 14 0 R>>>>"}}
+        .Open();
+  };
+  IqvDocument document = open();
+  FindFirst(document, qvObjectTypePicture).Delete();
+  EXPECT_THAT(Describe(document), AllOf(Not(HasSubstr("first")), HasSubstr("second")));
+  ASSERT_TRUE(document.Undo());
+  EXPECT_THAT(Describe(document), HasSubstr("first"));
+  IqvDocument cleared = open();
+  cleared.GetPage(1).Clear();
+  EXPECT_THAT(Describe(cleared), Not(AnyOf(HasSubstr("first"), HasSubstr("second"),
+                                           HasSubstr("linked"), HasSubstr("example.org"))));
+}
+
 // The same words and pictures once more: for readers of XFA, and as they were taken from the web.
 TEST(DeletedWords, AreInNoSecondCopyOfTheirPage) {
   const auto expect = [](IqvDocument& document, bool has_form, bool has_web) {

@@ -1,6 +1,7 @@
 #include "pdf/document/saving/lost_structure.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -168,9 +169,11 @@ class TextSearch {
           open.push_back({kid});
         continue;
       }
-      const Open done = top;
+      Open done = top;
       open.pop_back();
       if (open.empty()) break;
+      if (done.node->GetKidCount() == 0)
+        done.has_lost |= HasLostPicture(static_cast<qvPDFStructTreeElement&>(*done.node));
       const bool has_lost = done.has_lost || done.node->has_lost_kids;
       if (has_lost) LeaveOutTexts(static_cast<qvPDFStructTreeElement&>(*done.node), done.has_rest);
       open.back().has_lost |= has_lost;
@@ -210,6 +213,36 @@ class TextSearch {
     }
     const auto mark = marks.find({form, kid ? kid->MCID : owner.node->GetKidMCID(index)});
     return mark == marks.end() ? nullptr : &mark->second;
+  }
+
+  // For an element without content, which can only say where it is.
+  bool HasLostPicture(const qvPDFStructTreeElement& element) const {
+    if (element.Alt.IsEmpty() && element.ActualText.IsEmpty()) return false;
+    const qvLostTags* const lost = has_marks_ ? root_.lost_tags.Find(element.GetPage()) : nullptr;
+    if (!lost || !lost->has_lost_unmarked) return false;
+    const std::optional<qvRectF> box = FindBox(element);
+    return std::ranges::none_of(lost->unmarked_places, [&](const qvRectF& place) {
+      return !box || box->Contains((place.left + place.right) / 2, (place.top + place.bottom) / 2);
+    });
+  }
+
+  static std::optional<qvRectF> FindBox(const qvPDFStructTreeElement& element) {
+    qvPDFSource* const source = element.GetSource();
+    const auto resolve = [&](const qvVariant& value) {
+      return source ? source->Resolve(value) : value;
+    };
+    const qvVariant attributes = resolve(element.A);
+    for (const qvVariant& each :
+         attributes.GetArray() ? *attributes.GetArray() : CVariantArray{attributes}) {
+      const qvVariant owned = resolve(each);
+      const qvVariant box =
+          owned.GetDictionary() ? resolve((*owned.GetDictionary())["BBox"]) : qvVariant();
+      if (!box.GetArray() || box.GetArray()->GetCount() != 4) continue;
+      const CVariantArray& edges = *box.GetArray();
+      return qvRectF{edges.GetFloat(0), edges.GetFloat(1), edges.GetFloat(2), edges.GetFloat(3)}
+          .Normalized();
+    }
+    return {};
   }
 
   void LeaveOutTexts(qvPDFStructTreeElement& element, bool has_rest) const {

@@ -11,7 +11,7 @@ qvLostTagsOfPages::Entry& qvLostTagsOfPages::EntryOf(const qvPDFPage& page) {
 }
 
 void qvLostTagsOfPages::SetPrepared(const qvPDFPage& page, qvLostTags lost) {
-  if (lost.marks.empty() && !entries_.contains(&page)) return;
+  if (lost.IsEmpty() && !entries_.contains(&page)) return;
   Entry& entry = EntryOf(page);
   entry.all = entry.kept;
   entry.all.Add(lost);
@@ -34,7 +34,7 @@ void qvLostTagsOfPages::Copy(const qvPDFPage& page, const qvPDFPage& copy) {
 const qvLostTags* qvLostTagsOfPages::Find(const qvPDFPage* page) const {
   const auto found = entries_.find(page);
   const bool is_same = page && found != entries_.end() && found->second.page.get() == page;
-  return is_same && !found->second.all.marks.empty() ? &found->second.all : nullptr;
+  return is_same && !found->second.all.IsEmpty() ? &found->second.all : nullptr;
 }
 
 bool qvLostTagsOfPages::IsEmpty() const {

@@ -6,8 +6,10 @@
 #include <cstdint>
 #include <map>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/base.h"
+#include "platform/geometry.h"
 
 class qvPDFPage;
 
@@ -23,14 +25,27 @@ struct qvLostTags {
   };
   // Is anything left of it? What has lost nothing isn't here.
   std::map<Mark, bool> marks;
+  // Some programs mark no picture, and only say in the structure at which place each is. Where the
+  // page has lost such objects, these are the places of the others; in the file's own coordinates.
+  bool has_lost_unmarked = false;
+  std::vector<qvRectF> unmarked_places;
 
+  bool IsEmpty() const { return marks.empty() && !has_lost_unmarked; }
   void Add(const Mark& mark, bool has_rest) {
     const auto [known, is_new] = marks.try_emplace(mark, has_rest);
     known->second = known->second && has_rest;
   }
-  void Add(const qvLostTags& others) {
+  // Of a form on the page.
+  void AddMarks(const qvLostTags& others) {
     for (const auto& [mark, has_rest] : others.marks)
       Add(mark, has_rest);
+  }
+  // Of what was lost since.
+  void Add(const qvLostTags& later) {
+    AddMarks(later);
+    if (!later.has_lost_unmarked) return;
+    has_lost_unmarked = true;
+    unmarked_places = later.unmarked_places;
   }
 };
 

@@ -395,6 +395,9 @@ void qvPDFStructTreeRoot::RemoveMarkedContent(qvPDFPage& page) {
     qvPDFStructTreeNode* const node = open.back();
     open.pop_back();
     const auto* const owner = dynamic_cast<qvPDFStructTreeElement*>(node);
+    // Some programs mark no picture, and leave its element empty.
+    if (owner && node->GetKidCount() == 0 && owner->GetPage() == &page)
+      node->has_lost_kids = has_lost_kids = true;
     for (std::size_t i = node->GetKidCount(); i-- > 0;) {
       qvPDFStructTreeElement* const kid = node->GetKid(i);
       if (kid && !kid->IsContent()) {

@@ -82,7 +82,13 @@ bool qvReportPage::WriteContent(Number number) {
   } else {
     pdf_->PrepareInstead(std::move(written->bytes), std::move(written->resources));
   }
-  if (lost_tags) lost_tags->SetPrepared(*pdf_.get(), content_->FindLostTags(objects));
+  if (lost_tags) {
+    qvLostTags lost = content_->FindLostTags(objects);
+    const qvMatrix in_file = qvPageToTwips(*pdf_.get()).Inverse().value_or(qvMatrix());
+    for (qvRectF& place : lost.unmarked_places)
+      place = in_file.BoundsOf(place);
+    lost_tags->SetPrepared(*pdf_.get(), std::move(lost));
+  }
   return true;
 }
 

@@ -91,7 +91,7 @@ qvLostTags qvEditableContent::FindLostTags(const Objects& objects, std::int32_t 
     const bool is_there = present.contains(&object);
     if (object.GetType() == qvObjectTypeFormXObject) {
       const auto& inner = static_cast<const qvFormXObject&>(object);
-      if (is_there) lost.Add(inner.FindLostTags());
+      if (is_there) lost.AddMarks(inner.FindLostTags());
       (is_there ? kept_forms : lost_forms).insert(inner.GetStructureKey());
     }
     const qvShownContent now = !is_there                ? qvShownContent()
@@ -116,7 +116,12 @@ qvLostTags qvEditableContent::FindLostTags(const Objects& objects, std::int32_t 
       for (const std::shared_ptr<const qvContentMark>& mark : joined->second)
         note(mark.get());
     }
-    if (!numbers.empty()) add_to(all);
+    if (!numbers.empty())
+      add_to(all);
+    else if (is_there)
+      lost.unmarked_places.push_back(object.GetBoundRect().Normalized());
+    else
+      lost.has_lost_unmarked = true;
     for (const std::int32_t number : numbers)
       add_to(tagged[number]);
   }
