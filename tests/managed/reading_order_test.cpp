@@ -54,8 +54,8 @@ TEST(ReadingOrder, SignsThatAreDrawnIntoGapsStandThere) {
       {"[(LL) -6000 (LL)] TJ 40 0 Td (LL) Tj", "xx xx\nxx"},
       {"[(LLK) -900 (KLL)] TJ 15 -3 Td (J) Tj", "xx xx\n\u2612"},
       // A line that was drawn from the right has its blanks between the words, too.
-      {"24 0 Td (KGG) Tj -12 0 Td (LL) Tj -15 0 Td (HHK) Tj",
-       "\u202B\u05D1\u05D1 xx \u05E9\u05E9\u202C"},
+      {"24 0 Td (KGG) Tj -15 0 Td (LKL) Tj -15 0 Td (HHK) Tj",
+       "\u202B\u05D1\u05D1 x x \u05E9\u05E9\u202C"},
   });
 }
 

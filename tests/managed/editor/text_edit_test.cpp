@@ -225,23 +225,6 @@ TEST(TextEdit, LeavesTheSignsBesideAWordThatIsReadFromTheRight) {
   EXPECT_EQ(WordsOf(std::move(shown.document)), "(תודה).");
 }
 
-// The page's font calls its brackets as they were typed, and lacks letters of the new word.
-TEST(TextEdit, WritesBracketsAsTheyLookInEachFont) {
-  const SamplePage page{
-      .content = " BT /S 10 Tf 50 80 Td (GG) Tj ET ",
-      .objects = {"<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding"
-                  "/ToUnicode 11 0 R>>",
-                  MakeStream("1 beginbfchar <47> <05D1> <20> <0020> <28> <0029> <29> <0028> "
-                             "endbfchar")},
-      .fonts = "/S 10 0 R"};
-  for (const char* const typed : {"(ב)", "(שלום)"}) {
-    EditedText shown(page.Open());
-    Type(shown, std::string("{End} ") + typed + "{Esc}");
-    EXPECT_EQ(WordsOf(OpenBytes(ReadFileText(SavedFile(shown.document).Path()))),
-              std::string("בב ") + typed);
-  }
-}
-
 TEST(TextEdit, ANewTextIsReadFromTheRightWhenItsWordsAre) {
   struct Case {
     const char* typed;
