@@ -237,14 +237,17 @@ void ReadLevel(const qvCanvas& picture, const qvPictureReading& read, std::vecto
   if (CountLettersWithSense(better) > CountLettersWithSense(lines)) lines = std::move(better);
 }
 
-// One letter wrong is enough to make another number of it, and a lone letter or sign may be a
-// speck. An ideograph is a word.
-float LeastConfidenceFor(const OCRElement& word) {
-  constexpr float for_numbers = 90;
+// One letter wrong is enough to make another number of it, and what has one or two may be a speck,
+// or an empty box to tick ("LJ"). The bullet of an item is read as a letter ("e"), an "I" as a bar.
+// An ideograph is a word.
+float LeastConfidenceFor(const OCRElement& word, bool starts_line) {
+  constexpr float never = 101, for_bullets = 94, for_numbers = 90;
   constexpr char16_t first_ideograph = 0x2E80;
   const std::u16string_view text = word.text;
-  const bool is_lone = text.size() == 1 && text[0] < first_ideograph;
-  return is_lone || std::ranges::any_of(text, qvIsAsciiDigit) ? for_numbers : least_confidence;
+  if (text == u"|") return never;
+  if (std::ranges::any_of(text, qvIsAsciiDigit)) return for_numbers;
+  if (text[0] >= first_ideograph || CountLetters(text) > 2) return least_confidence;
+  return starts_line && text.size() == 1 ? for_bullets : for_numbers;
 }
 
 double TurnOf(qvPoint start, qvPoint end) {
@@ -270,7 +273,9 @@ std::vector<bool> qvFindGuesses(const std::vector<OCRElement>& words) {
     const bool makes_sense =
         line.letters < short_line ? line.confidence >= sure : line.MakesSense();
     for (const OCRElement& word : line.words) {
-      const bool is_guess = qvQuartersOf(word) != 0 || word.confidence < LeastConfidenceFor(word) ||
+      const bool starts_line = &word == &line.words.front();
+      const bool is_guess = qvQuartersOf(word) != 0 ||
+                            word.confidence < LeastConfidenceFor(word, starts_line) ||
                             (!makes_sense && word.confidence < sure);
       guesses.push_back(is_guess);
       all += CountLetters(word.text);

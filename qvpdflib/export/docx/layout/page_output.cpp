@@ -319,6 +319,11 @@ bool zwDocxPageOutput::DisplacesText(const zwDocxElementWriter& element) const {
   if (frame.top < body.top + 240 || frame.bottom + 120 > body.bottom ||
       body.HorizontalOverlap(element.bounds) == 0)
     return false;
+  // A coloured row is higher than its words, and would go below the frame as a whole.
+  const bool is_at_table = std::ranges::any_of(page_.groups, [&](const auto* group) {
+    return group->table && group->table->bounds.Overlaps(frame.Inflated(20));
+  });
+  if (is_at_table) return false;
   return !flowing_.Any(frame.Inflated(600), [&](const zwDocxElementWriter& other) {
     return GetFlowSpan(other).Overlaps(frame.Inflated(20));
   });

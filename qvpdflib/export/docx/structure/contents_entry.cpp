@@ -184,8 +184,14 @@ bool zwDocxLooksLikeEntry(const zwDocxParagraph& paragraph) {
   const auto starts_column = [](const zwDocxTextWriter* run) {
     return run->tabStopX != 0 && !IsLeaderChar(run->text.front());
   };
-  return FindEntryEnd(paragraph) && (paragraph.GetLineCount() > 1 ||
-                                     std::ranges::count_if(paragraph.runs, starts_column) <= 2);
+  if (!FindEntryEnd(paragraph)) return false;
+  if (paragraph.GetLineCount() > 1) return true;
+  // Or a number in the one before the last.
+  const std::vector<zwDocxTextWriter*>& runs = paragraph.lines[0].runs;
+  const zwDocxTextWriter* const before = runs.size() > 2 ? runs[runs.size() - 2] : nullptr;
+  const bool ends_in_values = before && starts_column(runs.back()) && starts_column(before) &&
+                              qvIsNumberInTable(before->text);
+  return !ends_in_values && std::ranges::count_if(paragraph.runs, starts_column) <= 2;
 }
 
 bool zwDocxHasLeader(const zwDocxParagraph& paragraph) {

@@ -108,6 +108,35 @@ TEST(DocxRows, TheRowsOfARecognisedTableFlowInTheirOrder) {
   EXPECT_THAT(texts[3], HasSubstr("one of its kind"));
 }
 
+// The columns of a scan lean a little: two tab stops close to each other can't both be reached.
+TEST(DocxRows, NumbersKeepToTheirColumns) {
+  std::string list;
+  for (int row = 0; row < 16; ++row) {
+    const double y = 150 + 14.5 * row;
+    const auto add_number = [&](double right, int number) {
+      const std::string text = std::to_string(number);
+      list += ShowText(right - 0.15 * row - 5.56 * double(text.size()), y, text, "/F 10");
+    };
+    list += ShowText(72, y, "Ward", "/F 10");
+    add_number(250, (1432 + row * 7919 % 5000) % (row % 3 == 1 ? 1000 : 10000));
+    add_number(310, 1074 + row * 3571 % 4000);
+  }
+  const DocxFile file({{list}});
+  EXPECT_THAT(file.Paragraphs()[0], HasSubstr("Ward\t1432\t"));
+  EXPECT_EQ(CountOf(file.Body(), "w:val=\"end\""), 1);
+}
+
+// It is higher than its words, and the text below it may reach into it.
+TEST(DocxRows, NothingPushesAColouredRowAway) {
+  const DocxFile file({{ShowProse(100) + "q 0 0.4 0.2 rg 72 594.75 468 17.25 re f Q 1 g " +
+                        ShowText(78, 192, "Price list", "/B 10") + "0 g " +
+                        ShowText(72, 204, "Apples in a box", "/F 10") +
+                        ShowText(280, 204, "9.50", "/F 10") + ShowText(72, 217, "Pears", "/F 10") +
+                        ShowText(280, 217, "8.50", "/F 10") + ShowProse(260)}});
+  EXPECT_THAT(file.Body(), HasSubstr("<w:tbl>"));
+  EXPECT_THAT(file.Body(), Not(HasSubstr("topAndBottom")));
+}
+
 TEST(DocxMargins, APictureInTheFootStaysThere) {
   const std::string prose = ShowProse(100, 20) + ShowProse(390, 21);
   const struct {
