@@ -184,9 +184,12 @@ IqvDocument OpenLine(const std::string& line, bool is_from_right) {
 
 // Without the signs that say from which side they are read.
 std::string WordsOf(IqvDocument document) {
-  std::u16string text = UTF8ToWide(document.GetPageText(1));
-  std::erase_if(text, [](char16_t c) { return c == u'\n' || (c >= 0x202A && c <= 0x202C); });
-  return WideToUTF8(text);
+  std::string text = document.GetPageText(1);
+  for (const std::string_view sign : {"\u202A", "\u202B", "\u202C", "\n"}) {
+    for (std::size_t at = text.find(sign); at != text.npos; at = text.find(sign, at))
+      text.erase(at, sign.size());
+  }
+  return text;
 }
 
 // A page has such lines as they are seen; "{Left}" goes where it points.

@@ -1,8 +1,13 @@
 // Words in writings without blanks or read from the right, and signs that look the same.
-#include "platform/text.h"
+#include <filesystem>
+
 #include "tests/managed/sample_page.h"
 
 namespace {
+
+std::string ToUTF8(const std::u16string& text) {
+  return std::filesystem::path(text).string();
+}
 
 std::string MakeFont(const std::string& keys) {
   return "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier" + keys + ">>>>>>";
@@ -37,7 +42,7 @@ SamplePage PageOfLines(const std::u16string& lines) {
 // In glyphs of 120 twips: "0-3 0-2; 4-7" for one of two lines and another one.
 std::string ListPlaces(IqvDocument& document, const std::u16string& wanted) {
   std::string list;
-  for (const IqvDocument::TextMatch& match : document.FindAll(WideToUTF8(wanted), true)) {
+  for (const IqvDocument::TextMatch& match : document.FindAll(ToUTF8(wanted), true)) {
     EXPECT_FALSE(match.is_hidden);
     std::string places;
     for (const IqvRectangle& rect : match.rectangles)
@@ -49,7 +54,9 @@ std::string ListPlaces(IqvDocument& document, const std::u16string& wanted) {
 }
 
 TEST(OtherWritings, WordsAreFoundWholeAndNothingElse) {
-  const auto turned = [](std::u16string_view typed) { return Reversed(typed); };
+  const auto turned = [](std::u16string_view typed) {
+    return std::u16string(typed.rbegin(), typed.rend());
+  };
   struct Case {
     std::u16string lines;
     std::u16string wanted;
@@ -84,12 +91,12 @@ TEST(OtherWritings, WordsAreFoundWholeAndNothingElse) {
            {u"\uFEAE\u0640\uFEB3", u"\u200F\u0633\u0631", "0-3"},
            {u"\u2F08\u4EBA", u"人", "0-1; 1-2"},
            {u"\u092C\u0921\u093C, \u092C\u095C", u"\u092C\u095C", "0-3; 5-7"}}) {
-    SCOPED_TRACE(WideToUTF8(wanted));
+    SCOPED_TRACE(ToUTF8(wanted));
     IqvDocument document = PageOfLines(lines).Open();
     EXPECT_EQ(ListPlaces(document, wanted), places);
     // The last look after a redaction may doubt, but isn't blind.
     if (*places) {
-      EXPECT_FALSE(document.FindEverywhere(WideToUTF8(wanted)).empty());
+      EXPECT_FALSE(document.FindEverywhere(ToUTF8(wanted)).empty());
     }
   }
 }
