@@ -156,12 +156,12 @@ TEST(DeletedWords, AreGoneWithPicturesWithoutMarks) {
   };
   IqvDocument document = open();
   FindFirst(document, qvObjectTypePicture).Delete();
-  EXPECT_THAT(Describe(document), AllOf(Not(HasSubstr("first")), HasSubstr("second")));
+  EXPECT_THAT(ReadWrittenObjects(document), AllOf(Not(HasSubstr("first")), HasSubstr("second")));
   ASSERT_TRUE(document.Undo());
-  EXPECT_THAT(Describe(document), HasSubstr("first"));
+  EXPECT_THAT(ReadWrittenObjects(document), HasSubstr("first"));
   IqvDocument cleared = open();
   cleared.GetPage(1).Clear();
-  EXPECT_THAT(Describe(cleared), Not(AnyOf(HasSubstr("first"), HasSubstr("second"),
+  EXPECT_THAT(ReadWrittenObjects(cleared), Not(AnyOf(HasSubstr("first"), HasSubstr("second"),
                                            HasSubstr("linked"), HasSubstr("example.org"))));
 }
 

@@ -1,6 +1,7 @@
 // Words in writings without blanks or read from the right, and signs that look the same.
 #include <filesystem>
 
+#include "platform/text.h"
 #include "tests/managed/sample_page.h"
 
 namespace {
