@@ -161,8 +161,9 @@ TEST(DeletedWords, AreGoneWithPicturesWithoutMarks) {
   EXPECT_THAT(ReadWrittenObjects(document), HasSubstr("first"));
   IqvDocument cleared = open();
   cleared.GetPage(1).Clear();
-  EXPECT_THAT(ReadWrittenObjects(cleared), Not(AnyOf(HasSubstr("first"), HasSubstr("second"),
-                                           HasSubstr("linked"), HasSubstr("example.org"))));
+  EXPECT_THAT(ReadWrittenObjects(cleared),
+              Not(AnyOf(HasSubstr("first"), HasSubstr("second"), HasSubstr("linked"),
+                        HasSubstr("example.org"))));
 }
 
 // The same words and pictures once more: for readers of XFA, and as they were taken from the web.
