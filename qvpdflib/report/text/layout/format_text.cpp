@@ -150,8 +150,7 @@ void qvFormatText::TurnBrackets(const std::vector<qvTextPart>& parts, const qvPD
     const bool turns = part.font && &part.font->GetRoot() != &font.GetRoot() &&
                        !qvNamesBracketsAsTyped(*part.font);
     for (std::size_t at = start; turns && at < end; ++at) {
-      if (GetCodesOf(part, at).empty())
-        shown_[at] = qvWithMirroredBrackets({shown_[at]}).front();
+      if (GetCodesOf(part, at).empty()) shown_[at] = qvWithMirroredBrackets({shown_[at]}).front();
     }
     start = end;
   }
