@@ -106,7 +106,7 @@ std::u16string ReadTexts(std::u16string_view xml) {
 
 }  // namespace
 
-void qvLeaveOutOldDescription(qvReportDoc& document) {
+void qvLeaveOutDescriptionOfLostWords(qvReportDoc& document) {
   if (document.AsItsFileSays().IsAsOpened()) return;
   const qvPDFAcroFormDictionary* const form = document.Pdf().GetCatalog().AcroForm.Get();
   if (!form || form->XFA.IsEmpty()) return;

@@ -6,4 +6,4 @@ class qvReportDoc;
 
 // For a save whose settings lie in the document: its file goes without that description when this
 // still says a word that has left a page.
-void qvLeaveOutOldDescription(qvReportDoc& document);
+void qvLeaveOutDescriptionOfLostWords(qvReportDoc& document);

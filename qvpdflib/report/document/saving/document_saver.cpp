@@ -193,7 +193,7 @@ qvPDFSaveResult qvDocumentSaver::Write(const Step& choose, const Step& write) {
       result = {PDFSaveError::CannotWrite};
     } else {
       if (settings.copies.empty()) AddLinksOfObjects();  // copies have theirs already
-      qvLeaveOutOldDescription(document_);
+      qvLeaveOutDescriptionOfLostWords(document_);
       result = ApplySaveOptions();
     }
   }
@@ -229,7 +229,7 @@ std::shared_ptr<qvIOBasic> qvDocumentSaver::WriteCopy() {
   qvPDFSaveSettings request;
   const qvLaidRequest laid(document_, request);
   AddLinksOfObjects();
-  qvLeaveOutOldDescription(document_);
+  qvLeaveOutDescriptionOfLostWords(document_);
   auto copy = std::make_shared<qvBasicStream>();
   StreamWrapper stream(copy);
   const PDFSaveError error = qvPDFSavePass(document_.Pdf(), stream, XrefMode::Table, nullptr).Run();
