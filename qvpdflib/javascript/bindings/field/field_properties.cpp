@@ -203,7 +203,7 @@ void PutSelectedIndices(JSPdfField& object, JSValue value, JSLocalRoots& roots) 
   for (const int index : indices) {
     if (static_cast<std::size_t>(index) >= count) RefuseValue(roots);
   }
-  if (!choice->Has(PDFFieldFlag::MultiSelect)) indices.resize(1);
+  if (!choice->Has(PDFFieldFlag::MultiSelect)) indices.erase(indices.begin() + 1, indices.end());
   if (indices == choice->GetSelectedIndices()) return;
   choice->SetSelectedIndices(indices);
 }
